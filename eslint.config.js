@@ -1,0 +1,23 @@
+import typescript from "typescript-eslint";
+import { folderDirections } from "./scripts/folder-directions.js";
+
+export default typescript.config(
+  { ignores: ["build/", "node_modules/", "tests/fixtures/"] },
+  {
+    files: ["src/**/*.{ts,tsx}", "tests/**/*.{ts,tsx}"],
+    extends: [typescript.configs.base],
+    plugins: { tamwick: { rules: { "folder-directions": folderDirections } } },
+    rules: {
+      "tamwick/folder-directions": "error",
+      "no-constant-condition": "error",
+      "no-debugger": "error",
+      "no-dupe-else-if": "error",
+      "no-self-compare": "error",
+      "no-unreachable": "error",
+      "no-var": "error",
+      "prefer-const": "error",
+      eqeqeq: ["error", "always", { null: "ignore" }],
+      "@typescript-eslint/no-explicit-any": "error",
+    },
+  },
+);

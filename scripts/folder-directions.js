@@ -1,0 +1,80 @@
+// A lint rule: which folder may import which. A file's place shows what it may
+// know, so an import against these directions is an error.
+
+import path from "node:path";
+
+const source = path.resolve(import.meta.dirname, "../src");
+
+/** Each folder with what it may import besides itself. The longest matching name counts. */
+const mayImport = {
+  "core/model": [],
+  "core/bridge": ["core/model"],
+  "core/office": ["core/model", "core/files"],
+  core: ["shell"],
+  shell: [],
+  documents: ["core"],
+  formula: [
+    "core/model",
+    "functions",
+    "workbook/model",
+    "workbook/names",
+    "workbook/rules",
+    "workbook/formats",
+  ],
+  functions: ["core/model", "formula", "workbook/model", "workbook/formats", "workbook/rules"],
+  "workbook/model": ["core/model"],
+  workbook: ["core", "formula", "functions"],
+  conversions: ["core", "documents", "workbook", "formula", "functions"],
+  print: ["core", "shell", "documents", "workbook", "formula", "functions"],
+  services: ["core", "shell", "documents", "workbook", "formula", "functions"],
+  workspace: ["core", "shell"],
+  vba: ["core", "documents", "workbook", "formula", "functions"],
+  screens: [
+    "core/model",
+    "core/bridge",
+    "documents/model",
+    "documents/tables",
+    "documents/review",
+    "workbook",
+    "formula",
+    "functions",
+    "print/runtime",
+  ],
+};
+
+/** Whole applications are put together here, so these know everything. */
+const knowsEverything = /^(main|application)\b|\.test\.tsx?$|\/testing\//;
+
+const isBelow = (file, folder) => file === folder || file.startsWith(`${folder}/`);
+
+function isAllowed(from, to) {
+  const folder = Object.keys(mayImport)
+    .filter((name) => isBelow(from, name))
+    .sort((a, b) => b.length - a.length)[0];
+  if (!folder) return false;
+  return [folder, ...mayImport[folder]].some((name) => isBelow(to, name));
+}
+
+export const folderDirections = {
+  meta: { type: "problem", schema: [], messages: { wrong: "{{from}} may not import {{to}}." } },
+  create(context) {
+    const file = path.relative(source, context.filename).replaceAll("\\", "/");
+    if (file.startsWith("..") || knowsEverything.test(file)) return {};
+
+    function check(node) {
+      const name = node.source?.value;
+      if (typeof name !== "string" || !name.startsWith(".")) return;
+      const target = path.resolve(path.dirname(context.filename), name);
+      const to = path.relative(source, target).replaceAll("\\", "/");
+      if (!to.startsWith("..") && !isAllowed(file, to))
+        context.report({ node, messageId: "wrong", data: { from: file, to } });
+    }
+
+    return {
+      ImportDeclaration: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+      ImportExpression: check,
+    };
+  },
+};
