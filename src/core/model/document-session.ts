@@ -1,0 +1,68 @@
+// One open file as its owner, the document store, keeps it, and as the screens see it.
+
+import type { DocumentModel } from "./document-model";
+
+export type DocumentSession = {
+  /** A random UUID. A recovered file keeps the one of its draft. */
+  id: string;
+  /** The file that a save writes. Absent for a new file, a converted copy and an earlier version. */
+  path?: string | undefined;
+  /** The file that a copy was made from. It is never overwritten. */
+  sourcePath?: string | undefined;
+  /** Further originals that this file must never overwrite. */
+  copySources?: readonly string[] | undefined;
+  name: string;
+  /** The latest accepted model. */
+  model: DocumentModel;
+  editable: boolean;
+  /** For the user: why the file is read-only, converted, or what is preserved. */
+  reason?: string | undefined;
+  /** The model differs from the file at `path`, or there is no file. */
+  dirty: boolean;
+  /** SHA-256 of the file as opened or last saved, in lower-case hex. */
+  hash?: string | undefined;
+  /** Milliseconds since 1970. */
+  savedAt?: number | undefined;
+  /** Raised by one with each accepted draft. Absent counts as 0. */
+  editVersion?: number | undefined;
+  /** The extension the file must keep, with its dot. Absent means the suffix of the kind. */
+  extension?: string | undefined;
+  /** The Office package that a save patches. */
+  sourceArchive?: Uint8Array | undefined;
+  /** The model as read from `sourceArchive`. */
+  sourceModel?: DocumentModel | undefined;
+  /** The original macro-bearing package, whose macro parts every save restores. */
+  sourceMacroArchive?: Uint8Array | undefined;
+  /** Its extension without the dot. */
+  sourceMacroExtension?: string | undefined;
+  /** A macro's result was applied to the model. */
+  macrosExecuted?: boolean | undefined;
+};
+
+export type DocumentView<Model extends DocumentModel = DocumentModel> = {
+  id: string;
+  /** Empty where the file has no path yet. */
+  path: string;
+  name: string;
+  model: Model;
+  editable: boolean;
+  /** Empty where there is nothing to say. */
+  reason: string;
+  /** Saves patch the package that was opened. */
+  imported: boolean;
+  dirty: boolean;
+  savedAt?: number | undefined;
+  /** With its dot. */
+  extension: string;
+  macrosPreserved: boolean;
+  macrosExecuted: boolean;
+};
+
+/** One earlier version of a file, as the version history shows it. */
+export type FileVersion = {
+  id: string;
+  /** In bytes. */
+  bytes: number;
+  /** Milliseconds since 1970. */
+  created: number;
+};
