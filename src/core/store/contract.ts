@@ -1,0 +1,115 @@
+// What the document store is given from outside. The store knows how files are
+// opened, drafted, saved and kept; what stands inside a document or a workbook,
+// and how it becomes bytes, is told to it here. Plain text it knows itself.
+//
+// Every part may be missing. A file that needs a missing one is refused with one
+// sentence, before anything has changed.
+
+import type {
+  DocumentContent,
+  DocumentModel,
+  ModelReadResult,
+  WorkbookContent,
+} from "../model/document-model";
+
+/** The kinds that live in Office packages. */
+export type OfficeKind = "document" | "workbook";
+
+/** The package that a file was opened from, or last saved to, with the model read from it. */
+export type SourcePackage<Model> = {
+  archive: Uint8Array;
+  model: Model;
+};
+
+/**
+ * One kind of model with its own package format, DOCX or XLSX. These are methods
+ * so that a kind may ask for its own refined record: the store hands each kind
+ * only models of that kind.
+ */
+export type KindFormat<Model extends DocumentModel = DocumentModel> = {
+  /** The content of a new file. */
+  blank(): Model;
+  /** Gives back the model itself, or throws a sentence for the user. */
+  check(model: Model): Model;
+  /** Throws where an edit changes what a save into the source package can't write. */
+  checkEdit?(source: Model, edited: Model): void;
+  /** Whether a user would see no difference: then a save gives the source package back as it was. */
+  isUnchanged(source: Model, edited: Model): boolean;
+  /** Reads the kind's own package format. Checks the model that it gives. */
+  read(archive: Uint8Array): ModelReadResult<Model>;
+  /** Writes a new package, or patches the source package where there is one. */
+  write(model: Model, source?: SourcePackage<Model>): Uint8Array | Promise<Uint8Array>;
+  /**
+   * Whether the saved package and model are the source of the next save. Where
+   * this is false, every save patches the package that was opened.
+   */
+  renewsSource: boolean;
+};
+
+/** A macro-bearing package with its macro parts taken out. */
+export type PassiveOfficeCopy = {
+  bytes: Uint8Array;
+  kind: OfficeKind;
+  /** The source was a template. */
+  template: boolean;
+  /** ".docm" or ".xlsm", for templates too. */
+  extension: string;
+  macrosRetained: true;
+  macrosExecuted: false;
+};
+
+/** What the store does to whole Office packages before it reads and after it writes them. */
+export type OfficePackages = {
+  /** Takes the macro parts out. `extension` without its dot. */
+  normalizeMacroOffice(bytes: Uint8Array, extension: string): PassiveOfficeCopy;
+  /** Puts the macro parts of `original` back into a package that a writer made. */
+  restoreMacroOffice(
+    passive: Uint8Array,
+    original: Uint8Array,
+    extension: string,
+    options?: { asTemplate?: boolean },
+  ): Uint8Array;
+  /** Gives an ordinary package for a Strict one; any other comes back as it was. */
+  normalizeStrictOffice(
+    bytes: Uint8Array,
+    kind: OfficeKind,
+  ): { bytes: Uint8Array; strict: boolean };
+  /** Switches a package between a template and an ordinary file. */
+  officeTemplateKind(bytes: Uint8Array, kind: OfficeKind, asTemplate: boolean): Uint8Array;
+};
+
+/** Readers of the formats that open as converted copies. Extensions come without their dot. */
+export type ConvertedReaders = {
+  /** doc, dot */
+  readLegacyWord?(bytes: Uint8Array): ModelReadResult<DocumentContent>;
+  /** rtf, odt, html, htm, mht, mhtml, and xml that `looksLikeWordXml` */
+  readDocumentFormat?(bytes: Uint8Array, extension: string): ModelReadResult<DocumentContent>;
+  looksLikeWordXml?(bytes: Uint8Array): boolean;
+  /** csv, tsv, and txt that is opened as a workbook */
+  readDelimited?(bytes: Uint8Array, delimiter: "," | "\t"): ModelReadResult<WorkbookContent>;
+  /** The formats of `spreadsheetImportFormats`. */
+  readSpreadsheetFormat?(bytes: Uint8Array, extension: string): ModelReadResult<WorkbookContent>;
+};
+
+export type StoreFormats = {
+  document?: KindFormat<DocumentContent>;
+  workbook?: KindFormat<WorkbookContent>;
+  packages?: OfficePackages;
+  readers?: ConvertedReaders;
+};
+
+/** The spreadsheet formats that open as converted copies, in the order of the open dialog. */
+export const spreadsheetImportFormats = [
+  "mhtml",
+  "mht",
+  "xls",
+  "xlsb",
+  "ods",
+  "xml",
+  "html",
+  "dif",
+  "slk",
+  "prn",
+  "dbf",
+  "xlt",
+] as const;
