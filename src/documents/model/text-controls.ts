@@ -1,0 +1,22 @@
+// Control characters that text may not hold. Word files can carry a tab and line
+// ends, and nothing else below the blank.
+
+/** Any of U+0000 to U+001F. */
+export function hasControl(text: string): boolean {
+  return /[\x00-\x1f]/.test(text);
+}
+
+/** Any of U+0000 to U+001F but tab, line feed and carriage return. */
+export function hasTextControl(text: string): boolean {
+  return /[\x00-\x08\x0b\x0c\x0e-\x1f]/.test(text);
+}
+
+/** Without half a character: every surrogate has its partner. */
+export function isWellFormed(text: string): boolean {
+  return !/\p{Surrogate}/u.test(text);
+}
+
+/** Well-formed text that a Word file can hold. */
+export function isCleanText(value: unknown): value is string {
+  return typeof value === "string" && isWellFormed(value) && !hasTextControl(value);
+}
