@@ -1,0 +1,47 @@
+// The objects that pages get to speak with the main process. The page has no
+// other way out: no files, no network, no operating system.
+
+import type { ZezavavStatus } from "../model/zezavav-status";
+import type { CommandName, CommandPayload, CommandResult, VideoWindowState } from "./commands";
+
+/** Ends the subscription. */
+export type Unsubscribe = () => void;
+
+/** A command whose fields may all be missing can go without a payload. */
+type PayloadArgument<Payload> =
+  Partial<Payload> extends Payload ? [payload?: Payload] : [payload: Payload];
+
+/** The application window's `window.tamwick`. */
+export type Tamwick = {
+  /**
+   * Fails with the sentence for the user, and with the main process's `code` where
+   * it gave one. Models in payloads must never change afterwards: the bridge sends
+   * each only once.
+   */
+  request<Name extends CommandName>(
+    command: Name,
+    ...payload: PayloadArgument<CommandPayload<Name>>
+  ): Promise<CommandResult<Name>>;
+  /** A file was handed over and waits: ask for "nextShellFile" until it answers `null`. */
+  onShellOpen(callback: () => void): Unsubscribe;
+  onStatus(callback: (status: ZezavavStatus) => void): Unsubscribe;
+  onVideoWindowChange(callback: (state: VideoWindowState) => void): Unsubscribe;
+  /** The window wants to close. It waits for the callback, and stays open if that fails. */
+  onFlush(callback: () => void | Promise<void>): Unsubscribe;
+};
+
+export type VideoControls = {
+  state: { payload: Record<string, never>; result: VideoWindowState };
+  status: { payload: { id: string; time: number; playing: boolean }; result: true };
+  pin: { payload: { enabled: boolean }; result: true };
+  step: { payload: { direction: number; ended?: boolean }; result: boolean };
+};
+
+/** The video window's `window.tamwickVideo`. */
+export type TamwickVideo = {
+  request<Name extends keyof VideoControls>(
+    control: Name,
+    ...payload: PayloadArgument<VideoControls[Name]["payload"]>
+  ): Promise<VideoControls[Name]["result"]>;
+  onState(callback: (state: VideoWindowState) => void): Unsubscribe;
+};
