@@ -1,0 +1,27 @@
+// The text that a cell shows, on the screen, in print and to macros.
+
+import type { CellFormat, CellType, CellValue } from "../model/workbook-model";
+import { formatExcelCode } from "./format-excel-code";
+import { numberFormatCode } from "./number-format";
+
+/** `type` is the stored type of a plain cell. A formula's result needs none. */
+export type CellDisplayOptions = { date1904?: boolean; type?: CellType };
+
+/** Never fails: what can't be shown with its format is "#VALUE!". */
+export function formatCellValue(
+  value: CellValue | null | undefined,
+  format?: CellFormat,
+  { date1904 = false, type }: CellDisplayOptions = {},
+): string {
+  if (value === undefined || value === null || value === "") return "";
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "string" && type !== "number") return value;
+
+  const number = Number(value);
+  if (!Number.isFinite(number)) return String(value);
+  try {
+    return formatExcelCode(numberFormatCode(format), number, { date1904 });
+  } catch {
+    return "#VALUE!";
+  }
+}

@@ -1,0 +1,83 @@
+// The one place that knows the number-format library. Everything else asks here:
+// show a value with a code, split a code into its sections.
+
+import { format, tokenize } from "numfmt";
+
+export type FormatOptions = { date1904?: boolean };
+
+/** What a date or time outside the calendar shows, like a number too wide for its column. */
+export const outsideCalendar = "########";
+
+const libraryOptions = {
+  dateErrorNumber: false,
+  dateSpanLarge: false,
+  overflow: outsideCalendar,
+};
+
+/** Days between the first day of the 1900 and that of the 1904 date system. */
+const days1904 = 1462;
+
+/** Shows a value as SpreadsheetML defines. Fails for a code that can't be rendered. */
+export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
+  if (options.date1904 && typeof value === "number") return showIn1904(code, value);
+  return format(code, value, libraryOptions);
+}
+
+/** The sections of a code, split at each ";" that is no literal text. */
+export function splitSections(code: string): string[] {
+  const sections = [""];
+  for (const token of tokenize(code)) {
+    if (token.type === "BREAK") sections.push("");
+    else sections[sections.length - 1] += token.raw;
+  }
+  return sections;
+}
+
+/**
+ * The library counts days from 1900 only. A serial of the 1904 system is moved
+ * there, but only once its section is chosen: moving changes its sign and size.
+ */
+function showIn1904(code: string, value: number): string {
+  const sections = splitSections(code);
+  const section = chooseSection(sections, value);
+  if (section === undefined || !showsCalendar(section)) return format(code, value, libraryOptions);
+  return format(section.replace(condition, ""), Math.abs(value) + days1904, libraryOptions);
+}
+
+/** Elapsed time counts from zero in both systems. */
+function showsCalendar(section: string): boolean {
+  const types = new Set(tokenize(section).map((token) => token.type));
+  return types.has("DATETIME") && !types.has("DURATION");
+}
+
+const condition = /\[([<>=]{1,2})(-?[\d.]+)\]/;
+
+function chooseSection(sections: string[], value: number): string | undefined {
+  const numeric = sections
+    .slice(0, 3)
+    .filter((section, index) => index === 0 || !/@/.test(section));
+  return numeric.find((section, index) => {
+    const [, comparison, limit] = condition.exec(section) ?? [];
+    if (comparison) return compare(value, comparison, Number(limit));
+    if (index === numeric.length - 1) return true;
+    if (index === 0) return numeric.length === 2 ? value >= 0 : value > 0;
+    return value < 0;
+  });
+}
+
+function compare(value: number, comparison: string, limit: number): boolean {
+  switch (comparison) {
+    case "<":
+      return value < limit;
+    case "<=":
+      return value <= limit;
+    case ">":
+      return value > limit;
+    case ">=":
+      return value >= limit;
+    case "<>":
+      return value !== limit;
+    default:
+      return value === limit;
+  }
+}
