@@ -1,0 +1,42 @@
+// `npm run build`: makes the bundles. The main process becomes `build/main.js`,
+// the pages go to `build/pages`.
+
+import { mkdirSync, writeFileSync } from "node:fs";
+import { build as bundle } from "esbuild";
+import { build as bundlePages } from "vite";
+import { builtFromFile, sourcesDigest } from "./sources.js";
+
+/** Programs of their own: the file that Node starts, and where it comes from. */
+const programs = {
+  main: "src/main.ts",
+  "system-programs": "src/shell/system-programs.ts",
+};
+
+export async function build() {
+  const builtFrom = sourcesDigest();
+  mkdirSync("build", { recursive: true });
+  await Promise.all([
+    bundle({
+      entryPoints: programs,
+      outdir: "build",
+      bundle: true,
+      platform: "node",
+      format: "esm",
+      target: "node20",
+      splitting: true,
+      chunkNames: "parts/[name]-[hash]",
+      // Packages with compiled parts, which can't be bundled.
+      external: ["sharp", "@napi-rs/keyring"],
+      // Some bundled packages still ask for `require`.
+      banner: {
+        js: 'import { createRequire as nodeRequire } from "node:module"; const require = nodeRequire(import.meta.url);',
+      },
+      sourcemap: "linked",
+      logLevel: "warning",
+    }),
+    bundlePages({ logLevel: "warn" }),
+  ]);
+  writeFileSync(builtFromFile, builtFrom);
+}
+
+if (process.argv[1] === import.meta.filename) await build();

@@ -1,0 +1,45 @@
+// `npm test`: everything that a fresh machine needs, then all tests. Closes with
+// a line that counts them. Options after `--` go to the test runner.
+
+import { spawnSync } from "node:child_process";
+import { readFileSync, rmSync } from "node:fs";
+import path from "node:path";
+import { installPackages } from "./installation.js";
+import { isBuilt } from "./sources.js";
+
+process.chdir(path.resolve(import.meta.dirname, ".."));
+installPackages();
+if (!isBuilt()) {
+  const { build } = await import("./build.js");
+  await build();
+}
+const { provideSystemPrograms } = await import("./provide-system-programs.js");
+await provideSystemPrograms({ virtualDisplay: true });
+
+const report = "build/test-report.json";
+rmSync(report, { force: true });
+const { status } = spawnSync(
+  process.execPath,
+  [
+    "node_modules/vitest/vitest.mjs",
+    "run",
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile.json=${report}`,
+    ...process.argv.slice(2),
+  ],
+  { stdio: "inherit" },
+);
+const { numPassedTests, numFailedTests, numFailedTestSuites } = readReport();
+// A file that fails to load runs no test, and still is a failure.
+const failed = numFailedTests || (status === 0 ? 0 : Math.max(1, numFailedTestSuites));
+console.log(`${numPassedTests} passed, ${failed} failed`);
+process.exitCode = status ?? 1;
+
+function readReport() {
+  try {
+    return JSON.parse(readFileSync(report, "utf8"));
+  } catch {
+    return { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 1 };
+  }
+}
