@@ -1,0 +1,98 @@
+// The frame of every dialog: a title, a close button and the caller's content.
+// The caller decides when it shows by drawing it or not. What lies behind is out
+// of reach of pointer, keyboard and screen readers, and when the dialog goes, the
+// focus returns to where it was.
+
+import { X } from "lucide-react";
+import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from "react";
+import { createPortal } from "react-dom";
+import { IconButton } from "../../look/icon-button";
+import { WindowNotice } from "../../look/window-notice";
+
+export type ModalProps = {
+  title: string;
+  /** Called by the close button and by Escape. */
+  onClose: () => void;
+  children: ReactNode;
+};
+
+export function Modal({ title, onClose, children }: ModalProps) {
+  const backdrop = useRef<HTMLDivElement>(null);
+  const dialog = useRef<HTMLElement>(null);
+  const close = useRef(onClose);
+  const message = useNewNotice();
+  // Read before a field of the content can take the focus.
+  const [before] = useState(() => document.activeElement);
+
+  useLayoutEffect(() => {
+    close.current = onClose;
+  });
+
+  useLayoutEffect(() => {
+    if (!dialog.current!.contains(document.activeElement)) dialog.current!.focus();
+    const uncover = coverPage(backdrop.current!);
+    return () => {
+      uncover();
+      if (before instanceof HTMLElement && before.isConnected) before.focus();
+    };
+  }, [before]);
+
+  useEffect(() => {
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key === "Escape") close.current();
+    };
+    window.addEventListener("keydown", closeOnEscape);
+    return () => window.removeEventListener("keydown", closeOnEscape);
+  }, []);
+
+  return createPortal(
+    <div className="modal-backdrop" ref={backdrop}>
+      <section
+        className="modal"
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+        ref={dialog}
+      >
+        <header>
+          <h2>{title}</h2>
+          <IconButton label={`Close ${title}`} icon={X} onClick={onClose} />
+        </header>
+        {message && (
+          <p className="field-error" role="alert">
+            {message}
+          </p>
+        )}
+        {children}
+      </section>
+    </div>,
+    document.body,
+  );
+}
+
+/** The window's message, once it has changed since the dialog opened. */
+function useNewNotice() {
+  const notice = useContext(WindowNotice);
+  const [old, setOld] = useState(notice);
+  if (old && notice !== old) setOld("");
+  return notice === old ? "" : notice;
+}
+
+const covers: Element[] = [];
+
+/** Makes everything but the topmost dialog inert, and gives the way back. */
+function coverPage(cover: Element) {
+  covers.push(cover);
+  updateInert();
+  return () => {
+    covers.splice(covers.indexOf(cover), 1);
+    updateInert();
+  };
+}
+
+function updateInert() {
+  const top = covers.at(-1);
+  for (const element of document.body.children)
+    if (element instanceof HTMLElement) element.inert = top !== undefined && element !== top;
+}

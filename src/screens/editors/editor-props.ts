@@ -1,0 +1,45 @@
+// What the window gives to the editor of an open file. An editor stays in the
+// page while its file is open and is hidden while another one shows. The window
+// owns drafts, saves and questions: an editor only reports each new model.
+
+import type {
+  DocumentContent,
+  DocumentModel,
+  WorkbookContent,
+} from "../../core/model/document-model";
+import type { DocumentView } from "../../core/model/document-session";
+
+export type PrintMode = "preview" | "print" | "pdf";
+
+export type EditorProps<Model extends DocumentModel> = {
+  /** The latest record of the file. Its model is the one last given to `onChange`. */
+  session: DocumentView<Model>;
+  /** Takes the whole model after a change. It must be a new record. */
+  onChange: (model: Model) => void;
+  /** `saveAs` asks for a new place. */
+  onSave: (saveAs?: boolean) => void;
+  onOpen: () => void;
+  /** Shows a file that the main process has opened. */
+  onProjectCopy: (view: DocumentView | null) => void;
+  onPrint: (mode: PrintMode, options?: Record<string, unknown>) => void;
+  onFullScreen: () => void;
+  /** Shows a message in the window's notice line; an empty one clears it. */
+  report: (message: string) => void;
+};
+
+export type DocumentEditorProps = EditorProps<DocumentContent> & {
+  onNew: () => void;
+  /** `format` is a key of the document exports. */
+  onExport: (format: string) => void;
+  fullScreen: boolean;
+};
+
+/** Hands over input that no model holds yet, such as a cell being edited. */
+export type Flush = () => Promise<void>;
+
+export type SpreadsheetEditorProps = EditorProps<WorkbookContent> & {
+  /** `format` is "csv", "tsv", "txt" or a key of the workbook exports. */
+  onExport: (format: string, options: Record<string, unknown>) => void;
+  /** Awaited before each request about the file. Null removes it. */
+  registerFlush: (flush: Flush | null) => void;
+};

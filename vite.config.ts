@@ -1,0 +1,39 @@
+// Builds the application's pages, and serves them to a plain browser for work on
+// the screens: there a fake stands in place of the main process.
+
+import path from "node:path";
+import { defineConfig, type Plugin } from "vite";
+
+const root = path.resolve(import.meta.dirname, "src/screens");
+
+/** Must run before the page's own scripts, as the real bridge does. */
+const fakeTamwick: Plugin = {
+  name: "fake-tamwick",
+  apply: "serve",
+  transformIndexHtml: {
+    order: "pre",
+    handler: () => [
+      {
+        tag: "script",
+        attrs: { type: "module", src: "/testing/install-fake-tamwick.ts" },
+        injectTo: "head-prepend",
+      },
+    ],
+  },
+};
+
+export default defineConfig({
+  root,
+  base: "./",
+  publicDir: false,
+  plugins: [fakeTamwick],
+  build: {
+    outDir: path.resolve(import.meta.dirname, "build/pages"),
+    emptyOutDir: true,
+    target: "chrome120",
+    // Pages load fonts and pictures from their own address only.
+    assetsInlineLimit: 0,
+    rollupOptions: { input: { index: path.join(root, "index.html") } },
+  },
+  server: { host: "127.0.0.1" },
+});
