@@ -1,0 +1,65 @@
+// What counts as a name, a sheet name and a cell in formula text, which names are
+// taken, and when two names are the same one.
+
+import { gridColumns, gridRows } from "../core/model/cell-address";
+import { getColIndex, getColName } from "./cell-address";
+
+/** Names of functions and defined names. The sources are for patterns with the flag "u". */
+export const identifierSource = String.raw`[\p{L}_\\][\p{L}\p{N}_.]*`;
+
+/** Sheet names that need no quotes before their "!". */
+export const sheetIdentifierSource = String.raw`[\p{L}_][\p{L}\p{N}_.]*`;
+
+export const identifierStart = new RegExp(`^${identifierSource}`, "u");
+export const identifierWhole = new RegExp(`^${identifierSource}$`, "u");
+
+/** A character beside which a match is only a piece of a longer name or reference. */
+export const identifierCharacter = /^[\p{L}\p{N}_.$!\\]$/u;
+
+/**
+ * Sheets, tables, headings and defined names are the same when these keys are equal.
+ * The lower-casing is that of the language, alike in every process and country.
+ */
+export function nameKey(name: string): string {
+  return name.toLowerCase();
+}
+
+export function isSameName(one: string, other: string): boolean {
+  return one === other || nameKey(one) === nameKey(other);
+}
+
+export type GridCell = {
+  col: number; // both counted from 0
+  row: number;
+  address: string; // without "$", upper-case, no leading zeros
+};
+
+const cellText = /^\$?([A-Za-z]{1,3})\$?([0-9]+)$/;
+
+/** Reads a cell inside the grid, with or without "$". */
+export function gridCellReference(text: string): GridCell | undefined {
+  const parts = cellText.exec(text);
+  if (!parts) return undefined;
+  const col = getColIndex(parts[1]!.toUpperCase());
+  const rowNumber = Number(parts[2]);
+  if (col >= gridColumns || rowNumber < 1 || rowNumber > gridRows) return undefined;
+  return { col, row: rowNumber - 1, address: getColName(col) + rowNumber };
+}
+
+const reservedWord = /^(?:[RC]|TRUE|FALSE|R[1-9][0-9]*C[1-9][0-9]*|_xlnm\..*)$/isu;
+const rowAndColumn = /^R([0-9]*)C([0-9]*)$/i;
+const rowOrColumn = /^([RC])([0-9]+)(?!\.|[0-9])/i;
+
+/** Whether a text reads as a cell, an R1C1 reference or a reserved word, and so can't be a defined name. */
+export function reservedWorkbookName(text: string): boolean {
+  if (reservedWord.test(text) || gridCellReference(text)) return true;
+  const both = rowAndColumn.exec(text);
+  if (both && isIndex(both[1]!, gridRows) && isIndex(both[2]!, gridColumns)) return true;
+  const one = rowOrColumn.exec(text);
+  return !!one && !!one[2] && isIndex(one[2], /r/i.test(one[1]!) ? gridRows : gridColumns);
+}
+
+/** No digits stand for the formula's own row or column. */
+function isIndex(digits: string, last: number): boolean {
+  return digits === "" || (Number(digits) > 0 && Number(digits) <= last);
+}

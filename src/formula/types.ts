@@ -1,0 +1,212 @@
+// What the parts of the calculation hand to each other: syntax trees, values, and
+// the engine as worksheet functions see it.
+
+import type { WorksheetError } from "../functions/worksheet-errors";
+import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-model";
+import type { WorkbookName } from "../workbook/model/workbook-name";
+import type { CalculationBudget, CalculationStatus } from "./calculation-budget";
+import type { CellPosition } from "./cell-address";
+
+// --- Syntax trees -----------------------------------------------------------
+
+/** A cell as a formula writes it, with or without "$". Counted from 0. */
+export type CellPoint = { row: number; col: number; lockColumn: boolean; lockRow: boolean };
+
+/**
+ * One node of a formula. Trees are shared between callers and never change.
+ *
+ * `sheet` is absent for the formula's own sheet, and the empty text for a bare "!",
+ * which stands for the sheet that uses a defined name.
+ */
+export type FormulaAstNode =
+  | { readonly kind: "number"; readonly value: number } // never negative: signs are nodes
+  | { readonly kind: "string"; readonly value: string }
+  | { readonly kind: "boolean"; readonly value: boolean }
+  | { readonly kind: "error"; readonly value: ErrorLiteral }
+  | { readonly kind: "missing" } // an empty argument
+  | { readonly kind: "group"; readonly value: FormulaAstNode }
+  | { readonly kind: "cell"; readonly sheet?: string; readonly point: CellPoint }
+  | {
+      readonly kind: "range";
+      readonly sheet?: string;
+      readonly first: CellPoint; // the ends stand in the order written
+      readonly last: CellPoint;
+      readonly lastWorksheetRelative?: true; // the last end has a bare "!" of its own
+    }
+  | { readonly kind: "name"; readonly name: string; readonly sheet?: string }
+  | { readonly kind: "structured"; readonly value: string } // the exact text
+  | { readonly kind: "call"; readonly name: string; readonly args: readonly FormulaAstNode[] }
+  | { readonly kind: "unary"; readonly operator: "+" | "-" | "%"; readonly value: FormulaAstNode }
+  | {
+      readonly kind: "binary";
+      readonly operator: BinaryOperator;
+      readonly left: FormulaAstNode;
+      readonly right: FormulaAstNode;
+    };
+
+export type BinaryOperator = ":" | "^" | "*" | "/" | "+" | "-" | "&" | ComparisonSign;
+
+export type ComparisonSign = "=" | "<>" | "<" | ">" | "<=" | ">=";
+
+/** The errors that a formula may write. */
+export type ErrorLiteral = Exclude<WorksheetError, "#CALC!" | "#CIRCULAR!">;
+
+/** A table reference found in formula text, such as `Sales[[#All],[Jan]]`. */
+export type StructuredReference = {
+  name: string; // empty for the table that holds the formula's cell
+  selector: "data" | "all" | "headers" | "row";
+  first: string; // headings as written; equal for a single column
+  last: string;
+  length: number; // characters of the text that the reference spans
+};
+
+// --- Values -----------------------------------------------------------------
+
+export type ScalarValue = number | string | boolean;
+
+/**
+ * What an expression gives. A list holds a range's cells row by row; where a cell's
+ * own formula gave a list, that list is an element.
+ */
+export type FormulaValue = ScalarValue | FormulaValue[];
+
+/** One item of an argument, which remembers where it came from. */
+export type OperandResult =
+  | {
+      value: FormulaValue; // the empty text for a blank cell
+      error?: undefined;
+      blank: boolean; // a cell with neither formula nor value
+      reference: boolean; // read from cells; false for what the formula itself writes or computes
+    }
+  | { error: WorksheetError; value?: undefined; blank: false; reference: boolean };
+
+/** A rectangle, from its top-left to its bottom-right corner, counted from 0. */
+export type ReferenceLocation = { sheet: string; start: CellPosition; end: CellPosition };
+
+/** The cells of a reference, row by row. */
+export type ReferenceData = { start: CellPosition; end: CellPosition; results: OperandResult[] };
+
+export type SubtotalCell = {
+  blank: boolean;
+  formula: string | undefined;
+  self: false;
+  read: () => FormulaValue; // fails with the cell's error
+};
+
+// --- Worksheet functions ----------------------------------------------------
+
+/**
+ * A family of worksheet functions. It gets the upper-case name and the arguments as
+ * texts, trimmed and not yet evaluated; an empty argument is the empty text. It
+ *
+ * 1. answers `{ handled: false }` for a name that is not its own,
+ * 2. checks the number of arguments,
+ * 3. evaluates them itself, from left to right, and only those it needs.
+ *
+ * It fails with `failWith`. Whatever it catches goes through `passSignals` first.
+ */
+export type FunctionFamily = (
+  engine: FunctionEngine,
+  name: string,
+  args: readonly string[],
+) => FamilyResult;
+
+export type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
+
+/**
+ * The engine as worksheet functions see it. Texts are formula text without "=".
+ * Readers fail with a worksheet error; a cell's own errors are items of
+ * `referenceData` and failures of all others.
+ */
+export type FunctionEngine = {
+  /** The cell being calculated, or the one that uses the defined name being calculated. */
+  readonly currentCell?: string;
+  readonly date1904: boolean;
+  /** `charge()` for each item or step, `charge(length, "text")` for texts that are built. */
+  readonly calculationBudget: CalculationBudget;
+  /**
+   * How many comparisons in the formula being calculated had a range of several
+   * cells beside them. Such a comparison gives one value and not a list, which a
+   * function that expects a list can learn by looking before and after `evalArg`.
+   */
+  readonly rangeComparisons: number;
+
+  /** An argument's value; the empty text for an empty argument. A blank cell reads as "". */
+  evalArg(text: string | undefined): FormulaValue;
+  /** Another function over argument texts. */
+  executeFunction(name: string, args: readonly string[]): FormulaValue;
+
+  /** Reads every cell. With a size, the area keeps its top-left corner and takes that size. */
+  referenceData(
+    text: string,
+    origin?: string,
+    size?: { height: number; width: number },
+  ): ReferenceData;
+  /** Where a reference lies; costs as much as reading it. */
+  referenceLocation(text: string, origin?: string): ReferenceLocation;
+  /** The stored formula of the top-left cell. */
+  referenceFormula(text: string, origin?: string): string | undefined;
+  /** The cells in rows that the sheet's filter shows, read one by one as they are asked for. */
+  subtotalCells(text: string): Iterable<SubtotalCell>;
+};
+
+// --- Calculators ------------------------------------------------------------
+
+export type EvaluationResult = {
+  value: FormulaValue;
+  error: boolean; // the formula failed, and `value` is its error text
+};
+
+/**
+ * The calculator of a workbook, seen from one of its worksheets. It holds for one
+ * state of the model: a changed model needs a new one. Formulas begin with "=".
+ */
+export type WorkbookEngine = FunctionEngine & {
+  /** The worksheet of that name, in any letter case; an unknown one fails with "#REF!". */
+  forSheet(name: string): WorkbookEngine;
+
+  /**
+   * The value of a cell's formula, or its error text. Fails only when the budget is
+   * spent. The id is the cell's address, or "validation:" and the address for a rule,
+   * which may read its own cell.
+   */
+  evaluate(formula: string, id: string): FormulaValue;
+  evaluateResult(formula: string, id: string): EvaluationResult;
+  /** Gives "Calculation paused" once the budget is spent. */
+  evaluateForDisplay(formula: string, id: string): FormulaValue;
+  /** `unresolvedName` tells whether the formula met a name that is defined nowhere. */
+  evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean };
+  /** An expression without "="; fails as formulas do inside a calculation. */
+  evaluateExpression(text: string): FormulaValue;
+
+  /** A cell's value, its formula calculated first. An error in the cell is a failure. */
+  getCellValue(address: string, sheet?: string): FormulaValue;
+  getRangeValues(first: string, last: string): FormulaValue[];
+  referenceMatrix(text: string, origin?: string): FormulaValue[][];
+  referenceValues(text: string, origin?: string): Iterable<FormulaValue>;
+
+  parseArguments(text: string): string[];
+  calculationStatus(): CalculationStatus;
+  clearCache(): void;
+};
+
+export type CalculatorOptions = {
+  budget?: CalculationBudget;
+  /**
+   * A calculator whose finished cells the new one takes over: of the same model, for
+   * a fresh budget, or of an earlier one. The caller vouches that nothing which a
+   * formula reads is different. A finished cell costs what it would cost anew.
+   */
+  after?: WorkbookEngine;
+};
+
+/** Builds the calculator of a workbook, seen from the worksheet `currentName`. */
+export type CreateWorkbookEngine = (
+  sheets: readonly WorksheetModel[],
+  currentName: string,
+  options?: { date1904?: boolean; namedRanges?: readonly WorkbookName[] },
+  calculator?: CalculatorOptions,
+) => WorkbookEngine;
+
+/** Calculates every formula once; fails when that takes more than one budget. */
+export type AssertWorkbookCalculation = (model: WorkbookModel) => WorkbookEngine;

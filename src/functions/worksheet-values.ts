@@ -1,0 +1,74 @@
+// Conversions between worksheet values that formulas and functions share. There
+// are several ways to read a text as a number, and each has its place:
+//
+// - `plainNumber`: operators and index arguments; "" is 0, "0x10" is 16;
+// - `worksheetCoerceNumber`: number arguments; "$1,234.50" and "12%" count, "" fails.
+//
+// The SUM family, criteria and financial functions take plain decimals only and
+// have patterns of their own.
+
+import type { FormulaValue } from "../formula/types";
+import { failWith } from "./worksheet-errors";
+
+export const longestWorksheetText = 32_767; // UTF-16 code units
+
+/**
+ * The number that an operator or an index argument reads. It may be infinite or
+ * not a number: callers test for that. A list of one value reads as that value's
+ * text, a longer one is no number, an empty one is 0.
+ */
+export function plainNumber(value: FormulaValue | undefined): number {
+  return Number(value);
+}
+
+const decimal = /^[+-]?(?:(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i;
+const currencySign = /^([+-]?)\$\s*/;
+
+/** The finite number of a function's number argument, or "#VALUE!". */
+export function worksheetCoerceNumber(value: FormulaValue | undefined): number {
+  const number = typeof value === "string" ? numberFromText(value) : value;
+  if (typeof number === "boolean") return number ? 1 : 0;
+  if (typeof number !== "number" || !Number.isFinite(number)) failWith("#VALUE!");
+  return number;
+}
+
+function numberFromText(written: string): number {
+  let text = written.trim();
+  const isPercentage = text.endsWith("%");
+  if (isPercentage) text = text.slice(0, -1).trimEnd();
+  text = text.replace(currencySign, "$1");
+  if (!decimal.test(text)) return NaN;
+  const number = Number(text.replaceAll(",", ""));
+  return isPercentage ? number / 100 : number;
+}
+
+/** A number as worksheets show it: 15 digits, and "1E+20" from 21 characters on. */
+export function worksheetNumberText(number: number): string {
+  if (!Number.isFinite(number)) failWith("#NUM!");
+  if (number === 0) return "0";
+  const sign = number < 0 ? "-" : "";
+  const [coefficient, exponentText] = Math.abs(number).toExponential(14).split("e");
+  const exponent = Number(exponentText);
+  const digits = coefficient!.replace(".", "").replace(/0+$/, "");
+  const fixed = fixedDigits(digits, exponent + 1);
+  if (fixed.length <= 20) return sign + fixed;
+  const fraction = digits.length > 1 ? `.${digits.slice(1)}` : "";
+  const exponentDigits = String(Math.abs(exponent)).padStart(2, "0");
+  return `${sign}${digits[0]}${fraction}E${exponent < 0 ? "-" : "+"}${exponentDigits}`;
+}
+
+/** Writes digits with the decimal point after so many of them, filled up with zeros. */
+function fixedDigits(digits: string, point: number): string {
+  if (point <= 0) return `0.${"0".repeat(-point)}${digits}`;
+  if (point >= digits.length) return digits.padEnd(point, "0");
+  return `${digits.slice(0, point)}.${digits.slice(point)}`;
+}
+
+/** The text of a single value. A list, or a text over the longest, fails with "#VALUE!". */
+export function worksheetText(value: FormulaValue | undefined): string {
+  if (value === undefined) return "";
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "number") return worksheetNumberText(value);
+  if (typeof value !== "string" || value.length > longestWorksheetText) failWith("#VALUE!");
+  return value;
+}
