@@ -2,9 +2,55 @@
 // and what it answers. The page's `request`, the bridge's allow-list and the
 // dispatcher are all made from this one map.
 
-import type { DocumentKind, DocumentModel, TextModel } from "../model/document-model";
 import type { ConnectionSettings, ConnectionView } from "../model/connection-view";
+import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model/content";
+import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentView, FileVersion } from "../model/document-session";
+import type {
+  MacroInspection,
+  MacroOutcome,
+  MacroRun,
+  MacroRunReply,
+  MacroSource,
+  VbaModuleSource,
+} from "../model/macro";
+import type {
+  AttachmentView,
+  MailDraftEdit,
+  MailDraftView,
+  MailMessage,
+  MailView,
+} from "../model/mail";
+import type {
+  MediaKind,
+  MediaPage,
+  MediaSearch,
+  PlaylistEntry,
+  PlaylistMembership,
+  QueueRow,
+  SavedPlaylists,
+  VideoPlayback,
+  VideoWindowState,
+} from "../model/media";
+import type {
+  CalendarDeleteOptions,
+  CalendarDeletePreview,
+  OrganizerItem,
+  OrganizerKind,
+  OrganizerSync,
+  OrganizerView,
+  WorkSettings,
+} from "../model/organizer";
+import type { Task, TaskEdit } from "../model/task";
+import type { TemplateList } from "../model/template";
+import type {
+  FolderEntry,
+  TrashEntry,
+  WorkspaceActionRequest,
+  WorkspaceActionResult,
+  WorkspaceListRequest,
+  WorkspaceListing,
+} from "../model/workspace-files";
 import type { ZezavavStatus } from "../model/zezavav-status";
 
 type Command<Payload, Result> = { payload: Payload; result: Result };
@@ -44,8 +90,8 @@ export type DocumentCommands = {
 /** A file that the system or a second start handed over, opened in the place for its kind. */
 export type ShellFile =
   | { kind: "documents" | "spreadsheets"; session: DocumentView | null }
-  | { kind: "photos"; row: unknown }
-  | { kind: "music" | "video"; rows: unknown[]; id: string }
+  | { kind: "photos"; row: ContentRow }
+  | { kind: MediaKind; rows: QueueRow[]; id: string }
   | { error: string };
 
 export type ExportCommands = {
@@ -97,8 +143,9 @@ export type Picture = {
 
 export type WorkspaceCommands = {
   files: Command<{ path?: string }, FolderEntry[]>;
-  workspaceList: Command<Record<string, unknown>, unknown>;
-  workspaceAction: Command<WorkspaceAction, unknown>;
+  workspaceList: Command<WorkspaceListRequest, WorkspaceListing>;
+  workspaceAction: Command<WorkspaceActionRequest, WorkspaceActionResult>;
+  /** `issues` are the ids of operations that need attention. */
   workspaceTrash: Command<Nothing, { items: TrashEntry[]; issues: string[] }>;
   tasks: Command<Nothing, Task[]>;
   taskSave: Command<TaskEdit, Task[]>;
@@ -109,160 +156,97 @@ export type WorkspaceCommands = {
   disconnect: Command<Nothing, ConnectionView>;
 };
 
-export type FolderEntry = {
-  name: string;
-  /** Below the workspace, separated by "/". */
-  path: string;
-  directory: boolean;
-  /** In bytes; 0 for folders. */
-  size: number;
-};
-
-export type WorkspaceAction = {
-  kind: "rename" | "move" | "trash" | "restore" | "copy" | "mkdir";
-  source?: string;
-  selection?: unknown;
-  folder?: string;
-  name?: string;
-  trashId?: string;
-};
-
-export type TrashEntry = {
-  id: string;
-  name: string;
-  original: string;
-  directory: boolean;
-  /** Milliseconds since 1970. */
-  created: number;
-  incomplete: boolean;
-};
-
-export type Task = {
-  id: string;
-  title: string;
-  done: boolean;
-  archived: boolean;
-  /** Raised with each write, so that an edit of an older state is noticed. */
-  revision: number;
-  /** Milliseconds since 1970. */
-  updated: number;
-};
-
-/** Without an id it is a new task. What is left out stays as it was. */
-export type TaskEdit = { id?: string; revision?: number; title?: string; done?: boolean };
-
 export type OrganizerCommands = {
-  organizerView: Command<{ kind: string }, unknown>;
-  calendarDeletePreview: Command<{ options: Record<string, unknown> }, unknown>;
+  organizerView: Command<{ kind: OrganizerKind }, OrganizerView>;
+  calendarDeletePreview: Command<{ options: CalendarDeleteOptions }, CalendarDeletePreview>;
+  /** Answers how many items were deleted. */
   calendarDeleteConfirm: Command<{ token: string }, number>;
-  organizerSave: Command<{ kind: string; value: unknown; remove?: boolean }, unknown>;
-  organizerSync: Command<Nothing, unknown>;
+  organizerSave: Command<
+    { kind: OrganizerKind; value: Partial<OrganizerItem>; remove?: boolean },
+    OrganizerItem
+  >;
+  organizerSync: Command<Nothing, OrganizerSync>;
   organizerResolve: Command<{ operationId: string; choice: "server" | "copy" }, true>;
-  deleteProviderTask: Command<{ id: string }, undefined>;
-  workSettings: Command<Nothing, unknown>;
-  saveWorkSettings: Command<Record<string, unknown>, unknown>;
-  mailView: Command<{ folder: string }, unknown>;
-  mailRefresh: Command<{ folder: string; automatic?: boolean }, unknown>;
-  mailMore: Command<{ folder: string }, unknown>;
-  mailMessage: Command<{ id: string }, unknown>;
-  moveMail: Command<{ id: string; folder: "inbox" | "spam" }, undefined>;
-  /** From each remote picture's address to a private one. */
+  deleteProviderTask: Command<{ id: string }, void>;
+  workSettings: Command<Nothing, WorkSettings>;
+  saveWorkSettings: Command<WorkSettings, WorkSettings>;
+  mailView: Command<{ folder: string }, MailView>;
+  mailRefresh: Command<{ folder: string; automatic?: boolean }, MailView>;
+  mailMore: Command<{ folder: string }, MailView>;
+  mailMessage: Command<{ id: string }, MailMessage>;
+  moveMail: Command<{ id: string; folder: "inbox" | "spam" }, void>;
+  /** From the address of each remote picture to a private one. */
   mailImages: Command<{ id: string }, Record<string, string>>;
-  mailImagePreference: Command<{ enabled: boolean }, unknown>;
-  mailDraft: Command<{ value: Record<string, unknown>; queue?: boolean }, unknown>;
-  mailAttachments: Command<Nothing, StagedAttachment[]>;
+  mailImagePreference: Command<{ enabled: boolean }, boolean>;
+  mailDraft: Command<{ value: MailDraftEdit; queue?: boolean }, MailDraftView>;
+  /** Empty when the user cancelled. */
+  mailAttachments: Command<Nothing, AttachmentView[]>;
   mailAttachmentRelease: Command<{ ids: string[] }, true>;
   mailAttachmentSave: Command<{ id: string; attachment: string; name?: string }, Written>;
 };
 
-export type StagedAttachment = { id: string; name: string; size: number };
-
-export type MediaKind = "music" | "video";
-
 export type MediaCommands = {
-  mediaList: Command<{ kind: MediaKind }, unknown[]>;
-  mediaOpen: Command<{ kind: MediaKind }, unknown[] | null>;
-  mediaClear: Command<{ kind: MediaKind }, unknown[]>;
-  mediaPrepare: Command<{ id: string; capabilities?: unknown }, unknown>;
+  mediaList: Command<{ kind: MediaKind }, QueueRow[]>;
+  mediaOpen: Command<{ kind: MediaKind }, QueueRow[] | null>;
+  mediaClear: Command<{ kind: MediaKind }, QueueRow[]>;
+  mediaPrepare: Command<{ id: string; capabilities?: unknown }, QueueRow | undefined>;
   mediaProgress: Command<
     { id: string; time: number; duration: number; active: boolean },
-    true | undefined
+    true | void
   >;
-  mediaPlaylists: Command<{ kind: MediaKind }, unknown>;
-  mediaPlaylistSave: Command<{ kind: MediaKind; name: string }, unknown>;
-  mediaPlaylistLoad: Command<{ kind: MediaKind; id: string }, unknown[]>;
-  serverMediaBrowse: Command<{ kind: MediaKind } & Record<string, unknown>, unknown>;
-  serverMediaPlaylists: Command<{ kind: MediaKind }, unknown[]>;
-  serverMediaQueue: Command<{ kind: MediaKind; ids: string[] }, unknown[]>;
-  serverMediaPlaylistQueue: Command<{ kind: MediaKind; id: string }, unknown[]>;
+  mediaPlaylists: Command<{ kind: MediaKind }, SavedPlaylists>;
+  mediaPlaylistSave: Command<{ kind: MediaKind; name: string }, SavedPlaylists>;
+  mediaPlaylistLoad: Command<{ kind: MediaKind; id: string }, QueueRow[]>;
+  serverMediaBrowse: Command<{ kind: MediaKind } & MediaSearch, MediaPage>;
+  serverMediaPlaylists: Command<{ kind: MediaKind }, PlaylistEntry[]>;
+  serverMediaQueue: Command<{ kind: MediaKind; ids: string[] }, QueueRow[]>;
+  serverMediaPlaylistQueue: Command<{ kind: MediaKind; id: string }, QueueRow[]>;
   serverPlaylistCreate: Command<{ kind: MediaKind; name: string }, unknown>;
   serverPlaylistMembership: Command<
     { kind: MediaKind; id: string; wholeShow?: boolean },
-    unknown[]
+    PlaylistMembership[]
   >;
   serverPlaylistSet: Command<
     { kind: MediaKind; id: string; playlist: string; included: boolean; wholeShow?: boolean },
     unknown
   >;
-  serverVideoOffer: Command<{ id: string }, unknown>;
+  /** What the server could play; `null` while nothing is ready. */
+  serverVideoOffer: Command<{ id: string }, Record<string, unknown> | null>;
   videoWindowState: Command<Nothing, VideoWindowState>;
   videoOptions: Command<{ advance?: boolean; repeat?: boolean }, VideoWindowState>;
-  videoPopout: Command<Record<string, unknown>, VideoWindowState>;
+  videoPopout: Command<VideoPlayback, VideoWindowState>;
   videoFocus: Command<Nothing, VideoWindowState>;
-  contentBrowse: Command<{ kind: "files" | "photos" } & Record<string, unknown>, unknown>;
+  contentBrowse: Command<{ kind: "files" | "photos" } & ContentSearch, ContentPage>;
   contentDownload: Command<{ key: string }, Written>;
-  photosLocal: Command<{ offset?: number }, unknown>;
-  photosImport: Command<Nothing, unknown>;
-  photoOpen: Command<{ key: string }, unknown>;
+  photosLocal: Command<{ offset?: number }, ContentPage>;
+  photosImport: Command<Nothing, ContentPage | null>;
+  photoOpen: Command<{ key: string }, PhotoView>;
   photoThumbnail: Command<{ key: string }, { url: string }>;
   photoSave: Command<{ id: string }, Written>;
 };
 
-/** The video window, whether it is open or not. */
-export type VideoWindowState = {
-  open: boolean;
-  /** The item shown. Those of the server begin with "server-". */
-  id: string;
-  /** In seconds. */
-  time: number;
-  playing: boolean;
-  advance: boolean;
-  repeat: boolean;
-  rows: unknown[];
-};
-
 export type TemplateCommands = {
-  templates: Command<Nothing, { entries: TemplateEntry[]; warnings: number }>;
+  templates: Command<Nothing, TemplateList>;
   newTemplate: Command<{ id: string }, DocumentView>;
   /** Answers the id of the new template. */
   saveTemplate: Command<Open & { name: string }, string>;
   exportTemplate: Command<Open & { name?: string }, Written>;
 };
 
-export type TemplateEntry = {
-  id: string;
-  name: string;
-  description: string;
-  kind: Exclude<DocumentKind, TextModel["kind"]>;
-  source: string;
-};
-
 export type MacroCommands = {
-  vbaInspect: Command<{ id: string } & Record<string, unknown>, unknown>;
-  vbaRun: Command<{ id: string } & Record<string, unknown>, unknown>;
-  vbaApply: Command<{ id: string; token: string }, DocumentView & { macro: unknown }>;
+  vbaInspect: Command<{ id: string } & MacroSource, MacroInspection>;
+  vbaRun: Command<{ id: string } & MacroRun, MacroRunReply>;
+  vbaApply: Command<{ id: string; token: string }, DocumentView & { macro: MacroOutcome }>;
   vbaCancel: Command<{ id: string }, true>;
   vbaReset: Command<{ id: string }, true>;
   vbaImport: Command<Nothing, { source: string } | null>;
-  vbaExport: Command<{ source: string; type?: string; moduleName?: string }, Written>;
+  vbaExport: Command<{ source: string; type?: "standard" | "class"; moduleName?: string }, Written>;
   vbaProjectImport: Command<Nothing, { modules: VbaModuleSource[] } | null>;
   vbaProjectSaveCopy: Command<
-    { id: string; changes: unknown; model?: DocumentModel },
+    { id: string; changes: unknown[]; model?: DocumentModel },
     DocumentView | null
   >;
 };
-
-export type VbaModuleSource = { name: string; type: string; source: string };
 
 export type Commands = DocumentCommands &
   ExportCommands &

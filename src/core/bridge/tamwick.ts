@@ -2,7 +2,8 @@
 // other way out: no files, no network, no operating system.
 
 import type { ZezavavStatus } from "../model/zezavav-status";
-import type { CommandName, CommandPayload, CommandResult, VideoWindowState } from "./commands";
+import type { VideoWindowState } from "../model/media";
+import type { CommandName, CommandPayload, CommandResult } from "./commands";
 
 /** Ends the subscription. */
 export type Unsubscribe = () => void;

@@ -1,0 +1,32 @@
+// Photos and server files as the screens list and show them.
+
+export type ContentRow = {
+  key: string;
+  name: string;
+  /** In bytes. */
+  size: number;
+  /** As the server states it, unchecked. */
+  mime?: string | undefined;
+};
+
+export type ContentPage = {
+  rows: ContentRow[];
+  /** Only for the server's files and photos. */
+  folders?: { id: string; name: string }[] | undefined;
+  more: boolean;
+  nextOffset: number;
+};
+
+export type ContentSearch = { folder?: string; q?: string; offset?: number };
+
+/** A photo that is open for viewing. */
+export type PhotoView = {
+  id: string;
+  name: string;
+  /** Of the original, in pixels. */
+  width: number;
+  height: number;
+  mime: string;
+  /** A private address. */
+  url: string;
+};

@@ -1,0 +1,69 @@
+// Mail as the screens see it.
+
+export type MailFolder = {
+  folder: string;
+  label: string;
+  /** The server no longer lists the folder; what was read of it is still here. */
+  cached?: boolean | undefined;
+};
+
+/** A row of a folder. What the server sends beyond these fields stays in it. */
+export type MailSummary = {
+  id: string;
+  folder?: string | undefined;
+  subject?: string | null | undefined;
+  /** The beginning of the text. */
+  body?: string | null | undefined;
+  from_address?: string | null | undefined;
+  to_address?: string | null | undefined;
+  [field: string]: unknown;
+};
+
+export type MailMessage = {
+  id: string;
+  html_body?: string | null | undefined;
+  [field: string]: unknown;
+};
+
+/** An attachment without its bytes, which stay in the main process. */
+export type AttachmentView = {
+  id: string;
+  name: string;
+  /** In bytes. */
+  size: number;
+};
+
+export type MailDraftView = {
+  id: string;
+  to: string;
+  cc: string;
+  bcc: string;
+  subject: string;
+  body: string;
+  /** Sent by the user, and waiting for the outbox. */
+  queued: boolean;
+  attachments: AttachmentView[];
+};
+
+/** A draft as the composer sends it. Attachments are named by their id. */
+export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued">> & {
+  attachments?: { id: string }[];
+};
+
+export type MailView = {
+  /** Remote pictures are loaded without asking. */
+  autoImages: boolean;
+  items: MailSummary[];
+  page: {
+    loaded: number;
+    total: number;
+    hasMore: boolean;
+    cacheLimitReached: boolean;
+    consistentPaging: boolean;
+  };
+  folders: MailFolder[];
+  drafts: MailDraftView[];
+  outbox: { id: string; [field: string]: unknown }[];
+  status: string;
+  local: boolean;
+};

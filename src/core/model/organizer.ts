@@ -1,0 +1,57 @@
+// Calendar, contacts and tasks as the screens see them.
+
+export type OrganizerKind = "contacts" | "calendar" | "tasks";
+
+/** What the server sends beyond the known fields stays in the item. */
+export type OrganizerItem = {
+  id: string;
+  /** The server's version of the item. */
+  updated_at?: string | undefined;
+  readOnly?: boolean | undefined;
+  isShared?: boolean | undefined;
+  external?: boolean | undefined;
+  [field: string]: unknown;
+};
+
+/** A change of the user's that the server refused, with the user's version of the item. */
+export type OrganizerConflict = {
+  operationId: string;
+  kind: OrganizerKind;
+  id: string;
+  action: "save" | "delete";
+  value: OrganizerItem;
+  error: string;
+};
+
+export type OrganizerView = {
+  items: OrganizerItem[];
+  conflicts: OrganizerConflict[];
+  /** Changes that wait to be sent. */
+  pending: number;
+  /** The last answer of the server in milliseconds since 1970. */
+  updated: number | null;
+  status: string;
+  /** There is no account: everything stays on this computer. */
+  local: boolean;
+};
+
+export type CalendarDeleteOptions =
+  | { scope: "one" | "series" | "pastSeries"; id: string }
+  | { scope: "cleanup"; appointments: boolean; tasks: boolean };
+
+export type CalendarDeletePreview = { token: string; appointments: number; tasks: number };
+
+export type OrganizerSync = { local: true } | { paused: true } | { synced: true };
+
+/** Where the user works, and what others are told meanwhile. */
+export type WorkSettings = {
+  /** Sent back unchanged, so that the server notices an older state. */
+  revision?: unknown;
+  location?: string;
+  shareLocation?: boolean;
+  away?: { start: string; end: string; reply: string } | null;
+  serverLocations?: { name: string; location: string }[];
+  signature?: string;
+  image?: string;
+  [field: string]: unknown;
+};

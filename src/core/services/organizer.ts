@@ -1,0 +1,74 @@
+// The organizer and mail, as the core uses them. Each answers for one account at a
+// time and refuses work that began under another.
+
+import type {
+  AttachmentView,
+  MailDraftEdit,
+  MailDraftView,
+  MailMessage,
+  MailView,
+} from "../model/mail";
+import type {
+  CalendarDeleteOptions,
+  CalendarDeletePreview,
+  OrganizerItem,
+  OrganizerKind,
+  OrganizerSync,
+  OrganizerView,
+} from "../model/organizer";
+import type { AddressAnswer, AddressRequest } from "../../shell/shell";
+
+/** The account that a piece of work belongs to. */
+export type AccountContext = { key: string; generation: number };
+
+export interface OrganizerStore {
+  context(): AccountContext;
+  /** Throws unless the context is the current one and, where asked, its data is loaded. */
+  requireContext(context: AccountContext, loaded?: boolean): void;
+  load(): Promise<unknown>;
+  /** The loaded account's own drafts, with the bytes of their attachments. */
+  readonly state: { mail: { drafts: { id: string; attachments: StagedAttachment[] }[] } };
+  view(kind: OrganizerKind): Promise<OrganizerView>;
+  previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview>;
+  confirmCalendarDelete(token: string): Promise<number>;
+  save(
+    kind: OrganizerKind,
+    value: Partial<OrganizerItem>,
+    options: { remove: boolean },
+  ): Promise<OrganizerItem>;
+  sync(): Promise<OrganizerSync>;
+  resolve(operationId: string, choice: "server" | "copy"): Promise<true>;
+  deleteProviderTask(id: string): Promise<void>;
+  setImagePreference(enabled: boolean): Promise<boolean>;
+  mailView(folder: string): Promise<MailView>;
+  refreshMail(folder: string, options: { automatic?: boolean; more?: boolean }): Promise<MailView>;
+  message(id: string): Promise<MailMessage>;
+  moveMail(id: string, folder: "inbox" | "spam"): Promise<void>;
+  draft(
+    value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
+    options: { queue: boolean; context: AccountContext },
+  ): Promise<MailDraftView>;
+  /** Asks the server, below its route for this application. */
+  json(route: string, options: RequestInit, context: AccountContext): Promise<unknown>;
+  close(): Promise<void>;
+}
+
+export interface MailImages {
+  open(messageId: string): Promise<Record<string, string>>;
+  response(request: AddressRequest): Promise<AddressAnswer>;
+}
+
+export type StagedAttachment = AttachmentView & {
+  /** In Base64. */
+  data: string;
+};
+
+export interface AttachmentStaging {
+  /** Drops what belongs to another account. */
+  bind(context: AccountContext): void;
+  stage(files: { name: string; bytes: Uint8Array }[], context: AccountContext): AttachmentView[];
+  get(id: string, context: AccountContext): StagedAttachment | undefined;
+  delete(id: string, context: AccountContext): unknown;
+  release(ids: string[], context: AccountContext): unknown;
+  clear(): void;
+}

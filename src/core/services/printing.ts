@@ -1,0 +1,39 @@
+// Printing, PDF files and the text of PDF files, as the core uses them.
+
+import type { PrintOptions } from "../bridge/commands";
+import type { DocumentContent, DocumentModel } from "../model/document-model";
+import type { AppWindow } from "../../shell/shell";
+
+export interface PdfTextController {
+  /** An import runs. */
+  readonly active: boolean;
+  /** Reads the text in a process of its own, one file at a time. */
+  extract(bytes: Uint8Array): Promise<unknown>;
+  /** Whether an import was running. */
+  cancel(): boolean;
+}
+
+export type PrintJob = {
+  showPreview(parent: AppWindow, defaultPath: string): Promise<{ previewOpened: true }>;
+  /** Nothing when the user cancelled. */
+  exportPdf(
+    parent: AppWindow,
+    defaultPath: string,
+  ): Promise<{ path: string; bytes: number; sha256: string } | null | undefined>;
+  print(parent: AppWindow): Promise<{ printed: true } | { cancelled: true }>;
+  close(): void | Promise<void>;
+};
+
+export type Printing = {
+  /** A document of the extracted text with this page setup. */
+  pdfTextModel(text: unknown, layout: object): DocumentContent;
+  prepareNativePrint(
+    model: DocumentModel,
+    options: PrintOptions & {
+      title: string;
+      /** Files that the PDF must not overwrite. */
+      copySources: readonly string[];
+    },
+    onClosed: () => void,
+  ): Promise<PrintJob>;
+};
