@@ -1,0 +1,35 @@
+import { readFileSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { atomicFile, removeUnfinishedFiles } from "./atomic-file";
+import { atEachStep, countSteps, failing } from "./testing/file-faults";
+import { scratchFolder } from "./testing/scratch-folder";
+
+const [before, after] = ["the old content", "the new content, which is longer"];
+
+test("makes its folders and a private file", () => {
+  const file = path.join(scratchFolder(), "new", "folder", "file");
+  atomicFile(file, after);
+  expect(readFileSync(file, "utf8")).toBe(after);
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  expect(statSync(path.dirname(file)).mode & 0o777).toBe(0o700);
+});
+
+test.each([
+  ["a full disk", "ENOSPC", false],
+  ["the end of the process", "killed", true],
+])("%s at any step leaves one whole file", async (_, code, forGood) => {
+  const folder = scratchFolder();
+  const file = path.join(folder, "file");
+  writeFileSync(file, before);
+  const steps = await countSteps(() => atomicFile(file, before));
+
+  for (let at = 1; at <= steps; at += 1) {
+    writeFileSync(file, before);
+    const write = atEachStep(failing(at, code, forGood), () => atomicFile(file, after));
+    await expect(write).rejects.toMatchObject({ code });
+    expect(readFileSync(file, "utf8")).toBe(before);
+    if (forGood) removeUnfinishedFiles(folder);
+    expect(readdirSync(folder)).toEqual(["file"]);
+  }
+});

@@ -1,0 +1,30 @@
+// Replaces one of the application's own files in a single step. Whatever happens
+// on the way, the old file stands there or the new one, whole.
+
+import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import path from "node:path";
+import { writeNewFile } from "./write-new-file";
+
+const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
+
+export function atomicFile(filename: string, bytes: Uint8Array | string): void {
+  const folder = path.dirname(filename);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
+  writeNewFile(temporary, bytes);
+  try {
+    renameSync(temporary, filename);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+/**
+ * Removes what writes left behind when the application was killed in the middle
+ * of them. Only for folders that no other process writes to.
+ */
+export function removeUnfinishedFiles(folder: string): void {
+  for (const name of readdirSync(folder))
+    if (temporaryName.test(name)) rmSync(path.join(folder, name), { force: true });
+}

@@ -1,0 +1,75 @@
+// Lets the file system fail, or the process die, at a chosen step. Each call of
+// `node:fs` counts as one step, in the order in which the code makes them, so a
+// test can go through all of them and none depends on timing.
+
+import fs from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
+
+const calls = [
+  "chmodSync",
+  "chownSync",
+  "closeSync",
+  "fstatSync",
+  "fsyncSync",
+  "linkSync",
+  "lstatSync",
+  "mkdirSync",
+  "openSync",
+  "readSync",
+  "readdirSync",
+  "renameSync",
+  "rmSync",
+  "rmdirSync",
+  "writeSync",
+] as const;
+
+type Call = (typeof calls)[number];
+
+/** Runs an action with something done before each step. It is given the number of the step, from 1. */
+export async function atEachStep<Result>(
+  before: (step: number, call: Call) => void,
+  action: () => Result | Promise<Result>,
+): Promise<Result> {
+  const originals = calls.map((name) => [name, fs[name]] as const);
+  let step = 0;
+  for (const [name, original] of originals) {
+    const replacement = (...given: unknown[]) => {
+      step += 1;
+      before(step, name);
+      if (name === "writeSync") given = inHalves(given);
+      return (original as (...given: unknown[]) => unknown)(...given);
+    };
+    Object.assign(fs, { [name]: replacement });
+  }
+  syncBuiltinESMExports();
+  try {
+    return await action();
+  } finally {
+    Object.assign(fs, Object.fromEntries(originals));
+    syncBuiltinESMExports();
+  }
+}
+
+/** A system may write less than it was given, and a process can die between two halves. */
+function inHalves([file, bytes, start = 0]: unknown[]): unknown[] {
+  const left = (bytes as Uint8Array).length - (start as number);
+  return [file, bytes, start, left > 8 ? left >> 1 : left];
+}
+
+export function systemError(code: string): Error {
+  return Object.assign(new Error(`${code}: made by a test`), { code });
+}
+
+/** Fails one step, or with `forGood` that one and all after it, as a killed process would. */
+export function failing(at: number, code: string, forGood = false) {
+  return (step: number) => {
+    if (step === at || (forGood && step > at)) throw systemError(code);
+  };
+}
+
+/** How many steps an action takes. */
+export async function countSteps(action: () => unknown): Promise<number> {
+  let steps = 0;
+  await atEachStep((step) => (steps = step), action);
+  return steps;
+}
