@@ -1,0 +1,326 @@
+// Turns an XML text from a stranger into a tree. Whatever could make the parsing
+// expensive or ambiguous (document types, entities, foreign encodings, more nodes,
+// attributes or depth than the budget) is refused with one sentence; nothing is
+// repaired, and no tree ever grows beyond its budget.
+
+import { SaxesParser } from "saxes";
+import { mayDeclare, namespaceOf, type Scope } from "./namespace-scope";
+import {
+  declarations,
+  type XmlAttribute,
+  type XmlDocument,
+  type XmlElement,
+  type XmlNode,
+} from "./xml-tree";
+
+export type XmlInput = Uint8Array | string | undefined;
+
+export type XmlLimits = {
+  label?: string; // names the text in refusals
+  maxBytes?: number;
+  maxNodes?: number; // 1 to 200,000; the document itself counts as one
+  maxAttributes?: number; // of the whole text
+};
+
+const defaults = {
+  label: "Document XML",
+  maxBytes: 16 * 1024 * 1024,
+  maxNodes: 100_000,
+  maxAttributes: 100_000,
+};
+const largestNodeBudget = 200_000;
+const attributesOfOneElement = 256;
+const deepestNesting = 64;
+
+/**
+ * What the largest parts of a workbook or document may need. A sheet of 20,000 cells
+ * and 100,000 filtered rows passes, with the eight attributes that some programs give
+ * to every row; 8 MiB, the largest part, hardly hold more.
+ */
+const largePart = { maxNodes: 500_000, maxAttributes: 1_000_000 };
+
+class LimitError extends Error {}
+
+type Encoding = "utf-8" | "utf-16le" | "utf-16be";
+
+/** Tells the encoding by the first four bytes. */
+export function encodingOf(bytes: Uint8Array): Encoding {
+  const start = Buffer.from(bytes.subarray(0, 4)).toString("hex");
+  if (/^(0000feff|fffe0000|0000003c|3c000000)$/.test(start))
+    throw new Error("UTF-32 XML is not supported.");
+  if (/^(fffe|3c00)/.test(start)) return "utf-16le";
+  if (/^(feff|003c)/.test(start)) return "utf-16be";
+  return "utf-8";
+}
+
+const forbiddenCharacters = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]|\p{Surrogate}/u;
+const declaration = /^\s*<\?xml\s([^?]*)\?>/i;
+const fittingNames: Record<Encoding, string[]> = {
+  "utf-8": ["utf-8", "utf8"],
+  "utf-16le": ["utf-16", "utf-16le"],
+  "utf-16be": ["utf-16", "utf-16be"],
+};
+
+/** The text of an XML file without its byte-order mark, once nothing in it is dangerous. */
+export function decodeXmlText(
+  input: XmlInput,
+  { label = defaults.label, maxBytes = defaults.maxBytes }: XmlLimits = {},
+): string {
+  const isText = typeof input === "string";
+  if (!isText && !(input instanceof Uint8Array)) throw new Error(`Invalid ${label} input.`);
+  const size = isText ? Buffer.byteLength(input) : input.length;
+  if (size > maxBytes) throw new Error(`${label} exceeds its size limit.`);
+
+  const encoding = isText ? "utf-8" : encodingOf(input);
+  const text = isText ? input.replace(/^\ufeff/, "") : decodeStrictly(input, encoding, label);
+  if (forbiddenCharacters.test(text)) throw new Error(`Invalid ${label} XML characters.`);
+
+  const declared = declaration.exec(text)?.[1];
+  if (declared !== undefined) {
+    const named = pseudoAttribute(declared, "encoding")?.toLowerCase();
+    if (named !== undefined && !fittingNames[encoding].includes(named))
+      throw new Error(`The ${label} encoding declaration does not match its bytes.`);
+    if ((pseudoAttribute(declared, "version") ?? "1.0") !== "1.0")
+      throw new Error("Only XML 1.0 documents are supported.");
+  }
+  if (/<!(DOCTYPE|ENTITY)/i.test(text)) throw new Error(`${label} cannot contain XML entities.`);
+  return text;
+}
+
+function decodeStrictly(bytes: Uint8Array, encoding: Encoding, label: string): string {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+  } catch {
+    throw new Error(`Invalid ${label} text encoding. The original is unchanged.`);
+  }
+}
+
+function pseudoAttribute(declared: string, name: string): string | undefined {
+  const found = new RegExp(`(?:^|\\s)${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)')`, "i").exec(declared);
+  return found ? (found[1] ?? found[2]) : undefined;
+}
+
+/** Parses an XML text within its budgets. */
+export function parseBoundedXml(input: XmlInput, limits: XmlLimits = {}): XmlDocument {
+  const budget = { ...defaults, ...limits };
+  const { maxNodes } = budget;
+  if (!Number.isInteger(maxNodes) || maxNodes < 1 || maxNodes > largestNodeBudget)
+    throw new Error("Invalid XML node budget.");
+  return parseWithin(budget, input);
+}
+
+/** Parses a part that grows with the user's work: a worksheet, shared strings, a long text. */
+export function parseLargeXml(input: XmlInput, label: string): XmlDocument {
+  return parseWithin({ ...defaults, ...largePart, label }, input);
+}
+
+function parseWithin(budget: Required<XmlLimits>, input: XmlInput): XmlDocument {
+  const text = decodeXmlText(input, budget);
+  try {
+    return buildTree(text, budget);
+  } catch (error) {
+    if (error instanceof LimitError) throw new Error(error.message);
+    throw new Error(`Invalid ${budget.label}.`);
+  }
+}
+
+function buildTree(text: string, budget: Required<XmlLimits>): XmlDocument {
+  const { label, maxNodes, maxAttributes } = budget;
+  // Namespaces are resolved here: names repeat thousands of times, and looking each
+  // up once for its scope saves most of the work and memory.
+  const parser = new SaxesParser({ xmlns: false, position: false });
+  const prolog: XmlNode[] = [];
+  const epilog: XmlNode[] = [];
+  let root: XmlElement | undefined;
+  let parent: XmlElement | undefined;
+  let scope = emptyScope(undefined);
+
+  // The children of all open elements wait in one list and are cut off when their
+  // element ends, so that each list is made in its final length.
+  const waiting: XmlNode[] = [];
+  const open: { firstChild: number; outerScope: NameScope }[] = [];
+
+  let nodes = 1;
+  let attributesInAll = 0;
+  const tagAttributes: XmlAttribute[] = [];
+  let markupEnd = 0; // just past the last complete markup
+
+  function countNode() {
+    if (++nodes > maxNodes) throw new LimitError(`${label} structure exceeds its safe limit.`);
+  }
+
+  function add(node: XmlNode) {
+    countNode();
+    if (parent) waiting.push(node);
+    else (root ? epilog : prolog).push(node);
+    markupEnd = parser.position;
+  }
+
+  parser.on("error", (error) => {
+    throw error;
+  });
+  parser.on("doctype", () => {
+    throw new LimitError(`${label} cannot contain XML entities.`);
+  });
+  parser.on("xmldecl", () => {
+    // The tree is written as UTF-8, whatever it was read from.
+    const declared = text
+      .slice("<?xml".length, text.indexOf("?>"))
+      .trim()
+      .replace(/(\bencoding\s*=\s*["'])utf-16(?:le|be)?(?=["'])/i, "$1UTF-8");
+    add({ kind: "instruction", target: "xml", text: declared, parent: undefined });
+  });
+  parser.on("opentagstart", () => {
+    tagAttributes.length = 0;
+  });
+  parser.on("attribute", ({ name, value }) => {
+    // The namespace follows when the whole tag and its declarations are known.
+    tagAttributes.push({ name, local: "", namespace: "", value });
+    if (tagAttributes.length > attributesOfOneElement || ++attributesInAll > maxAttributes)
+      throw new LimitError(`${label} attributes exceed their safe limit.`);
+  });
+  parser.on("opentag", (tag) => {
+    if (open.length >= deepestNesting)
+      throw new LimitError(`${label} is nested too deeply. The original is unchanged.`);
+    const attributes = tagAttributes.slice();
+    open.push({ firstChild: waiting.length + 1, outerScope: scope });
+    scope = scopeOf(attributes, scope);
+    for (const attribute of attributes) {
+      const { name, local, namespace } = attributeName(attribute.name, scope);
+      attribute.name = name;
+      attribute.local = local;
+      attribute.namespace = namespace;
+    }
+    if (hasTwins(attributes)) throw new Error("Duplicate attribute.");
+    const { name, local, namespace } = elementName(tag.name, scope);
+    const element: XmlElement = {
+      kind: "element",
+      name,
+      local,
+      namespace,
+      attributes,
+      children: [],
+      parent,
+    };
+    countNode();
+    waiting.push(element);
+    root ??= element;
+    parent = element;
+    markupEnd = parser.position;
+  });
+  parser.on("closetag", () => {
+    const { firstChild, outerScope } = open.pop()!;
+    if (firstChild < waiting.length) parent!.children = waiting.splice(firstChild);
+    parent = parent!.parent;
+    scope = outerScope;
+    markupEnd = parser.position;
+  });
+  parser.on("text", (added) => {
+    if (added === "") return;
+    const siblings = parent ? waiting : root ? epilog : prolog;
+    const last = siblings.at(-1);
+    if (last?.kind === "text" && last.parent === parent) last.text += added;
+    else {
+      countNode();
+      siblings.push({ kind: "text", text: added, parent });
+    }
+  });
+  parser.on("cdata", (content) => {
+    add({ kind: "cdata", text: content, parent });
+  });
+  parser.on("comment", (content) => {
+    add({ kind: "comment", text: content, parent });
+  });
+  parser.on("processinginstruction", ({ target, body }) => {
+    // The tokenizer is lenient about what may stand between target and body.
+    const start = text.indexOf("<?", markupEnd) + 2;
+    const after = text.slice(start + target.length, start + target.length + 2);
+    if (
+      start < 2 ||
+      !text.startsWith(target, start) ||
+      target.includes(":") ||
+      !(/^[\t\n\r ]/.test(after) || after === "?>")
+    )
+      throw new Error("Malformed processing instruction.");
+    add({ kind: "instruction", target, text: body, parent });
+  });
+
+  parser.write(text).close();
+  if (!root || parent) throw new Error("Incomplete document.");
+  return { prolog, root, epilog };
+}
+
+type Name = { name: string; local: string; namespace: string };
+
+/** A scope that remembers the names it has resolved. */
+type NameScope = Scope & { elements: Map<string, Name>; attributes: Map<string, Name> };
+
+function emptyScope(outer: Scope | undefined): NameScope {
+  return { namespaces: new Map(), outer, elements: new Map(), attributes: new Map() };
+}
+
+function scopeOf(attributes: XmlAttribute[], outer: NameScope): NameScope {
+  let scope = outer;
+  for (const { name, value } of attributes) {
+    if (!name.startsWith("xmlns") || (name.length > 5 && name[5] !== ":")) continue;
+    const prefix = name.slice(6);
+    const namespace = value.trim();
+    if (!mayDeclare(prefix, namespace)) throw new Error(`Invalid declaration of ${name}.`);
+    if (scope === outer) scope = emptyScope(outer);
+    scope.namespaces.set(prefix, namespace);
+  }
+  return scope;
+}
+
+function elementName(name: string, scope: NameScope): Name {
+  let known = scope.elements.get(name);
+  if (!known) {
+    const { prefix, local } = splitName(name);
+    const namespace = prefix === "xmlns" ? undefined : namespaceOf(scope, prefix);
+    if (namespace === undefined) throw new Error(`Unbound prefix: ${name}.`);
+    scope.elements.set(name, (known = { name, local, namespace }));
+  }
+  return known;
+}
+
+function attributeName(name: string, scope: NameScope): Name {
+  let known = scope.attributes.get(name);
+  if (!known) {
+    const { prefix, local } = splitName(name);
+    const namespace =
+      name === "xmlns" || prefix === "xmlns"
+        ? declarations
+        : prefix === ""
+          ? "" // the default namespace is for elements only
+          : namespaceOf(scope, prefix);
+    if (namespace === undefined) throw new Error(`Unbound prefix: ${name}.`);
+    scope.attributes.set(name, (known = { name, local, namespace }));
+  }
+  return known;
+}
+
+function splitName(name: string): { prefix: string; local: string } {
+  const parts = name.split(":");
+  if (parts.length > 2 || parts.includes("")) throw new Error(`Malformed name: ${name}.`);
+  return parts.length === 1 ? { prefix: "", local: name } : { prefix: parts[0]!, local: parts[1]! };
+}
+
+/** Whether two prefixes give one attribute twice. Equal names never get this far. */
+function hasTwins(attributes: XmlAttribute[]): boolean {
+  const prefixed = attributes.filter(({ name, local }) => name !== local);
+  return prefixed.some((one, at) =>
+    prefixed.slice(0, at).some((two) => one.local === two.local && one.namespace === two.namespace),
+  );
+}
+
+/** Tells Word's XML files from others by a namespace near their start. Never throws. */
+export function looksLikeWordXml(bytes: unknown): boolean {
+  if (!(bytes instanceof Uint8Array)) return false;
+  try {
+    const decoder = new TextDecoder(encodingOf(bytes), { fatal: true });
+    const start = decoder.decode(bytes.subarray(0, 4000), { stream: true });
+    return start.includes("word/2003/wordml") || start.includes("office/2006/xmlPackage");
+  } catch {
+    return false;
+  }
+}
