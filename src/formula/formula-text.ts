@@ -1,0 +1,90 @@
+// Prints syntax trees. The text has parentheses around every operation, so it reads
+// back to the same tree with more groups in it.
+
+import { failWith } from "../functions/worksheet-errors";
+import { getColName } from "./cell-address";
+import { quotedSheet } from "./formula-scanner";
+import type { CellPoint, FormulaAstNode } from "./types";
+
+const deepestPrintedNode = 256;
+
+/** Formula text without "=". Fails with "#NUM!" for a tree of more than 256 levels. */
+export function formulaExpressionText(node: FormulaAstNode, depth = 0): string {
+  return printed(node, depth, deepestPrintedNode);
+}
+
+const argumentTexts = new WeakMap<FormulaAstNode, string>();
+
+/** The same text for a calculation: of any depth, and made once for each node. */
+export function argumentText(node: FormulaAstNode): string {
+  let text = argumentTexts.get(node);
+  if (text === undefined) argumentTexts.set(node, (text = printed(node, 0, Infinity)));
+  return text;
+}
+
+/** Keeps its own stack: a chain of operators is as deep as it is long. */
+function printed(root: FormulaAstNode, depth: number, deepest: number): string {
+  let text = "";
+  const waiting: (string | { node: FormulaAstNode; depth: number })[] = [{ node: root, depth }];
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    if (typeof next === "string") {
+      text += next;
+      continue;
+    }
+    const { node, depth } = next;
+    if (depth > deepest) failWith("#NUM!");
+    const pieces = nodePieces(node);
+    if (typeof pieces === "string") text += pieces;
+    else
+      for (const piece of pieces.reverse())
+        waiting.push(typeof piece === "string" ? piece : { node: piece, depth: depth + 1 });
+  }
+  return text;
+}
+
+function nodePieces(node: FormulaAstNode): string | (string | FormulaAstNode)[] {
+  switch (node.kind) {
+    case "number":
+      return String(node.value);
+    case "boolean":
+      return node.value ? "TRUE" : "FALSE";
+    case "string":
+      return `"${node.value.replaceAll('"', '""')}"`;
+    case "error":
+    case "structured":
+      return node.value;
+    case "missing":
+      return "";
+    case "cell":
+      return qualifier(node.sheet) + pointText(node.point);
+    case "range":
+      return `${qualifier(node.sheet)}${pointText(node.first)}:${node.lastWorksheetRelative ? "!" : ""}${pointText(node.last)}`;
+    case "name":
+      return qualifier(node.sheet) + node.name;
+    case "group":
+      return ["(", node.value, ")"];
+    case "call":
+      return [
+        `${node.name}(`,
+        ...node.args.flatMap((arg, index) => (index ? [",", arg] : [arg])),
+        ")",
+      ];
+    case "unary":
+      return node.operator === "%"
+        ? ["(", node.value, ")%"]
+        : [`${node.operator}(`, node.value, ")"];
+    case "binary":
+      return ["(", node.left, node.operator, node.right, ")"];
+  }
+  return failWith("#VALUE!"); // a tree from outside with a node of its own
+}
+
+function qualifier(sheet: string | undefined): string {
+  if (sheet === undefined) return "";
+  return sheet === "" ? "!" : quotedSheet(sheet);
+}
+
+/** A cell with its "$" marks. */
+export function pointText({ row, col, lockColumn, lockRow }: CellPoint): string {
+  return `${lockColumn ? "$" : ""}${getColName(col)}${lockRow ? "$" : ""}${row + 1}`;
+}

@@ -1,0 +1,313 @@
+// Parses formulas into syntax trees. The parser keeps its own stack, so no formula,
+// however deeply nested, can exhaust that of the program.
+
+import { withoutFilePrefix } from "./function-names";
+import { gridCellReference, identifierSource } from "./identifiers";
+import { longestFormula, safeZezavavFormula, type PolicyRules } from "./formula-policy";
+import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
+import { structuredReference } from "./table-references";
+import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
+
+const mostNodes = 8_192;
+const deepestNesting = 128;
+const mostArguments = 255;
+
+/** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
+export function xlsbFormulaAst(formula: string): FormulaAstNode {
+  return new FormulaParser(safeZezavavFormula(formula), true).parse();
+}
+
+const missing: FormulaAstNode = { kind: "missing" };
+
+// The same few arguments are parsed for every row of a worksheet.
+const argumentTrees = new Map<string, FormulaAstNode>();
+let rememberedCharacters = 0;
+const mostRememberedCharacters = 1_000_000;
+
+/**
+ * Parses an argument, or any other piece of a formula that is being calculated. The
+ * limits of length and nesting don't apply: they hold for formulas as people write
+ * them. An empty argument is a "missing" node.
+ */
+export function argumentTree(text: string, { anyFunction }: PolicyRules = {}): FormulaAstNode {
+  if (text.trim() === "") return missing;
+  const key = anyFunction ? `=${text}` : text;
+  const known = argumentTrees.get(key);
+  if (known) return known;
+
+  const accepted = safeZezavavFormula(`=${text}`, { anyLength: true, anyFunction });
+  const tree = new FormulaParser(accepted, false).parse();
+  if (text.length > longestFormula) return tree;
+  rememberedCharacters += text.length;
+  if (rememberedCharacters > mostRememberedCharacters) {
+    argumentTrees.clear();
+    rememberedCharacters = text.length;
+  }
+  argumentTrees.set(key, tree);
+  return tree;
+}
+
+/** What has been read and still waits for its right side or its end. */
+type Pending =
+  | { kind: "infix"; operator: BinaryOperator; binding: number; left: FormulaAstNode }
+  | { kind: "sign"; operator: "+" | "-" }
+  | { kind: "group" }
+  | { kind: "call"; name: string; args: FormulaAstNode[] };
+
+// From the loosest to the tightest. Signs, "%" and ":" bind tighter than all of these.
+const bindings = new Map<BinaryOperator, number>([
+  ["<=", 1],
+  [">=", 1],
+  ["<>", 1],
+  ["=", 1],
+  ["<", 1],
+  [">", 1],
+  ["&", 2],
+  ["+", 3],
+  ["-", 3],
+  ["*", 4],
+  ["/", 4],
+  ["^", 5],
+]);
+const rangeBinding = 8;
+
+const infixOperator = /<=|>=|<>|[=<>&+\-*/^]/y;
+
+const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
+const cell = /(\$?)[A-Za-z]{1,3}(\$?)[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
+const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
+const identifier = new RegExp(identifierSource, "uy");
+
+class FormulaParser {
+  readonly #text: string;
+  readonly #isLimited: boolean;
+  readonly #hasTables: boolean;
+  readonly #pending: Pending[] = [];
+  #at = 0;
+  #nodes = 0;
+  #depth = 0;
+
+  constructor(text: string, isLimited: boolean) {
+    this.#text = text;
+    this.#isLimited = isLimited;
+    this.#hasTables = text.includes("[");
+  }
+
+  parse(): FormulaAstNode {
+    for (;;) {
+      const operand = this.#operand();
+      const whole = operand && this.#continueAfter(operand);
+      if (whole) return whole;
+    }
+  }
+
+  /** Reads one operand. Gives nothing after something that only opens before one. */
+  #operand(): FormulaAstNode | undefined {
+    this.#skipSpace();
+    const character = this.#text[this.#at];
+    const top = this.#pending.at(-1);
+    if (top?.kind === "call" && (character === "," || character === ")"))
+      return this.#node(missing);
+
+    this.#deepen();
+    if (character === "(") {
+      this.#at++;
+      this.#pending.push({ kind: "group" });
+      return undefined;
+    }
+    if ((character === "+" || character === "-") && !isRange(top)) {
+      this.#at++;
+      this.#pending.push({ kind: "sign", operator: character });
+      return undefined;
+    }
+    const value = this.#leaf();
+    return value && this.#endPrimary(value);
+  }
+
+  /** A value, a reference, or a whole call without arguments. Gives nothing where a call opens. */
+  #leaf(): FormulaAstNode | undefined {
+    const text = this.#text;
+    const start = this.#at;
+    if (text[start] === '"') {
+      this.#at = quotedEnd(text, start) ?? this.#fail();
+      const value = text.slice(start + 1, this.#at - 1).replaceAll('""', '"');
+      return this.#node({ kind: "string", value });
+    }
+    const table = this.#hasTables ? structuredReference(text, start) : undefined;
+    if (table) {
+      this.#at += table.length;
+      return this.#node({ kind: "structured", value: text.slice(start, this.#at) });
+    }
+
+    const qualifier = sheetQualifier(text, start);
+    if (qualifier) this.#at = qualifier.end;
+    const sheet = qualifier && { sheet: qualifier.sheet };
+    const error = this.#take(errorLiteral);
+    if (error) return this.#node({ kind: "error", value: error[0] as ErrorLiteral });
+    const point = this.#point();
+    if (point) return this.#node({ kind: "cell", ...sheet, point });
+    const digits = qualifier ? undefined : this.#take(number);
+    if (digits) {
+      const value = Number(digits[0]);
+      return Number.isFinite(value) ? this.#node({ kind: "number", value }) : this.#fail();
+    }
+
+    const name = this.#take(identifier)?.[0] ?? this.#fail();
+    if (sheet) return sheet.sheet ? this.#node({ kind: "name", ...sheet, name }) : this.#fail();
+    const parenthesis = skipSpace(text, this.#at);
+    if (text[parenthesis] === "(") return this.#openCall(name, parenthesis);
+    const upper = name.toUpperCase();
+    if (upper === "TRUE" || upper === "FALSE")
+      return this.#node({ kind: "boolean", value: upper === "TRUE" });
+    return this.#node({ kind: "name", name });
+  }
+
+  #openCall(written: string, parenthesis: number): FormulaAstNode | undefined {
+    const name = withoutFilePrefix(written).toUpperCase();
+    this.#at = parenthesis + 1;
+    this.#skipSpace();
+    if (this.#text[this.#at] === ")") {
+      this.#at++;
+      return this.#node({ kind: "call", name, args: [] });
+    }
+    this.#pending.push({ kind: "call", name, args: [] });
+    return undefined;
+  }
+
+  #point(): CellPoint | undefined {
+    const match = this.#take(cell);
+    if (!match) return undefined;
+    const position = gridCellReference(match[0]);
+    if (!position) {
+      this.#at -= match[0].length;
+      return undefined;
+    }
+    const { row, col } = position;
+    return { row, col, lockColumn: match[1] !== "", lockRow: match[2] !== "" };
+  }
+
+  /** Reads on after an operand, up to where the next one is due. Gives the tree at the end. */
+  #continueAfter(operand: FormulaAstNode): FormulaAstNode | undefined {
+    let value = operand;
+    let isPrimary = true; // only a primary can be the left end of a range
+    for (;;) {
+      this.#skipSpace();
+      const character = this.#text[this.#at];
+      if (character === "%") {
+        this.#at++;
+        value = this.#node({ kind: "unary", operator: "%", value });
+        isPrimary = false;
+        continue;
+      }
+      if (character === ":" && isPrimary) {
+        this.#at++;
+        this.#pending.push({ kind: "infix", operator: ":", binding: rangeBinding, left: value });
+        return undefined;
+      }
+      const operator = this.#take(infixOperator)?.[0] as BinaryOperator | undefined;
+      if (operator) {
+        const binding = bindings.get(operator)!;
+        const left = this.#combine(value, binding);
+        this.#pending.push({ kind: "infix", operator, binding, left });
+        return undefined;
+      }
+
+      value = this.#combine(value, 0);
+      const top = this.#pending.at(-1);
+      if (!top && this.#at === this.#text.length) return value;
+      if (character === "," && top?.kind === "call") {
+        if (top.args.push(value) === mostArguments)
+          throw new Error("Use up to 255 XLSB function arguments.");
+        this.#at++;
+        return undefined;
+      }
+      if (character !== ")" || !top) return this.#fail();
+      this.#at++;
+      this.#pending.pop();
+      value = this.#endPrimary(this.#node(closed(top, value)));
+      isPrimary = true;
+    }
+  }
+
+  /** Finishes the operations on the left that bind at least this tightly. */
+  #combine(operand: FormulaAstNode, binding: number): FormulaAstNode {
+    let value = operand;
+    for (;;) {
+      const top = this.#pending.at(-1);
+      if (top?.kind === "sign") {
+        this.#depth--;
+        value = this.#node({ kind: "unary", operator: top.operator, value });
+      } else if (top?.kind === "infix" && top.binding >= binding) {
+        const { operator, left } = top;
+        value = this.#node({ kind: "binary", operator, left, right: value });
+      } else return value;
+      this.#pending.pop();
+    }
+  }
+
+  /** A primary is complete. After a ":" it is the right end of a range. */
+  #endPrimary(right: FormulaAstNode): FormulaAstNode {
+    this.#depth--;
+    const top = this.#pending.at(-1);
+    if (!isRange(top)) return right;
+    this.#pending.pop();
+    const { left } = top;
+    const leftSheet = left.kind === "cell" ? left.sheet : undefined;
+    if (right.kind === "cell" && right.sheet === "" && leftSheet !== "") return this.#fail();
+    if (
+      left.kind !== "cell" ||
+      right.kind !== "cell" ||
+      (right.sheet !== undefined && right.sheet !== leftSheet)
+    )
+      return this.#node({ kind: "binary", operator: ":", left, right });
+    return this.#node({
+      kind: "range",
+      ...(leftSheet === undefined ? undefined : { sheet: leftSheet }),
+      first: left.point,
+      last: right.point,
+      ...(right.sheet === "" ? { lastWorksheetRelative: true } : undefined),
+    });
+  }
+
+  #take(pattern: RegExp): RegExpExecArray | undefined {
+    pattern.lastIndex = this.#at;
+    const match = pattern.exec(this.#text);
+    if (!match) return undefined;
+    this.#at += match[0].length;
+    return match;
+  }
+
+  #skipSpace(): void {
+    this.#at = skipSpace(this.#text, this.#at);
+  }
+
+  #node(node: FormulaAstNode): FormulaAstNode {
+    if (++this.#nodes > mostNodes && this.#isLimited)
+      throw new Error("XLSB formula exceeds its node limit.");
+    return node;
+  }
+
+  #deepen(): void {
+    if (++this.#depth > deepestNesting && this.#isLimited)
+      throw new Error("XLSB formula nesting exceeds 128 levels.");
+  }
+
+  #fail(): never {
+    const character = skipSpace(this.#text, this.#at) + 1;
+    throw new Error(
+      `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
+    );
+  }
+}
+
+type PendingInfix = Extract<Pending, { kind: "infix" }>;
+
+function isRange(pending: Pending | undefined): pending is PendingInfix {
+  return pending?.kind === "infix" && pending.operator === ":";
+}
+
+function closed(opened: Pending, value: FormulaAstNode): FormulaAstNode {
+  return opened.kind === "call"
+    ? { kind: "call", name: opened.name, args: [...opened.args, value] }
+    : { kind: "group", value };
+}

@@ -1,0 +1,155 @@
+// Table references in formulas, such as `Sales[Jan]` or `[@Amount]`: finding them in
+// text, and the cells they stand for.
+
+import type { WorksheetModel } from "../workbook/model/workbook-model";
+import { failWith } from "../functions/worksheet-errors";
+import {
+  cellName,
+  dataRange,
+  parseCellRef,
+  type CellPosition,
+  type CellRectangle,
+} from "./cell-address";
+import { nameKey } from "./identifiers";
+import type { ReferenceLocation, StructuredReference } from "./types";
+
+const tableName = /(?:[A-Za-z_][A-Za-z0-9_]*)?(?=\[)/y;
+
+const heading = String.raw`([^[\]\r\n]+)`;
+const columns = new RegExp(
+  String.raw`\[\[#(all|headers|data|this row)\],\[${heading}\]\]|\[\[${heading}\]:\[${heading}\]\]|\[(@?)${heading}\]`,
+  "iy",
+);
+
+const selectors = new Map<string, StructuredReference["selector"]>([
+  ["all", "all"],
+  ["headers", "headers"],
+  ["data", "data"],
+  ["this row", "row"],
+]);
+
+/** The table reference that starts exactly at this position. */
+export function structuredReference(text: string, at = 0): StructuredReference | undefined {
+  tableName.lastIndex = at;
+  const name = tableName.exec(text)?.[0];
+  if (name === undefined) return undefined;
+  columns.lastIndex = at + name.length;
+  const match = columns.exec(text);
+  if (!match) return undefined;
+  const [form, special, ofSpecial, from, to, thisRow, single] = match;
+  const first = (ofSpecial ?? from ?? single)!;
+  const last = to ?? first;
+  if (!isHeading(first) || !isHeading(last)) return undefined;
+  const selector = special ? selectors.get(special.toLowerCase())! : thisRow ? "row" : "data";
+  return { name, selector, first, last, length: name.length + form.length };
+}
+
+function isHeading(text: string): boolean {
+  return text.trim() !== "" && !/[#@]/.test(text);
+}
+
+type Table = {
+  sheet: WorksheetModel;
+  name: string;
+  area: CellRectangle;
+  headings?: ReadonlyMap<string, number>; // read when first needed: key to column in the table
+};
+
+/** Finds the cells of a reference in the formula of `currentCell` on `currentSheet`. */
+export type TableResolver = (
+  currentSheet: string | undefined,
+  currentCell: string | undefined,
+  reference: StructuredReference,
+) => ReferenceLocation;
+
+/**
+ * Resolves one reference; a calculator keeps a `tableResolver` instead. Fails with
+ * "#NAME?" for an unknown table, "#REF!" for an unknown heading, and "#VALUE!" where
+ * the formula's cell stands in no table or outside its rows.
+ */
+export function tableReferenceRange(
+  sheets: readonly WorksheetModel[],
+  currentSheet: string | undefined,
+  currentCell: string | undefined,
+  reference: StructuredReference,
+): ReferenceLocation {
+  return tableResolver(sheets)(currentSheet, currentCell, reference);
+}
+
+/** Reads each table and its headings at most once; the sheets may not change meanwhile. */
+export function tableResolver(sheets: readonly WorksheetModel[]): TableResolver {
+  let tables: Table[] | undefined;
+  return (currentSheet, currentCell, reference) => {
+    tables ??= allTables(sheets);
+    const cell = currentCell === undefined ? undefined : parseCellRef(currentCell);
+    const key = nameKey(reference.name);
+    const matches = tables.filter(({ name, sheet, area }) =>
+      key ? nameKey(name) === key : sheet.name === currentSheet && !!cell && isInData(area, cell),
+    );
+    const table = matches[0];
+    if (!table || matches.length > 1) return failWith(key ? "#NAME?" : "#VALUE!");
+
+    const [firstColumn, lastColumn] = referenceColumns(table, reference);
+    const [top, bottom] = referenceRows(table.area, reference.selector, cell);
+    return {
+      sheet: table.sheet.name,
+      start: { row: top, col: firstColumn },
+      end: { row: bottom, col: lastColumn },
+    };
+  };
+}
+
+function allTables(sheets: readonly WorksheetModel[]): Table[] {
+  return sheets.flatMap((sheet) =>
+    (sheet.tables ?? []).map(({ name, ref }) => ({ sheet, name, area: tableArea(ref) })),
+  );
+}
+
+export function tableArea(ref: string): CellRectangle {
+  try {
+    return dataRange(ref);
+  } catch {
+    return failWith("#REF!");
+  }
+}
+
+/** Whether a cell lies in the table's data: within its columns, below its headings. */
+export function isInData({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
+  return row > start.row && row <= end.row && col >= start.col && col <= end.col;
+}
+
+function referenceColumns(table: Table, { first, last }: StructuredReference) {
+  const headings = (table.headings ??= readHeadings(table));
+  const from = headings.get(nameKey(first)) ?? -1;
+  const to = headings.get(nameKey(last)) ?? -1;
+  if (from < 0 || to < from) failWith("#REF!");
+  const left = table.area.start.col;
+  return [left + from, left + to] as const;
+}
+
+function readHeadings({ sheet, area: { start, end } }: Table): ReadonlyMap<string, number> {
+  const headings = new Map<string, number>();
+  for (let col = start.col; col <= end.col; col++) {
+    const heading = nameKey(String(sheet.cells[cellName(start.row, col)]?.value || ""));
+    if (!headings.has(heading)) headings.set(heading, col - start.col);
+  }
+  return headings;
+}
+
+function referenceRows(
+  { start, end }: CellRectangle,
+  selector: StructuredReference["selector"],
+  cell: CellPosition | undefined,
+): readonly [top: number, bottom: number] {
+  switch (selector) {
+    case "data":
+      return [start.row + 1, end.row];
+    case "all":
+      return [start.row, end.row];
+    case "headers":
+      return [start.row, start.row];
+    case "row":
+      if (!cell || cell.row <= start.row || cell.row > end.row) return failWith("#VALUE!");
+      return [cell.row, cell.row];
+  }
+}
