@@ -1,0 +1,261 @@
+// Reads an Office package. It accepts only a plain ZIP archive that agrees with
+// itself: one reading of it exists, so no other program can see other parts in it
+// than we do. All sizes are tested before anything is unpacked, and no part can
+// unpack to more than it states.
+
+import { crc32, inflateRawSync } from "node:zlib";
+import { fail } from "../model/fail";
+import { failOverLimits, limits } from "./limits";
+import type { OfficeFiles } from "./office-files";
+import { extraFields, partName } from "./part-name";
+
+const endSignature = 0x06054b50;
+const directorySignature = 0x02014b50;
+const localSignature = 0x04034b50;
+const descriptorSignature = 0x08074b50;
+
+const endSize = 22;
+const directoryHeaderSize = 46;
+const localHeaderSize = 30;
+const longestComment = 0xffff;
+
+const hasDescriptor = 0x0008;
+const deflateOptions = 0x0006;
+const allowedFlags = 0x080e;
+const stored = 0;
+const deflated = 8;
+
+const folderMode = 0x4000;
+const fileMode = 0x8000;
+
+/** One entry of the directory, with the place of its record. */
+type Entry = {
+  name: string;
+  rawName: Buffer;
+  version: number;
+  flags: number;
+  method: number;
+  time: number;
+  date: number;
+  checksum: number; // CRC-32 of the unpacked bytes
+  packedSize: number;
+  size: number; // unpacked
+  start: number; // of the local header
+  dataStart: number;
+  end: number; // just past the data and its descriptor
+};
+
+type Directory = { start: number; end: number; entries: number };
+
+export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {}): OfficeFiles {
+  if (!(input instanceof Uint8Array)) fail(400, "Invalid or damaged Office archive.");
+  if (input.length > limits.input) failOverLimits();
+  if (input.length < endSize) fail(400, "Invalid or damaged Office archive.");
+  const bytes = Buffer.from(input.buffer, input.byteOffset, input.length);
+
+  const directory = findDirectory(bytes);
+  const entries = readEntries(bytes, directory, allowMacros);
+  assertContiguous(entries, directory.start);
+
+  const files: OfficeFiles = new Map();
+  for (const entry of entries) files.set(entry.name, unpack(bytes, entry));
+  return files;
+}
+
+/** Reads a package for editing: every refusal has a status and a sentence for the user. */
+export function validateOfficeArchive(bytes: Uint8Array): OfficeFiles {
+  try {
+    return readOfficeArchive(bytes);
+  } catch (error) {
+    if (typeof (error as { status?: unknown }).status === "number") throw error;
+    return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
+  }
+}
+
+function findDirectory(bytes: Buffer): Directory {
+  const end = findEndRecord(bytes);
+  if (end === undefined) return fail(400, "Office archive directory is missing or truncated.");
+  const entries = bytes.readUInt16LE(end + 10);
+  const size = bytes.readUInt32LE(end + 12);
+  const start = bytes.readUInt32LE(end + 16);
+  if (
+    bytes.readUInt16LE(end + 4) !== 0 ||
+    bytes.readUInt16LE(end + 6) !== 0 ||
+    bytes.readUInt16LE(end + 8) !== entries ||
+    entries === 0xffff ||
+    size === 0xffffffff ||
+    start === 0xffffffff
+  )
+    fail(400, "Split or ZIP64 Office archives are unsupported.");
+  if (entries > limits.entries) failOverLimits();
+  if (start + size !== end) fail(400, "Invalid Office archive directory bounds.");
+  return { start, end, entries };
+}
+
+function findEndRecord(bytes: Buffer): number | undefined {
+  const last = bytes.length - endSize;
+  for (let at = last; at >= Math.max(0, last - longestComment); at--)
+    if (
+      bytes.readUInt32LE(at) === endSignature &&
+      at + endSize + bytes.readUInt16LE(at + 20) === bytes.length
+    )
+      return at;
+  return undefined;
+}
+
+function readEntries(bytes: Buffer, directory: Directory, allowMacros: boolean): Entry[] {
+  const entries: Entry[] = [];
+  const keys = new Set<string>();
+  let total = 0;
+  let at = directory.start;
+  for (let count = 0; count < directory.entries; count++) {
+    if (at + directoryHeaderSize > directory.end || bytes.readUInt32LE(at) !== directorySignature)
+      fail(400, "Invalid Office archive directory entry.");
+    const nameStart = at + directoryHeaderSize;
+    const extraStart = nameStart + bytes.readUInt16LE(at + 28);
+    const extraLength = bytes.readUInt16LE(at + 30);
+    const next = extraStart + extraLength + bytes.readUInt16LE(at + 32);
+    const packedSize = bytes.readUInt32LE(at + 20);
+    const size = bytes.readUInt32LE(at + 24);
+    const start = bytes.readUInt32LE(at + 42);
+    if (
+      next > directory.end ||
+      bytes.readUInt16LE(at + 34) !== 0 ||
+      start === 0xffffffff ||
+      packedSize === 0xffffffff ||
+      size === 0xffffffff
+    )
+      fail(400, "Invalid or ZIP64 Office archive entry.");
+
+    const flags = bytes.readUInt16LE(at + 8);
+    const method = bytes.readUInt16LE(at + 10);
+    if (
+      flags & ~allowedFlags ||
+      (method !== stored && method !== deflated) ||
+      (method === stored && flags & deflateOptions)
+    )
+      fail(400, "Encrypted or unsupported Office archive compression.");
+    total += size;
+    if (size > limits.part || total > limits.total) failOverLimits();
+
+    const rawName = bytes.subarray(nameStart, extraStart);
+    const { name, key, directory: isFolder } = partName(rawName, flags);
+    if (keys.has(key)) fail(400, "Duplicate or aliased Office archive part.");
+    keys.add(key);
+    if (/_xmlsignatures/i.test(name)) fail(400, "Digitally signed Office packages stay unchanged.");
+    if (!allowMacros && /vbaProject/i.test(name))
+      fail(400, "Signed or macro-enabled files cannot be edited here");
+    const mode = (bytes.readUInt32LE(at + 38) >>> 16) & 0xf000;
+    if (mode !== 0 && mode !== (isFolder ? folderMode : fileMode))
+      fail(400, "Links or special files are unsupported in Office archives.");
+    if (isFolder && (size !== 0 || (method === stored && packedSize !== 0)))
+      fail(400, "Invalid Office archive directory data.");
+    extraFields(bytes, extraStart, extraLength, rawName, name);
+
+    const entry: Entry = {
+      name,
+      rawName,
+      version: bytes.readUInt16LE(at + 6),
+      flags,
+      method,
+      time: bytes.readUInt16LE(at + 12),
+      date: bytes.readUInt16LE(at + 14),
+      checksum: bytes.readUInt32LE(at + 16),
+      packedSize,
+      size,
+      start,
+      dataStart: 0,
+      end: 0,
+    };
+    locateData(bytes, entry, directory.start);
+    entries.push(entry);
+    at = next;
+  }
+  if (at !== directory.end) fail(400, "Office archive directory count or length disagrees.");
+  return entries;
+}
+
+/** Finds the data of an entry, once its own header says the same as the directory. */
+function locateData(bytes: Buffer, entry: Entry, directoryStart: number) {
+  const at = entry.start;
+  if (at + localHeaderSize > directoryStart || bytes.readUInt32LE(at) !== localSignature)
+    fail(400, "Invalid Office archive local header.");
+  const nameStart = at + localHeaderSize;
+  const extraStart = nameStart + bytes.readUInt16LE(at + 26);
+  const extraLength = bytes.readUInt16LE(at + 28);
+  entry.dataStart = extraStart + extraLength;
+  entry.end = entry.dataStart + entry.packedSize;
+  if (entry.end > directoryStart || !bytes.subarray(nameStart, extraStart).equals(entry.rawName))
+    fail(400, "Conflicting Office archive local filename or bounds.");
+  if (
+    bytes.readUInt16LE(at + 4) !== entry.version ||
+    bytes.readUInt16LE(at + 6) !== entry.flags ||
+    bytes.readUInt16LE(at + 8) !== entry.method ||
+    bytes.readUInt16LE(at + 10) !== entry.time ||
+    bytes.readUInt16LE(at + 12) !== entry.date
+  )
+    fail(400, "Conflicting Office archive local metadata.");
+  extraFields(bytes, extraStart, extraLength, entry.rawName, entry.name);
+
+  const describedLater = (entry.flags & hasDescriptor) !== 0;
+  const agrees = (offset: number, value: number) => {
+    const local = bytes.readUInt32LE(at + offset);
+    return local === value || (describedLater && local === 0);
+  };
+  if (!agrees(14, entry.checksum) || !agrees(18, entry.packedSize) || !agrees(22, entry.size))
+    fail(400, "Conflicting Office archive sizes or checksum.");
+  if (describedLater) entry.end = descriptorEnd(bytes, entry, directoryStart);
+}
+
+/** The descriptor after the data may begin with a signature or not; both forms are in use. */
+function descriptorEnd(bytes: Buffer, entry: Entry, directoryStart: number): number {
+  const describes = (at: number) =>
+    at + 12 <= directoryStart &&
+    bytes.readUInt32LE(at) === entry.checksum &&
+    bytes.readUInt32LE(at + 4) === entry.packedSize &&
+    bytes.readUInt32LE(at + 8) === entry.size;
+  const at = entry.end;
+  if (describes(at)) return at + 12;
+  if (bytes.readUInt32LE(at) === descriptorSignature && describes(at + 4)) return at + 16;
+  return fail(400, "Invalid Office archive data descriptor.");
+}
+
+/** Bytes that no entry owns could be read as parts by other programs. */
+function assertContiguous(entries: Entry[], directoryStart: number) {
+  let end = 0;
+  for (const entry of entries.toSorted((a, b) => a.start - b.start)) {
+    if (entry.start !== end) fail(400, "Overlapping or unindexed Office archive data.");
+    end = entry.end;
+  }
+  if (end !== directoryStart) fail(400, "Unindexed Office archive data.");
+}
+
+function unpack(bytes: Buffer, entry: Entry): Uint8Array {
+  const packed = bytes.subarray(entry.dataStart, entry.dataStart + entry.packedSize);
+  if (entry.method === stored && entry.packedSize !== entry.size)
+    fail(400, "Stored Office part length disagrees.");
+  const part = entry.method === stored ? new Uint8Array(packed) : inflate(packed, entry.size);
+  if (part.length !== entry.size || crc32(part) !== entry.checksum)
+    fail(400, "Office archive part checksum or length disagrees.");
+  return part;
+}
+
+function inflate(packed: Buffer, size: number): Uint8Array {
+  const { buffer, consumed } = inflateUpTo(Math.max(1, size), packed);
+  if (consumed !== packed.length) fail(400, "Unconsumed compressed Office part data.");
+  return new Uint8Array(buffer.buffer, buffer.byteOffset, buffer.length);
+}
+
+function inflateUpTo(size: number, packed: Buffer): { buffer: Buffer; consumed: number } {
+  try {
+    // One byte more than needed, so that the output fits one piece of memory.
+    const { buffer, engine } = inflateRawSync(packed, {
+      maxOutputLength: size,
+      chunkSize: Math.max(64, size + 1),
+      info: true,
+    }) as unknown as { buffer: Buffer; engine: { bytesWritten: number } };
+    return { buffer, consumed: engine.bytesWritten };
+  } catch {
+    return fail(400, "Damaged or oversized compressed Office part.");
+  }
+}

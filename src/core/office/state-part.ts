@@ -1,0 +1,73 @@
+// Our own files carry their exact model in a part of its own, with a digest of
+// every other part. While the digest matches, nobody has changed the file since,
+// and the model is what the file says. It proves nothing about who wrote the file:
+// whatever the record holds is a stranger's input until it has been checked.
+
+import { archiveDigest } from "./archive-digest";
+import type { OfficeFiles } from "./office-files";
+
+export const documentStatePart = "customXml/tamwick-zezavav.xml";
+export const workbookStatePart = "customXml/tamwick-workbook.xml";
+
+/** The record of a state part. Its other keys belong to whoever wrote it. */
+export type StateRecord = { version: 1; digest: string; [key: string]: unknown };
+
+export type StatePart = { part: string; value: StateRecord };
+
+/** The record in a part, whether or not it still fits the package. Damage gives nothing. */
+export function readState(files: OfficeFiles, part: string): StateRecord | undefined {
+  const bytes = files.get(part);
+  const encoded = bytes && findEncoded(Buffer.from(bytes).toString("utf8"))?.encoded;
+  if (!encoded) return undefined;
+  try {
+    const value: unknown = JSON.parse(Buffer.from(encoded, "base64").toString("utf8"));
+    return isStateRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isStateRecord(value: unknown): value is StateRecord {
+  return typeof value === "object" && value !== null && "version" in value && value.version === 1;
+}
+
+/** The record in a part, if nothing else in the package has changed since it was written. */
+export function findState(files: OfficeFiles, part: string): StatePart | undefined {
+  const value = readState(files, part);
+  return value && value.digest === archiveDigest(files, part) ? { part, value } : undefined;
+}
+
+/**
+ * Makes a record fit the package as it is now. Call it last, and only with a record
+ * that was found before the package was changed.
+ */
+export function rebindState(files: OfficeFiles, state: StatePart | undefined): void {
+  if (!state) return;
+  const { part, value } = state;
+  const record = stateText({ ...value, digest: archiveDigest(files, part) });
+  const text = Buffer.from(files.get(part)!).toString("utf8");
+  const { start, end } = findEncoded(text)!;
+  files.set(part, Buffer.from(text.slice(0, start) + record + text.slice(end)));
+}
+
+/** The `state` element for a record. */
+export function stateText(record: Record<string, unknown>): string {
+  return `<state>${Buffer.from(JSON.stringify(record)).toString("base64")}</state>`;
+}
+
+const opening = "<state>";
+const closing = "</state>";
+
+/** The first `state` element that holds nothing but Base64, from its first "<" to its last ">". */
+function findEncoded(text: string): { encoded: string; start: number; end: number } | undefined {
+  for (let start = text.indexOf(opening); start >= 0; start = text.indexOf(opening, start + 1)) {
+    const next = text.indexOf("<", start + 1);
+    const encoded = text.slice(start + opening.length, next);
+    if (text.startsWith(closing, next) && encoded !== "" && isBase64(encoded))
+      return { encoded, start, end: next + closing.length };
+  }
+  return undefined;
+}
+
+// Searching for a wrong character takes no memory, however many megabytes are right.
+const isBase64 = (text: string) => !/[^A-Za-z0-9+/=]/.test(text);
