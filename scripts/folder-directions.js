@@ -9,6 +9,8 @@ const source = path.resolve(import.meta.dirname, "../src");
 const mayImport = {
   "core/model": [],
   "core/bridge": ["core/model"],
+  "core/bridge/main": ["core/bridge", "core/model", "shell"],
+  "core/bridge/page": ["core/bridge", "core/model", "shell"],
   "core/office": ["core/model", "core/files"],
   core: ["shell"],
   shell: [],

@@ -1,0 +1,128 @@
+import { expect, test, vi } from "vitest";
+import type { Messages, PageChannel, Sender } from "../../shell/shell";
+import { answerCommands } from "./main/request-channel";
+import { createTamwick } from "./page/create-tamwick";
+
+const ownPage = { address: "tamwick://zezavav/index.html" } as Sender;
+
+/** Both ends of the bridge, joined by a channel that carries JSON. */
+function bridge(dispatch: (command: string, payload: object) => unknown, sender = ownPage) {
+  const travelled = (value: unknown) =>
+    value === undefined ? value : JSON.parse(JSON.stringify(value));
+  let handler: Parameters<Messages["onRequest"]>[1];
+  answerCommands({
+    messages: { onRequest: (_, given) => void (handler = given), onMessage: () => {} },
+    isTrusted: (from) => from === ownPage,
+    dispatch: async (command, payload) => dispatch(command, payload),
+  });
+  const listeners = new Map<string, Set<(value: unknown) => void>>();
+  const channel = {
+    request: vi.fn(async (_: string, value: unknown) =>
+      travelled(await handler(travelled(value), sender)),
+    ),
+    send: vi.fn(),
+    on(name, listener) {
+      const all = listeners.get(name) ?? new Set();
+      listeners.set(name, all.add(listener));
+      return () => void all.delete(listener);
+    },
+  } satisfies PageChannel;
+  const emit = (name: string, value?: unknown) =>
+    listeners.get(name)?.forEach((listener) => listener(value));
+  return { tamwick: createTamwick(channel), channel, emit };
+}
+
+test("a command travels with its payload and comes back with its value", async () => {
+  const { tamwick } = bridge((command, payload) => ({ command, payload }));
+  expect(await tamwick.request("state")).toEqual({ command: "state", payload: {} });
+});
+
+test("an unknown command never leaves the page", async () => {
+  const { tamwick, channel } = bridge(() => true);
+  await expect(tamwick.request("constructor" as "state")).rejects.toThrow(
+    "Unsupported zezavav command.",
+  );
+  expect(channel.request).not.toHaveBeenCalled();
+});
+
+test.each([
+  [
+    "its sentence and code",
+    Object.assign(new Error("Changed."), { code: "EXTERNAL_CHANGE" }),
+    "Changed.",
+  ],
+  ["a sentence where it has none", new Error(), "The action could not be completed."],
+])("a failure arrives with %s", async (_, failure, message) => {
+  const { tamwick } = bridge(() => {
+    throw failure;
+  });
+  const { code } = failure as { code?: string };
+  await expect(tamwick.request("state")).rejects.toMatchObject({ message, ...(code && { code }) });
+});
+
+test("nobody but the application's page is answered, and nothing but a payload is taken", async () => {
+  const stranger = bridge(() => true, { address: "tamwick://zezavav/mail" } as Sender);
+  await expect(stranger.tamwick.request("state")).rejects.toThrow("Zezavav command rejected.");
+  const { tamwick } = bridge(() => true);
+  await expect(tamwick.request("state", null as never)).rejects.toThrow("Invalid zezavav command.");
+});
+
+test("a model is sent once, and never mistaken for another", async () => {
+  const received: unknown[] = [];
+  const { tamwick, channel } = bridge((_, payload) => {
+    const { id, model } = payload as { id: string; model: { text: string } };
+    received.push(model.text);
+    return { id, model };
+  });
+  const first = { kind: "text", text: "first" } as const;
+  const second = { kind: "text", text: "second" } as const;
+
+  await tamwick.request("draft", { id: "a", model: first });
+  expect(await tamwick.request("save", { id: "a", model: first })).toEqual({
+    id: "a",
+    model: first,
+  });
+  expect(JSON.stringify(channel.request.mock.calls[1])).not.toContain("first");
+
+  // The newer text leaves while the older one is still being saved.
+  const [saved] = await Promise.all([
+    tamwick.request("save", { id: "a", model: first }),
+    tamwick.request("draft", { id: "a", model: second }),
+  ]);
+  expect(saved?.model).toBe(first);
+  expect(received).toEqual(["first", "first", "first", "second"]);
+});
+
+test("a main process that has forgotten a model is sent it again", async () => {
+  const { tamwick } = bridge((_, { model }: { model?: unknown }) => ({ model }));
+  const model = { kind: "text", text: "kept" } as const;
+  await tamwick.request("draft", { id: "a", model });
+  await tamwick.request("closeDocument", { id: "a" });
+  expect(await tamwick.request("save", { id: "a", model })).toEqual({ model });
+});
+
+test("the page's latest edits are handed over before the window closes", async () => {
+  const { tamwick, channel, emit } = bridge(() => true);
+  const failures: Error[] = [];
+  const unsubscribe = tamwick.onFlush(() => {
+    if (failures.length) throw failures[0];
+  });
+  emit("zezavav:flush", "one");
+  await vi.waitFor(() =>
+    expect(channel.send).toHaveBeenCalledWith("zezavav:flushed", { id: "one", ok: true }),
+  );
+
+  failures.push(new Error(""));
+  emit("zezavav:flush", "two");
+  await vi.waitFor(() =>
+    expect(channel.send).toHaveBeenCalledWith("zezavav:flushed", {
+      id: "two",
+      ok: false,
+      error: "Finish or cancel the current edit before closing.",
+    }),
+  );
+
+  unsubscribe();
+  emit("zezavav:flush", "three");
+  expect(channel.send).toHaveBeenCalledTimes(2);
+});
