@@ -1,0 +1,49 @@
+// How large a record is as JSON and as a structure, so that the limits of a whole
+// document can be held by adding up its parts.
+
+import { assertModelUnicode } from "../../core/model/unicode";
+
+export type Measure = {
+  bytes: number; // as compact JSON in UTF-8
+  values: number; // every record, list, text, number and the like
+  depth: number; // the record itself has depth 0
+  isPlainText: boolean; // surely without characters that files can't carry
+};
+
+/** Lone surrogates come out of JSON escaped, the two noncharacters as they are. */
+const suspicious = /[\uFFFE\uFFFF]|\\ud[89a-f]/;
+
+export function measure(value: unknown): Measure {
+  const json = toJson(value);
+  const size = { values: 0, depth: 0 };
+  countValues(value, 0, size);
+  return { ...size, bytes: utf8Length(json), isPlainText: !suspicious.test(json) };
+}
+
+function toJson(value: unknown): string {
+  try {
+    return JSON.stringify(value) ?? "";
+  } catch (error) {
+    assertModelUnicode(value); // has a sentence for circles and for endless depth
+    throw error;
+  }
+}
+
+function countValues(value: unknown, depth: number, size: { values: number; depth: number }) {
+  size.values += 1;
+  if (depth > size.depth) size.depth = depth;
+  if (typeof value !== "object" || value === null) return;
+  for (const key in value) countValues((value as Record<string, unknown>)[key], depth + 1, size);
+}
+
+/** The bytes of a well-formed text in UTF-8. */
+export function utf8Length(text: string): number {
+  let length = text.length;
+  for (let i = 0; i < text.length; i += 1) {
+    const code = text.charCodeAt(i);
+    if (code < 0x80) continue;
+    // Each half of a surrogate pair stands for two of its four bytes.
+    length += code < 0x800 || (code >= 0xd800 && code <= 0xdfff) ? 1 : 2;
+  }
+  return length;
+}

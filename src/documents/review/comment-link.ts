@@ -1,0 +1,42 @@
+// Links in comments: HTTPS and email addresses, kept in the one form that the URL
+// standard gives them, so that equal links are equal texts.
+
+const longestLink = 2_000;
+
+/** The normalised link, or a sentence that says what is wrong with it. */
+export function commentLinkHref(value: unknown): string {
+  if (!isLinkText(value)) throw new Error("Use an HTTPS or email link of up to 2,000 characters.");
+  const url = parseUrl(value);
+  if (!url) throw new Error("Use a complete HTTPS or email link.");
+  if (!isSafeLink(url) || url.href.length > longestLink)
+    throw new Error("Use an HTTPS or email link without a username or password.");
+  return url.href;
+}
+
+function isLinkText(value: unknown): value is string {
+  return (
+    typeof value === "string" &&
+    value !== "" &&
+    value.length <= longestLink &&
+    value.trim() === value &&
+    // Spaces and controls inside would vanish or change when the link is parsed.
+    !/[\x00-\x1f\x7f\p{Surrogate}]/u.test(value)
+  );
+}
+
+export function parseUrl(text: string): URL | undefined {
+  try {
+    return new URL(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The only links that documents and comments carry, and never with a login in them. */
+export function isSafeLink(url: URL): boolean {
+  return (
+    (url.protocol === "https:" || url.protocol === "mailto:") &&
+    url.username === "" &&
+    url.password === ""
+  );
+}

@@ -1,0 +1,64 @@
+// Tracked changes: what they are, the list of them, and their acceptance or
+// rejection.
+
+import type {
+  Mark,
+  RichDocument,
+  RichDocumentNode,
+  TrackedChangeMark,
+} from "../model/rich-document";
+
+export const revisionTypes: ReadonlySet<string> = new Set(["insertion", "deletion"]);
+
+export function isTrackedChange(mark: Mark): mark is TrackedChangeMark {
+  return revisionTypes.has(mark.type);
+}
+
+export type DocumentRevision = TrackedChangeMark["attrs"] & {
+  type: TrackedChangeMark["type"];
+  text: string; // of all its runs together
+};
+
+/** Every tracked change once, in the order of its first run. */
+export function documentRevisions(doc: RichDocumentNode): DocumentRevision[] {
+  const revisions = new Map<string, DocumentRevision>();
+  function collect(node: RichDocumentNode) {
+    for (const mark of node.marks ?? []) {
+      if (!isTrackedChange(mark)) continue;
+      const key = `${mark.type}:${mark.attrs.id}`;
+      const revision = revisions.get(key);
+      if (revision) revision.text += node.text ?? "";
+      else revisions.set(key, { ...mark.attrs, type: mark.type, text: node.text ?? "" });
+    }
+    node.content?.forEach(collect);
+  }
+  collect(doc);
+  return [...revisions.values()];
+}
+
+/** Accepts or rejects every change, or those with one id. What has no change is shared. */
+export function resolveDocumentChanges(
+  model: RichDocument,
+  decision: "accept" | "reject",
+  selectedId?: number,
+): RichDocument {
+  if (decision !== "accept" && decision !== "reject") throw new Error("Choose Accept or Reject.");
+  const removed = decision === "accept" ? "deletion" : "insertion";
+
+  /** The node without its resolved changes, or nothing when it goes with them. */
+  function resolve<Node extends RichDocumentNode>(node: Node): Node | undefined {
+    const change = node.marks?.find(
+      (mark) => isTrackedChange(mark) && (selectedId === undefined || mark.attrs.id === selectedId),
+    );
+    if (change?.type === removed) return undefined;
+    const kept = change
+      ? { ...node, marks: node.marks!.filter((mark) => !isTrackedChange(mark)) }
+      : node;
+    const content = (node.content as RichDocumentNode[] | undefined)?.flatMap(
+      (child) => resolve(child) ?? [],
+    );
+    const isSame = !content || content.every((child, i) => child === node.content![i]);
+    return isSame && content?.length === node.content?.length ? kept : { ...kept, content };
+  }
+  return { ...model, doc: resolve(model.doc) ?? { ...model.doc, content: [] } };
+}
