@@ -12,6 +12,9 @@ const programs = {
   "system-programs": "src/shell/system-programs.ts",
 };
 
+/** Run in the pages before the pages' own scripts. The main process hands over their text. */
+const pageBridges = { "application-bridge": "src/core/bridge/page/application-bridge.ts" };
+
 export async function build() {
   const builtFrom = sourcesDigest();
   mkdirSync("build", { recursive: true });
@@ -32,6 +35,15 @@ export async function build() {
         js: 'import { createRequire as nodeRequire } from "node:module"; const require = nodeRequire(import.meta.url);',
       },
       sourcemap: "linked",
+      logLevel: "warning",
+    }),
+    bundle({
+      entryPoints: pageBridges,
+      outdir: "build/bridges",
+      bundle: true,
+      platform: "browser",
+      format: "iife",
+      target: "chrome120",
       logLevel: "warning",
     }),
     bundlePages({ logLevel: "warn" }),

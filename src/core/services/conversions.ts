@@ -5,11 +5,19 @@
 import type { Picture, DelimitedOptions } from "../bridge/commands";
 import type { DocumentContent, WorkbookContent } from "../model/document-model";
 
+export type PictureTools = {
+  /** Size, type and data address of a PNG or JPEG picture. */
+  pictureInfo(bytes: Uint8Array): Picture;
+  /** Fails for a picture that can't be decoded within the limits. */
+  validateNativeRaster(
+    bytes: Uint8Array,
+    limits: { maxBytes: number; maxDimension: number; maxPixels: number },
+  ): Promise<{ width: number; height: number }>;
+};
+
 export type DocumentTools = {
   /** The page setup of a new document. */
   documentLayout(): object;
-  /** Size, type and data address of a PNG or JPEG picture. */
-  pictureInfo(bytes: Uint8Array): Picture;
   /** One document for each row, its merge fields replaced by the row's values. */
   mergeDocument(model: DocumentContent, headings: string[], rows: string[][]): DocumentContent[];
   /** A DOCX package without a source. */

@@ -7,6 +7,7 @@ import type {
   DelimitedText,
   DocumentConversions,
   DocumentTools,
+  PictureTools,
   SpreadsheetConversions,
   WorkbookTools,
 } from "./conversions";
@@ -34,6 +35,7 @@ export type Services = {
 
   vbaSourceFiles?: VbaSourceFiles;
   officePackages?: OfficePackages;
+  pictureTools?: PictureTools;
   documentTools?: DocumentTools;
   documentConversions?: DocumentConversions;
   workbookTools?: WorkbookTools;

@@ -1,0 +1,65 @@
+// The user closes the window. No edit is lost on the way: the page hands over what
+// was typed last, every unsaved file is asked about, and only then the application
+// ends. Until that is decided, each answer can still be taken back by "Cancel".
+
+import { saveFile } from "../commands/save-file";
+import { flushPage } from "./flush";
+import { quit } from "./quit";
+import type { Zezavav } from "./zezavav";
+
+const answers = ["Save", "No, don’t save", "Keep recovery draft and close", "Cancel"] as const;
+
+export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
+  const { services, saveJobs, shell, store, window } = zezavav;
+  if (zezavav.closing || zezavav.closePending) return;
+  zezavav.closePending = true;
+  // What is typed from here on could no longer be asked about.
+  const releaseInput = window.ignoreInput();
+  try {
+    services.pdfImport?.cancel();
+    await Promise.allSettled(saveJobs.values());
+    await flushPage(zezavav);
+    const discarded = await askAboutChanges(zezavav);
+    if (discarded) {
+      for (const id of discarded) store.clearDraft(id);
+      zezavav.closing = true;
+    }
+  } catch (error) {
+    await shell.dialogs
+      .showError({ title: "Your work is still open", message: (error as Error).message, window })
+      .catch(console.error);
+  } finally {
+    zezavav.closePending = false;
+    if (!zezavav.closing) releaseInput();
+  }
+  if (zezavav.closing) await quit(zezavav);
+}
+
+/** The files whose changes are dropped. Nothing when the window is to stay open. */
+async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> {
+  const discarded: string[] = [];
+  for (const session of [...zezavav.store.sessions.values()]) {
+    if (!session.dirty) continue;
+    const answer = await zezavav.shell.dialogs.ask({
+      title: "Keep your changes",
+      message: `Save changes to ${session.name}?`,
+      buttons: [...answers],
+      defaultButton: answers.indexOf("Save"),
+      cancelButton: answers.indexOf("Cancel"),
+      window: zezavav.window,
+    });
+    switch (answers[answer]) {
+      case "Save":
+        if (!(await saveFile(zezavav, session.id, session.model))) return undefined;
+        break;
+      case "No, don’t save":
+        discarded.push(session.id);
+        break;
+      case "Keep recovery draft and close":
+        break;
+      default:
+        return undefined;
+    }
+  }
+  return discarded;
+}

@@ -1,0 +1,35 @@
+// The end of the application. Whatever a service does on its way out, the others
+// are closed and the application ends.
+
+import type { Zezavav } from "./zezavav";
+
+const longestWait = 5_000; // ms for each service
+
+export async function quit(zezavav: Zezavav): Promise<void> {
+  zezavav.closing = true;
+  const { services, printJobs } = zezavav;
+  services.pdfImport?.cancel();
+  for (const job of printJobs.values()) await ended(() => job?.close());
+  await ended(() => services.detachedVideo?.close());
+  await ended(() => services.media?.close());
+  await ended(() => services.attachments?.clear());
+  await ended(() => services.organizer?.close());
+  await ended(() => services.connection?.close());
+  await ended(() => services.workspaceFiles?.close());
+  await ended(() => services.vba?.close());
+  await zezavav.shell.quit();
+}
+
+async function ended(close: () => unknown): Promise<void> {
+  let timer: NodeJS.Timeout | undefined;
+  const tooLate = new Promise<never>((_, reject) => {
+    timer = setTimeout(reject, longestWait, new Error("A service did not end in time."));
+  });
+  try {
+    await Promise.race([close(), tooLate]);
+  } catch (error) {
+    console.error(error);
+  } finally {
+    clearTimeout(timer);
+  }
+}

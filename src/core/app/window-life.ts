@@ -1,0 +1,47 @@
+// What happens to the application when something happens to its window.
+
+import { confirmWindowClose } from "./close-window";
+import { flushPage } from "./flush";
+import { quit } from "./quit";
+import { broadcast } from "./status";
+import { applicationAddress, type Zezavav } from "./zezavav";
+
+/** A page that fails again this soon would fail for ever. */
+const shortestLife = 5_000; // ms
+
+export function followWindow(zezavav: Zezavav): void {
+  const { shell, window } = zezavav;
+  let revived = -Infinity;
+
+  window.onCloseRequest(() => void confirmWindowClose(zezavav));
+  window.onFullScreen(() => broadcast(zezavav));
+  window.onCrashed(() => {
+    if (zezavav.closing) return;
+    if (performance.now() - revived < shortestLife) return void quit(zezavav);
+    revived = performance.now();
+    void revive(zezavav);
+  });
+  // Closed without asking: by a failure of the browser. The drafts wait on disk.
+  window.onClosed(() => {
+    if (!zezavav.closing) void quit(zezavav);
+  });
+  shell.onEndRequest(() => void endWithoutQuestions(zezavav));
+}
+
+/** Log-out, a signal or a failed start: the latest edits become drafts, and nobody is asked. */
+export async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
+  if (zezavav.closing) return;
+  await flushPage(zezavav).catch(console.error);
+  await quit(zezavav);
+}
+
+/** The new page knows none of the open files. It offers their drafts instead. */
+async function revive(zezavav: Zezavav): Promise<void> {
+  const { saveJobs, services, store, window } = zezavav;
+  await Promise.allSettled(saveJobs.values());
+  for (const id of [...store.sessions.keys()]) {
+    store.close(id, { discard: true });
+    services.vba?.reset(id);
+  }
+  await window.load(applicationAddress);
+}

@@ -1,0 +1,56 @@
+// The save dialog of every command that writes a new file.
+
+import { existsSync, mkdirSync } from "node:fs";
+import path from "node:path";
+import type { Zezavav } from "../app/zezavav";
+
+export type TargetChoice = {
+  title: string;
+  /** The file that the dialog proposes. */
+  path: string;
+  filter?: { name: string; extension: string } | undefined;
+  /** Says which extension to use; another one is then refused. */
+  refusal?: string | undefined;
+};
+
+/** The file that may be written, replacing what stands there. Nothing when the user cancelled. */
+export async function chooseTarget(
+  { shell, store, window }: Zezavav,
+  { title, path: proposed, filter, refusal }: TargetChoice,
+): Promise<string | undefined> {
+  const folder = path.dirname(proposed);
+  // The dialog leaves out folders that don't exist, and the proposal with them.
+  if (folder.startsWith(store.workspace + path.sep))
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+
+  for (let name = proposed; ;) {
+    const chosen = await shell.dialogs.chooseTarget({
+      title,
+      path: name,
+      ...(filter && { filters: [{ name: filter.name, extensions: [filter.extension] }] }),
+      window,
+    });
+    if (chosen === undefined || !filter) return chosen;
+    const extension = path.extname(chosen);
+    if (extension.length > 1) {
+      if (refusal && extension.toLowerCase() !== `.${filter.extension}`) throw new Error(refusal);
+      return chosen;
+    }
+    // The dialog has asked about the name as it was typed, not about this one.
+    name = `${chosen.replace(/\.$/, "")}.${filter.extension}`;
+    if (!existsSync(name) || (await mayReplace(name))) return name;
+  }
+
+  async function mayReplace(file: string) {
+    const answer = await shell.dialogs.ask({
+      title: "Replace file",
+      message: `“${path.basename(file)}” already exists. Do you want to replace it?`,
+      buttons: ["Replace", "Choose another name"],
+      defaultButton: 1,
+      cancelButton: 1,
+      kind: "warning",
+      window,
+    });
+    return answer === 0;
+  }
+}

@@ -1,0 +1,128 @@
+// The open files: opened, drafted, saved and closed.
+
+import { realpathSync } from "node:fs";
+import { shellFileKind } from "../app/shell-file-types";
+import { broadcast, status } from "../app/status";
+import type { Zezavav } from "../app/zezavav";
+import type { DocumentCommands, ShellFile } from "../bridge/commands";
+import { safePath } from "../files/safe-path";
+import type { MediaKind } from "../model/media";
+import { spreadsheetImportFormats } from "../store/contract";
+import { chooseFile } from "./chosen-files";
+import { needed, type Handlers } from "./handlers";
+import { openLocal } from "./open-local";
+import { saveFile } from "./save-file";
+
+const officeFormats = "pdf doc dot docm dotm xlsm xltm docx xlsx dotx xltx csv tsv txt".split(" ");
+const openFilter = {
+  name: "Documents, spreadsheets and templates",
+  extensions: [...officeFormats, ...spreadsheetImportFormats, "rtf", "odt", "htm"],
+};
+
+export const documentCommands: Handlers<DocumentCommands> = {
+  state: (zezavav) => status(zezavav),
+
+  async fullscreen(zezavav, { enabled }) {
+    await zezavav.window.setFullScreen(enabled === true);
+    broadcast(zezavav);
+    return { enabled: zezavav.window.isFullScreen };
+  },
+
+  new: ({ store }, { kind }) => store.create(kind),
+
+  async open(zezavav, { kind }) {
+    const file = await chooseFile(zezavav, "Open a local file", openFilter);
+    if (!file) return null;
+    return openLocal(zezavav, file, {
+      textAsWorkbook: kind === "workbook",
+      preferredKind: kind === "workbook" ? "workbook" : "document",
+    });
+  },
+
+  openWorkspace: (zezavav, { path }) =>
+    openLocal(zezavav, safePath(zezavav.store.workspace, String(path))),
+
+  async nextShellFile(zezavav) {
+    const file = zezavav.shellFiles.shift();
+    if (!file) return null;
+    try {
+      return await takeShellFile(zezavav, file);
+    } catch (error) {
+      return { error: (error as Error).message || "Unable to open the selected file." };
+    }
+  },
+
+  pdfCancel: ({ services }) => services.pdfImport?.cancel() ?? false,
+
+  fileVersions: ({ store }, { id }) => store.versions(id),
+  fileVersionOpen: ({ store }, { id, version }) => store.openVersion(id, version),
+
+  validate({ store }, { id, model }) {
+    if (id) return store.validate(id, model);
+    store.validateModel(model);
+    return true;
+  },
+
+  save: (zezavav, { id, model, saveAs }) =>
+    saveFile(zezavav, id, model, { saveAs: saveAs === true }),
+
+  draft({ closing, store }, { id, model }) {
+    // It could bring back a text that the user has just discarded.
+    if (closing) throw new Error("The application is closing.");
+    return store.draft(id, model);
+  },
+
+  closeDocument(zezavav, { id, keepRecovery, discardChanges }) {
+    if (zezavav.saveJobs.has(id))
+      throw new Error("Wait for this file to finish saving before closing its tab.");
+    zezavav.store.close(id, {
+      discard: keepRecovery === true,
+      discardChanges: discardChanges === true,
+    });
+    zezavav.services.vba?.reset(id);
+    broadcast(zezavav);
+    return true;
+  },
+
+  recover(zezavav, { id }) {
+    const view = zezavav.store.recover(id);
+    broadcast(zezavav);
+    return view;
+  },
+};
+
+async function takeShellFile(zezavav: Zezavav, file: string): Promise<ShellFile> {
+  const kind = shellFileKind(file)!;
+  switch (kind) {
+    case "photos": {
+      const photos = needed(zezavav.services.contentLibrary, "Photos");
+      return { kind, row: photos.selectLocalPhoto(file) };
+    }
+    case "music":
+    case "video":
+      return queueMediaFile(zezavav, kind, file);
+    case "documents":
+    case "spreadsheets": {
+      const preferredKind = kind === "spreadsheets" ? "workbook" : "document";
+      return { kind, session: await openLocal(zezavav, file, { preferredKind }) };
+    }
+  }
+}
+
+async function queueMediaFile(
+  { serverMode, services }: Zezavav,
+  kind: MediaKind,
+  file: string,
+): Promise<ShellFile> {
+  const media = needed(services.media, kind === "music" ? "Music" : "Videos");
+  const rows = media.add(kind, [file]);
+  const realPath = realpathSync(file);
+  const item = [...media.items.values()].find(
+    (queued) => queued.kind === kind && queued.filename === realPath,
+  );
+  if (!item) throw new Error("Unable to open the selected file.");
+  serverMode[kind] = false;
+  if (kind === "video" && services.detachedVideo?.state().open)
+    await services.detachedVideo.close();
+  return { kind, rows, id: item.id };
+}

@@ -1,0 +1,45 @@
+// Opens any file that the application can edit. The text of a PDF opens as a new
+// document, because the PDF itself can't be changed.
+
+import path from "node:path";
+import type { Zezavav } from "../app/zezavav";
+import { readRegularFile } from "../files/read-regular-file";
+import type { DocumentView } from "../model/document-session";
+import { withoutExtension } from "./chosen-files";
+import { needed } from "./handlers";
+
+const pdfCopyNotice =
+  "Imported PDF text copy. Layout, pictures, forms and annotations are not imported. Scanned pages need OCR. The original PDF is unchanged.";
+
+export type OpenOptions = {
+  textAsWorkbook?: boolean;
+  preferredKind?: "document" | "workbook";
+};
+
+/** Nothing when the window began to close while a PDF was being read. */
+export async function openLocal(
+  zezavav: Zezavav,
+  file: string,
+  options: OpenOptions = {},
+): Promise<DocumentView | null> {
+  if (path.extname(file).toLowerCase() === ".pdf") return openPdfText(zezavav, file);
+  return zezavav.store.open(file, options);
+}
+
+async function openPdfText(zezavav: Zezavav, file: string): Promise<DocumentView | null> {
+  const { services, store } = zezavav;
+  const pdfImport = needed(services.pdfImport, "PDF files");
+  const { pdfTextModel } = needed(services.printing, "PDF files");
+  const { documentLayout } = needed(services.documentTools, "PDF files");
+
+  const text = await pdfImport.extract(readRegularFile(file));
+  if (zezavav.closing || zezavav.closePending) return null;
+  const model = pdfTextModel(text, documentLayout());
+  const { id } = store.createFromModel(model, withoutExtension(file), {
+    sourcePath: path.resolve(file),
+  });
+  const session = store.session(id);
+  session.reason = pdfCopyNotice;
+  store.draft(id, model);
+  return store.view(session);
+}

@@ -1,0 +1,173 @@
+// Calendar, contacts, tasks and mail. The organizer does the work; here stand the
+// dialogs for attachments, and what keeps one account's files out of another's mail.
+
+import path from "node:path";
+import type { Zezavav } from "../app/zezavav";
+import type { OrganizerCommands } from "../bridge/commands";
+import { readRegularFile } from "../files/read-regular-file";
+import type { MailDraftEdit, MailDraftView } from "../model/mail";
+import type { StagedAttachment } from "../services/organizer";
+import { chooseFiles, examineFile } from "./chosen-files";
+import { chooseTarget } from "./choose-target";
+import { needed, type Handlers } from "./handlers";
+import { safeName } from "./safe-name";
+
+const mostAttachments = 5;
+const mostDrafts = 4;
+const largestAttachments = 10 * 1024 * 1024; // bytes, all of a message together
+const largestReplaced = 20 * 1024 * 1024; // bytes
+
+const organizerOf = ({ services }: Zezavav) =>
+  needed(services.organizer, "Calendar, contacts and mail");
+const mailOf = ({ services }: Zezavav) => ({
+  organizer: needed(services.organizer, "Mail"),
+  attachments: needed(services.attachments, "Mail attachments"),
+});
+
+export const organizerCommands: Handlers<OrganizerCommands> = {
+  organizerView: (zezavav, { kind }) => organizerOf(zezavav).view(kind),
+  calendarDeletePreview: (zezavav, { options }) =>
+    organizerOf(zezavav).previewCalendarDelete(options),
+  calendarDeleteConfirm: (zezavav, { token }) => organizerOf(zezavav).confirmCalendarDelete(token),
+  organizerSave: (zezavav, { kind, value, remove }) =>
+    organizerOf(zezavav).save(kind, value, { remove: remove === true }),
+  organizerSync: (zezavav) => organizerOf(zezavav).sync(),
+  organizerResolve: (zezavav, { operationId, choice }) =>
+    organizerOf(zezavav).resolve(operationId, choice),
+  deleteProviderTask: (zezavav, { id }) => organizerOf(zezavav).deleteProviderTask(id),
+
+  workSettings: (zezavav) => askWorkSettings(zezavav, {}),
+  saveWorkSettings: (zezavav, settings) =>
+    askWorkSettings(zezavav, { method: "PUT", body: JSON.stringify(settings) }),
+
+  mailView: (zezavav, { folder }) => mailOf(zezavav).organizer.mailView(folder),
+  mailRefresh: (zezavav, { folder, automatic }) =>
+    mailOf(zezavav).organizer.refreshMail(folder, { automatic: automatic === true }),
+  mailMore: (zezavav, { folder }) => mailOf(zezavav).organizer.refreshMail(folder, { more: true }),
+  mailMessage: (zezavav, { id }) => mailOf(zezavav).organizer.message(id),
+  moveMail: (zezavav, { id, folder }) => mailOf(zezavav).organizer.moveMail(id, folder),
+  mailImages: ({ services }, { id }) =>
+    needed(services.mailImages, "Remote pictures in mail").open(id),
+  mailImagePreference: (zezavav, { enabled }) =>
+    mailOf(zezavav).organizer.setImagePreference(enabled),
+
+  async mailDraft(zezavav, { value, queue }) {
+    const ids = attachmentIds(value);
+    mailOf(zezavav);
+    if (zezavav.mailDraftJobs >= mostDrafts)
+      throw new Error("Wait for the current draft to finish saving. Your edits remain open.");
+    zezavav.mailDraftJobs += 1;
+    try {
+      return await saveDraft(zezavav, value, ids, queue === true);
+    } finally {
+      zezavav.mailDraftJobs -= 1;
+    }
+  },
+
+  async mailAttachments(zezavav) {
+    const { attachments, organizer } = mailOf(zezavav);
+    const context = organizer.context();
+    const chosen = await chooseFiles(zezavav, "Attach files");
+    if (!chosen) return [];
+    organizer.requireContext(context);
+    if (chosen.length > mostAttachments) throw new Error("Choose up to five attachments.");
+    let room = largestAttachments;
+    const files = chosen.map((file) => {
+      const expected = examineFile(file, room, "Choose regular files totaling up to 10 MiB.");
+      room -= expected.size;
+      return { name: path.basename(file), bytes: readRegularFile(file, { expected }) };
+    });
+    organizer.requireContext(context);
+    return attachments.stage(files, context);
+  },
+
+  mailAttachmentRelease(zezavav, { ids }) {
+    const { attachments, organizer } = mailOf(zezavav);
+    attachments.release(ids, organizer.context());
+    return true;
+  },
+
+  async mailAttachmentSave(zezavav, { id, attachment, name }) {
+    if (!isId(id) || !isId(attachment)) throw new Error("Invalid attachment.");
+    const connection = needed(zezavav.services.connection, "Mail attachments");
+    const { generation } = connection;
+    const answer = await connection.libraryRequest(
+      `/api/native/zezavav/emails/${id}/attachments/${attachment}`,
+    );
+    const bytes = await boundedBody(answer);
+    const proposed = safeName(String(name ?? "Attachment"), {
+      replacement: "_",
+      longest: 180,
+      otherwise: "Attachment",
+    });
+    const target = await chooseTarget(zezavav, {
+      title: "Save scanned attachment",
+      path: path.join(zezavav.store.workspace, "Downloads", proposed),
+    });
+    if (!target) return null;
+    if (connection.generation !== generation)
+      throw new Error("The connected account changed. Download the attachment again.");
+    return zezavav.store.commitCopy(target, bytes, { maxPreviousBytes: largestReplaced });
+  },
+};
+
+async function askWorkSettings(zezavav: Zezavav, options: RequestInit) {
+  const organizer = organizerOf(zezavav);
+  await organizer.load();
+  const answer = await organizer.json("/mail/work-settings", options, organizer.context());
+  return answer as Record<string, unknown>;
+}
+
+function isId(value: unknown): value is string {
+  return typeof value === "string" && /^[A-Za-z0-9-]{1,80}$/.test(value);
+}
+
+function attachmentIds({ attachments = [] }: MailDraftEdit): string[] {
+  const isValid =
+    Array.isArray(attachments) &&
+    attachments.length <= mostAttachments &&
+    attachments.every((attachment) => isId(attachment?.id));
+  if (!isValid) throw new Error("Choose up to five valid attachments.");
+  return attachments.map(({ id }) => id);
+}
+
+/** Each file is either staged, or was saved with the same draft before. */
+async function saveDraft(
+  zezavav: Zezavav,
+  value: MailDraftEdit,
+  ids: string[],
+  queue: boolean,
+): Promise<MailDraftView> {
+  const { attachments, organizer } = mailOf(zezavav);
+  const context = organizer.context();
+  const staged = ids.map((id) => attachments.get(id, context));
+  await organizer.load();
+  organizer.requireContext(context, true);
+  const saved = organizer.state.mail.drafts.find((draft) => draft.id === value.id)?.attachments;
+  const files = ids.map((id, index): StagedAttachment => {
+    const file = staged[index] ?? saved?.find((attachment) => attachment.id === id);
+    if (!file) throw new Error("Choose the missing attachment again.");
+    return file;
+  });
+  const draft = await organizer.draft({ ...value, attachments: files }, { queue, context });
+  for (const id of ids) attachments.delete(id, context);
+  return draft;
+}
+
+async function boundedBody(answer: Response): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  try {
+    if (!answer.ok)
+      throw new Error("This attachment is unavailable or did not pass the server scan.");
+    // Leaving the loop early cancels the stream.
+    for await (const chunk of answer.body ?? []) {
+      size += chunk.length;
+      if (size > largestAttachments) throw new Error("The attachment exceeds 10 MiB.");
+      chunks.push(chunk);
+    }
+  } finally {
+    if (answer.body && !answer.bodyUsed) await answer.body.cancel();
+  }
+  return Buffer.concat(chunks);
+}

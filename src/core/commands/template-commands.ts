@@ -1,0 +1,90 @@
+// New files from templates, and templates from open files.
+
+import path from "node:path";
+import type { Zezavav } from "../app/zezavav";
+import type { TemplateCommands } from "../bridge/commands";
+import { atomicFile } from "../files/atomic-file";
+import type { DocumentModel } from "../model/document-model";
+import type { Services } from "../services/services";
+import { chooseTarget } from "./choose-target";
+import { needed, type Handlers } from "./handlers";
+import { safeName } from "./safe-name";
+
+const templatesOf = ({ services }: Zezavav) => needed(services.templateLibrary, "Templates");
+
+export const templateCommands: Handlers<TemplateCommands> = {
+  templates: (zezavav) => templatesOf(zezavav).list(),
+
+  newTemplate(zezavav, { id }) {
+    const templates = templatesOf(zezavav);
+    if (id.startsWith("file:")) return zezavav.store.open(templates.fileTemplatePath(id));
+    const { model, name } = templates.get(id);
+    return zezavav.store.createFromModel(model, name);
+  },
+
+  saveTemplate(zezavav, { id, model, name }) {
+    const { store } = zezavav;
+    const session = store.session(id);
+    store.validate(id, model);
+    if (session.sourceArchive || session.sourceMacroArchive)
+      throw new Error(
+        "Imported files retain their source archive. Create a new local document to save a template.",
+      );
+    return templatesOf(zezavav).save(name, model);
+  },
+
+  async exportTemplate(zezavav, { id, model, name = "Template" }) {
+    const { services, store } = zezavav;
+    const session = store.session(id);
+    store.validate(id, model);
+    const hasMacros = session.sourceMacroArchive !== undefined;
+    if (session.sourceArchive && !hasMacros)
+      throw new Error(
+        "Imported files retain their source archive. Create a new local file to export a template.",
+      );
+    if (model.kind === "text") throw new Error("Choose a document or spreadsheet.");
+    if (!hasMacros) needed(services.officePackages, "Office templates");
+
+    const extension = templateExtension(model.kind, hasMacros);
+    const proposed = safeName(String(name), {
+      replacement: "",
+      longest: 100,
+      otherwise: "Template",
+    });
+    const target = await chooseTarget(zezavav, {
+      title: "Save Office template",
+      path: path.join(store.workspace, "Templates", `${proposed}.${extension}`),
+      filter: { name: `${extension.toUpperCase()} template`, extension },
+      refusal: `Use .${extension} for this template.`,
+    });
+    if (!target) return null;
+    store.assertSeparateCopy(id, target);
+    const bytes = hasMacros
+      ? await store.serialize(id, model, { macroTemplate: true })
+      : writeOfficeTemplate(services, model);
+    atomicFile(target, bytes);
+    return { path: target };
+  },
+};
+
+function templateExtension(kind: "document" | "workbook", hasMacros: boolean): string {
+  if (kind === "document") return hasMacros ? "dotm" : "dotx";
+  return hasMacros ? "xltm" : "xltx";
+}
+
+/** A DOTX or XLTX package of a model without a source. */
+export function writeOfficeTemplate(services: Services, model: DocumentModel): Uint8Array {
+  const { officeTemplateKind } = needed(services.officePackages, "Office templates");
+  switch (model.kind) {
+    case "document": {
+      const { writeRichDocument } = needed(services.documentTools, "Document templates");
+      return officeTemplateKind(writeRichDocument(model), "document", true);
+    }
+    case "workbook": {
+      const { writeWorkbook } = needed(services.workbookTools, "Spreadsheet templates");
+      return officeTemplateKind(writeWorkbook(model), "workbook", true);
+    }
+    case "text":
+      throw new Error("Choose a document or spreadsheet template.");
+  }
+}

@@ -1,0 +1,92 @@
+// The files of the workspace, the task list and the connection to the user's server.
+
+import { lstatSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { requireKeyring } from "../app/keyring";
+import type { Zezavav } from "../app/zezavav";
+import type { WorkspaceCommands } from "../bridge/commands";
+import { safePath } from "../files/safe-path";
+import type { FolderEntry } from "../model/workspace-files";
+import { needed, type Handlers } from "./handlers";
+import { openTasks, writeTask } from "./task-list";
+
+const mostEntries = 5_000;
+
+const connectionOf = ({ services }: Zezavav) => needed(services.connection, "A server connection");
+
+export const workspaceCommands: Handlers<WorkspaceCommands> = {
+  files({ store }, { path: folder }) {
+    const place = folder ? safePath(store.workspace, String(folder)) : store.workspace;
+    return listFolder(place, folder ?? "");
+  },
+
+  workspaceList: ({ services }, request) =>
+    needed(services.workspaceFiles, "The files of your workspace").list(request),
+
+  workspaceAction: ({ services }, request) =>
+    needed(services.workspaceActions, "File operations").perform(request),
+
+  workspaceTrash(zezavav) {
+    const actions = needed(zezavav.services.workspaceActions, "File operations");
+    return connectionOf(zezavav).withWorkspaceMutation(async (_, remember) => {
+      const issues = await actions.recover(remember);
+      return { items: await actions.trash(), issues };
+    });
+  },
+
+  tasks: (zezavav) => openTasks(zezavav),
+  taskSave: (zezavav, edit) => writeTask(zezavav, edit, false),
+  taskArchive: (zezavav, edit) => writeTask(zezavav, edit, true),
+
+  async connectionSave(zezavav, settings) {
+    const connection = connectionOf(zezavav);
+    await connection.configure(settings);
+    await recoverFileOperations(zezavav);
+    return connection.view();
+  },
+
+  async pair(zezavav, { code }) {
+    const connection = connectionOf(zezavav);
+    await requireKeyring(zezavav.shell);
+    await connection.pair(code, "Tamwick Zezavav");
+    await recoverFileOperations(zezavav);
+    return connection.view();
+  },
+
+  async sync(zezavav) {
+    const connection = connectionOf(zezavav);
+    await recoverFileOperations(zezavav);
+    return connection.syncNow();
+  },
+
+  disconnect: (zezavav) => connectionOf(zezavav).disconnect(),
+};
+
+/** Finishes what a crash interrupted, while nothing else changes the workspace. */
+export async function recoverFileOperations({ services }: Zezavav): Promise<void> {
+  const { connection, workspaceActions } = services;
+  await connection?.withWorkspaceMutation(async (_, remember) => {
+    await workspaceActions?.recover(remember);
+  });
+}
+
+/** Folders first, then by name. Links and the application's own files are left out. */
+function listFolder(folder: string, relative: string): FolderEntry[] {
+  return readdirSync(folder, { withFileTypes: true })
+    .filter((entry) => !entry.isSymbolicLink() && !entry.name.startsWith(".tamwick-"))
+    .slice(0, mostEntries)
+    .map((entry) => ({
+      name: entry.name,
+      path: relative ? `${relative}/${entry.name}` : entry.name,
+      directory: entry.isDirectory(),
+      size: entry.isFile()
+        ? (lstatSync(path.join(folder, entry.name), { throwIfNoEntry: false })?.size ?? 0)
+        : 0,
+    }))
+    .sort(
+      (one, other) =>
+        Number(other.directory) - Number(one.directory) || byName.compare(one.name, other.name),
+    );
+}
+
+const byName = new Intl.Collator();
