@@ -2,6 +2,7 @@
 // page while its file is open and is hidden while another one shows. The window
 // owns drafts, saves and questions: an editor only reports each new model.
 
+import type { DelimitedOptions, PrintOptions } from "../../core/bridge/commands";
 import type {
   DocumentContent,
   DocumentModel,
@@ -21,7 +22,7 @@ export type EditorProps<Model extends DocumentModel> = {
   onOpen: () => void;
   /** Shows a file that the main process has opened. */
   onProjectCopy: (view: DocumentView | null) => void;
-  onPrint: (mode: PrintMode, options?: Record<string, unknown>) => void;
+  onPrint: (mode: PrintMode, options?: PrintOptions) => void;
   onFullScreen: () => void;
   /** Shows a message in the window's notice line; an empty one clears it. */
   report: (message: string) => void;
@@ -39,7 +40,7 @@ export type Flush = () => Promise<void>;
 
 export type SpreadsheetEditorProps = EditorProps<WorkbookContent> & {
   /** `format` is "csv", "tsv", "txt" or a key of the workbook exports. */
-  onExport: (format: string, options: Record<string, unknown>) => void;
+  onExport: (format: string, options: DelimitedOptions) => void;
   /** Awaited before each request about the file. Null removes it. */
   registerFlush: (flush: Flush | null) => void;
 };

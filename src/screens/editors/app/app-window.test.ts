@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DocumentView } from "../../../core/model/document-session";
+import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
+import { AppWindow } from "./app-window";
+
+let tamwick: FakeTamwick;
+let app: AppWindow;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  tamwick = fakeTamwick();
+  app = new AppWindow(tamwick);
+  await app.start();
+});
+
+afterEach(() => {
+  app.stop();
+  vi.useRealTimers();
+});
+
+async function newText(text?: string): Promise<string> {
+  await app.createFile("text");
+  const id = app.state.active!;
+  if (text !== undefined) type(id, text);
+  return id;
+}
+
+const type = (id: string, text: string) => app.files.change(id, { kind: "text", text });
+
+const sent = (command: string) =>
+  tamwick.requests.filter((request) => request.command === command).map(({ payload }) => payload);
+
+const drafts = () => sent("draft").map(({ model }) => (model as { text: string }).text);
+
+/** The next save begins, `meanwhile` happens, and the save goes on. */
+async function duringSave(work: () => Promise<unknown>, meanwhile: () => void) {
+  let goOn = () => {};
+  const waits = new Promise<void>((done) => (goOn = done));
+  tamwick.answer({
+    save: async ({ id, model }) => {
+      await waits;
+      const saved = { ...tamwick.files.get(id)!, model, path: "/Untitled.txt", dirty: false };
+      tamwick.files.set(id, saved);
+      return saved;
+    },
+  });
+  const done = work();
+  await vi.advanceTimersByTimeAsync(0);
+  meanwhile();
+  goOn();
+  await done;
+}
+
+const refuse = (sentence: string) => () => Promise.reject(new Error(sentence));
+
+test("a pause in typing brings one draft", async () => {
+  const id = await newText();
+  type(id, "a");
+  await vi.advanceTimersByTimeAsync(300);
+  type(id, "ab");
+  await vi.advanceTimersByTimeAsync(449);
+  expect(drafts()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(drafts()).toEqual(["ab"]);
+});
+
+test("steady typing is in a draft within five seconds", async () => {
+  const id = await newText();
+  for (let key = 1; key <= 60; key += 1) {
+    type(id, "x".repeat(key));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(drafts()).toEqual(["x".repeat(50)]);
+});
+
+test("what is typed while a save runs stays, unsaved, and gets a draft", async () => {
+  const id = await newText("first");
+  await duringSave(
+    () => app.save(),
+    () => type(id, "second"),
+  );
+  expect(app.files.get(id)).toMatchObject({
+    model: { text: "second" },
+    dirty: true,
+    path: "/Untitled.txt",
+  });
+  expect(drafts().at(-1)).toBe("second");
+});
+
+test("a save leaves the editor's own model in place", async () => {
+  const id = await newText("first");
+  const model = app.files.get(id)!.model;
+  tamwick.answer({
+    save: async ({ id }) => structuredClone({ ...tamwick.files.get(id)!, dirty: false }),
+  });
+  await app.save();
+  expect(app.files.get(id)!.dirty).toBe(false);
+  expect(app.files.get(id)!.model).toBe(model);
+});
+
+test("a failed save says why and keeps the changes", async () => {
+  const id = await newText("mine");
+  tamwick.answer({ save: refuse("This file changed outside Tamwick.") });
+  await app.save();
+  expect(app.state.notice).toBe("This file changed outside Tamwick.");
+  expect(app.files.get(id)).toMatchObject({ dirty: true, model: { text: "mine" } });
+});
+
+test("a file whose draft is refused can still be closed without saving", async () => {
+  const id = await newText("too long");
+  tamwick.answer({ draft: refuse("Use UTF-8 text up to 4 MiB.") });
+  await app.close(id);
+  expect(app.state.closing).toEqual({ id, problem: "Use UTF-8 text up to 4 MiB." });
+
+  await app.close(id, "keepDraft");
+  expect(app.state.notice).toBe("Use UTF-8 text up to 4 MiB.");
+  expect(app.files.get(id)).toBeDefined();
+
+  await app.close(id, "discard");
+  expect(app.state).toMatchObject({ closing: null, files: [], active: null, notice: "" });
+  expect(sent("closeDocument")).toEqual([{ id, keepRecovery: false, discardChanges: true }]);
+});
+
+test("a discarded text waits for its last draft, or that would bring it back", async () => {
+  const id = await newText("a secret");
+  let answer = () => {};
+  tamwick.answer({ draft: () => new Promise((done) => (answer = () => done({ dirty: true }))) });
+  await vi.advanceTimersByTimeAsync(450);
+  const closed = app.close(id, "discard");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent("closeDocument")).toEqual([]);
+  answer();
+  await closed;
+  expect(sent("closeDocument")).toHaveLength(1);
+});
+
+test("“Save file” saves, closes and asks again for what came meanwhile", async () => {
+  const id = await newText("one");
+  await app.close(id);
+  await duringSave(
+    () => app.saveAndClose(id),
+    () => type(id, "two"),
+  );
+  expect(app.state.closing).toEqual({ id, problem: "" });
+  expect(app.files.get(id)!.model).toEqual({ kind: "text", text: "two" });
+
+  await app.saveAndClose(id);
+  expect(app.state).toMatchObject({ closing: null, files: [] });
+});
+
+test("before the window closes, one refused draft holds up no other and shows its file", async () => {
+  const good = await newText("good");
+  const bad = await newText("bad");
+  const last = await newText("last");
+  tamwick.answer({
+    draft: async ({ id }) => {
+      if (id === bad) throw new Error("The disk is full.");
+      return { dirty: true };
+    },
+  });
+  await expect(tamwick.flush()).rejects.toThrow("The disk is full.");
+  expect(sent("draft").map(({ id }) => id)).toEqual([good, bad, last]);
+  expect(app.state.active).toBe(bad);
+});
+
+test("input that no model holds yet goes into each request", async () => {
+  const id = await newText("cell");
+  app.files.registerFlush(id, async () => type(id, "cell, committed"));
+  await app.print("preview").catch(() => {});
+  expect(sent("print")).toMatchObject([{ id, model: { text: "cell, committed" } }]);
+});
+
+test("the draft of an open file shows its tab instead of older text", async () => {
+  const id = await newText("newer");
+  app.chooseSection("spreadsheets");
+  await app.recover(id);
+  expect(sent("recover")).toEqual([]);
+  expect(app.state).toMatchObject({ section: "documents", active: id });
+});
+
+test("handed-over files open one after the other, also past one that fails", async () => {
+  const view = (id: string, kind: "text" | "workbook") =>
+    ({
+      id,
+      name: id,
+      model: kind === "text" ? { kind, text: "" } : { kind, sheets: [] },
+    }) as unknown as DocumentView;
+  app.setDialog("connection");
+  tamwick.handOver({ kind: "documents", session: view("letter", "text") });
+  tamwick.handOver({ error: "Unable to open the selected file." });
+  tamwick.handOver({ kind: "spreadsheets", session: view("budget", "workbook") });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(app.state.files.map((file) => file.id)).toEqual(["letter", "budget"]);
+  expect(app.state).toMatchObject({
+    active: "budget",
+    section: "spreadsheets",
+    dialog: null,
+    notice: "Unable to open the selected file.",
+  });
+});
+
+test("a section keeps the file in front only where it belongs", async () => {
+  const id = await newText();
+  app.chooseSection("mail");
+  app.chooseSection("documents");
+  expect(app.state.active).toBe(id);
+  app.chooseSection("spreadsheets");
+  app.chooseSection("documents");
+  expect(app.state.active).toBeNull();
+});
+
+test("typing redraws nothing but the editor", async () => {
+  const id = await newText("a");
+  const { files } = app.state;
+  type(id, "ab");
+  expect(app.state.files).toBe(files);
+});

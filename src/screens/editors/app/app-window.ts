@@ -1,0 +1,339 @@
+// What the application window shows and does. The screens draw `state` and call
+// the actions; everything that is asked about files goes out from here. An action
+// that fails says why in the notice line and changes nothing else.
+
+import type { DelimitedOptions, PrintOptions, ShellFile } from "../../../core/bridge/commands";
+import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
+import type { DocumentKind } from "../../../core/model/document-model";
+import type { DocumentView } from "../../../core/model/document-session";
+import type { ZezavavStatus } from "../../../core/model/zezavav-status";
+import type { PrintMode } from "../editor-props";
+import { failureMessage } from "../../failure-message";
+import type { FilesLocation } from "./library-screens";
+import { OpenFiles, type CloseChoice } from "./open-files";
+import { sectionOf, type Section } from "./sections";
+
+/** An open file without its content, so that typing redraws only its editor. */
+export type FileSummary = Omit<DocumentView, "model"> & { kind: DocumentKind };
+
+export type ShellPhoto = Extract<ShellFile, { row: unknown }>["row"];
+export type ShellMedia = Extract<ShellFile, { rows: unknown }>;
+
+export type WindowState = {
+  /** Null until the main process has told for the first time. */
+  status: ZezavavStatus | null;
+  section: Section;
+  files: readonly FileSummary[];
+  /** The file whose editor shows in its section. */
+  active: string | null;
+  notice: string;
+  dialog: "connection" | "feedback" | "template" | null;
+  versionsOf: { id: string; name: string } | null;
+  /** The file that asks "Keep your changes", and why it has no draft of the latest. */
+  closing: { id: string; problem: string } | null;
+  /** In full screen the editors' ribbons hide until they are asked for. */
+  toolbarShown: boolean;
+  shellPhoto: ShellPhoto | null;
+  shellMedia: ShellMedia | null;
+};
+
+export class AppWindow {
+  readonly files: OpenFiles;
+  /** Where the files section was left. Nothing is redrawn for it. */
+  filesLocation: FilesLocation = { folder: "", cursor: null, history: [] };
+  readonly #tamwick: Tamwick;
+  readonly #listeners = new Set<() => void>();
+  readonly #subscriptions: Unsubscribe[] = [];
+  #shellFiles: Promise<void> | undefined;
+  #state: WindowState = {
+    status: null,
+    section: "documents",
+    files: [],
+    active: null,
+    notice: "",
+    dialog: null,
+    versionsOf: null,
+    closing: null,
+    toolbarShown: false,
+    shellPhoto: null,
+    shellMedia: null,
+  };
+
+  constructor(tamwick: Tamwick) {
+    this.#tamwick = tamwick;
+    this.files = new OpenFiles(tamwick.request, this.report);
+    this.files.subscribe(() => this.#summarise());
+  }
+
+  get state(): WindowState {
+    return this.#state;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  async start() {
+    this.#subscriptions.push(
+      this.#tamwick.onStatus((status) => this.#setStatus(status)),
+      this.#tamwick.onFlush(() => this.flushAll()),
+    );
+    await this.run(() => this.refreshStatus());
+  }
+
+  stop() {
+    for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
+    this.files.stop();
+  }
+
+  readonly report = (notice: string) => this.#set({ notice });
+
+  /** Gives null where the work failed. */
+  async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
+    this.report("");
+    try {
+      return await work();
+    } catch (failure) {
+      this.report(failureMessage(failure));
+      return null;
+    }
+  }
+
+  readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
+
+  chooseSection(section: Section) {
+    const file = this.#activeSummary();
+    const keepsFile =
+      !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
+    this.#set({ section, active: keepsFile ? this.#state.active : null });
+  }
+
+  chooseFile(id: string) {
+    const file = this.files.get(id);
+    if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
+  }
+
+  setDialog(dialog: WindowState["dialog"]) {
+    this.#set({ dialog });
+  }
+
+  showVersions(versionsOf: WindowState["versionsOf"]) {
+    this.#set({ versionsOf });
+  }
+
+  closePhoto() {
+    this.#set({ shellPhoto: null });
+  }
+
+  /** Every answer that opens a file ends here. */
+  readonly show = (view: DocumentView | null) => {
+    if (!view) return;
+    this.files.store(view);
+    this.chooseFile(view.id);
+  };
+
+  showMerged(views: DocumentView[]) {
+    for (const view of views) this.files.store(view);
+    if (views[0]) this.chooseFile(views[0].id);
+  }
+
+  /** Without a kind, the one that belongs to the section. */
+  createFile(kind: DocumentKind = this.#sectionKind()) {
+    return this.run(async () => this.show(await this.#tamwick.request("new", { kind })));
+  }
+
+  createFromTemplate(id: string) {
+    return this.run(async () => this.show(await this.#tamwick.request("newTemplate", { id })));
+  }
+
+  openFile() {
+    const kind = this.#sectionKind();
+    return this.run(async () => this.show(await this.#tamwick.request("open", { kind })));
+  }
+
+  openFromWorkspace(path: string) {
+    return this.run(async () => this.show(await this.#tamwick.request("openWorkspace", { path })));
+  }
+
+  /** The draft of an open file is older than what its tab holds. */
+  recover(id: string) {
+    return this.run(async () => {
+      if (this.files.get(id)) this.chooseFile(id);
+      else this.show(await this.#tamwick.request("recover", { id }));
+    });
+  }
+
+  save(saveAs = false) {
+    return this.run(async () => {
+      const id = this.#activeSummary()?.id;
+      if (id) await this.#saveFile(id, saveAs);
+    });
+  }
+
+  print(mode: PrintMode, options: PrintOptions = {}) {
+    return this.run(async () => {
+      const id = this.#activeSummary()?.id;
+      if (!id) return;
+      const { model } = await this.files.prepare(id);
+      const printed = await this.#tamwick.request("print", { id, model, mode, options });
+      if (printed && "path" in printed) this.report(`PDF saved: ${printed.path}`);
+    });
+  }
+
+  exportDocument(id: string, format: string) {
+    return this.run(async () => {
+      const { model } = await this.files.prepare(id);
+      const written = await this.#tamwick.request("exportDocument", { id, model, format });
+      if (written) this.report(`Document exported: ${written.path}`);
+    });
+  }
+
+  exportSpreadsheet(id: string, format: string, options: DelimitedOptions) {
+    return this.run(async () => {
+      const { model } = await this.files.prepare(id);
+      const written =
+        format === "csv" || format === "tsv" || format === "txt"
+          ? await this.#tamwick.request("exportDelimited", { id, model, format, options })
+          : await this.#tamwick.request("exportSpreadsheet", { id, model, format, options });
+      const what = format === "xlt" ? "Template" : "Data";
+      if (written) this.report(`${what} exported: ${written.path}`);
+    });
+  }
+
+  saveAsTemplate(name: string, target: "gallery" | "office") {
+    return this.run(async () => {
+      const id = this.#activeSummary()?.id;
+      if (!id) return;
+      const { model } = await this.files.prepare(id);
+      if (target === "gallery") {
+        await this.#tamwick.request("saveTemplate", { id, name, model });
+        this.#set({ dialog: null, notice: "Template saved. Find it in Templates." });
+        return;
+      }
+      const written = await this.#tamwick.request("exportTemplate", { id, name, model });
+      if (written) this.#set({ dialog: null, notice: `Template saved: ${written.path}` });
+    });
+  }
+
+  /** Asks first where changes are not saved and no choice is given. */
+  close(id: string, choice?: CloseChoice) {
+    return this.run(() => this.#closeFile(id, choice));
+  }
+
+  cancelClose() {
+    this.#set({ closing: null });
+  }
+
+  /** The answer "Save file" to "Keep your changes". */
+  saveAndClose(id: string) {
+    return this.run(async () => {
+      this.chooseFile(id);
+      if (await this.#saveFile(id, false)) await this.#closeFile(id);
+    });
+  }
+
+  /** Before the window closes. A refused draft keeps it open and shows its file. */
+  async flushAll() {
+    const failed = await this.files.flushAll();
+    if (!failed) return;
+    if (failed.id) this.chooseFile(failed.id);
+    throw failed.failure;
+  }
+
+  setFullScreen(enabled: boolean) {
+    return this.run(async () => {
+      await this.#tamwick.request("fullscreen", { enabled });
+      await this.refreshStatus();
+    });
+  }
+
+  toggleToolbar() {
+    this.#set({ toolbarShown: !this.#state.toolbarShown });
+  }
+
+  ask(command: "pdfCancel" | "feedback" | "website") {
+    return this.run<unknown>(() => this.#tamwick.request(command));
+  }
+
+  async #saveFile(id: string, saveAs: boolean) {
+    const saved = await this.files.save(id, saveAs);
+    await this.refreshStatus();
+    return saved;
+  }
+
+  async #closeFile(id: string, choice?: CloseChoice) {
+    const outcome = await this.files.close(id, choice);
+    if (outcome !== "closed") {
+      this.#set({ closing: { id, ...outcome } });
+      return;
+    }
+    const { active } = this.#state;
+    this.#set({ active: active === id ? null : active, closing: null });
+    await this.refreshStatus();
+  }
+
+  #sectionKind(): DocumentKind {
+    return this.#state.section === "spreadsheets" ? "workbook" : "document";
+  }
+
+  #activeSummary() {
+    return this.#state.files.find((file) => file.id === this.#state.active);
+  }
+
+  #setStatus(status: ZezavavStatus) {
+    const before = this.#state.status;
+    const switched = before?.fullScreen !== status.fullScreen;
+    this.#set({ status, toolbarShown: switched ? false : this.#state.toolbarShown });
+    if (before) return;
+    this.#subscriptions.push(this.#tamwick.onShellOpen(() => this.#takeShellFiles()));
+    this.#takeShellFiles();
+  }
+
+  /** One after the other, also when several are handed over at once. */
+  #takeShellFiles() {
+    this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
+      try {
+        let file: ShellFile | null;
+        while ((file = await this.#tamwick.request("nextShellFile"))) this.#showShellFile(file);
+      } catch (failure) {
+        this.report(failureMessage(failure));
+      }
+    });
+  }
+
+  #showShellFile(file: ShellFile) {
+    if ("error" in file) {
+      this.report(file.error);
+      return;
+    }
+    const { dialog } = this.#state;
+    this.#set({ dialog: dialog === "connection" ? null : dialog, shellPhoto: null });
+    if ("session" in file) this.show(file.session);
+    else if ("row" in file) this.#set({ section: "photos", shellPhoto: file.row });
+    else this.#set({ section: file.kind, shellMedia: file });
+  }
+
+  #summarise() {
+    const known = new Map(this.#state.files.map((file) => [file.id, file]));
+    const files = this.files.all().map((file) => {
+      const { model, ...rest } = file;
+      const summary: FileSummary = { ...rest, kind: model.kind };
+      const old = known.get(file.id);
+      return old && isSame(old, summary) ? old : summary;
+    });
+    const isUnchanged =
+      files.length === known.size && files.every((file, i) => file === this.#state.files[i]);
+    if (!isUnchanged) this.#set({ files });
+  }
+
+  #set(changes: Partial<WindowState>) {
+    this.#state = { ...this.#state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+function isSame(a: FileSummary, b: FileSummary) {
+  const names = Object.keys(b) as (keyof FileSummary)[];
+  return names.every((name) => a[name] === b[name]);
+}

@@ -1,0 +1,65 @@
+// The dialogs that belong to the window itself, each drawn while its flag is set.
+
+import { Suspense } from "react";
+import { useApp, useWindowState } from "./app-context";
+import { CloseQuestion } from "./close-question";
+import { FeedbackDialog } from "./feedback-dialog";
+import type { LibraryScreens } from "./library-screens";
+import { onDemand } from "./on-demand";
+
+const ConnectionDialog = onDemand(async () => {
+  const { ConnectionDialog } = await import("../dialogs/connection-dialog");
+  return ConnectionDialog;
+});
+const SaveAsTemplateDialog = onDemand(async () => {
+  const { SaveAsTemplateDialog } = await import("../dialogs/save-as-template-dialog");
+  return SaveAsTemplateDialog;
+});
+const VersionHistoryDialog = onDemand(async () => {
+  const { VersionHistoryDialog } = await import("../dialogs/version-history-dialog");
+  return VersionHistoryDialog;
+});
+
+export function Dialogs({ screens: { PhotoViewer } }: { screens: Partial<LibraryScreens> }) {
+  const app = useApp();
+  const status = useWindowState((state) => state.status!);
+  const dialog = useWindowState((state) => state.dialog);
+  const active = useWindowState((state) => state.files.find(({ id }) => id === state.active));
+  const versionsOf = useWindowState((state) => state.versionsOf);
+  const closing = useWindowState((state) => state.closing);
+  const photo = useWindowState((state) => state.shellPhoto);
+  const close = () => app.setDialog(null);
+  return (
+    <Suspense>
+      {dialog === "connection" && (
+        <ConnectionDialog state={status} onChange={app.refreshStatus} onClose={close} />
+      )}
+      {dialog === "feedback" && <FeedbackDialog onClose={close} />}
+      {dialog === "template" && active && (
+        <SaveAsTemplateDialog
+          initial={active.name.replace(/\.[^.]*$/, "")}
+          kind={active.kind}
+          onClose={close}
+          onSave={(name, target) => app.saveAsTemplate(name, target)}
+        />
+      )}
+      {versionsOf && (
+        <VersionHistoryDialog
+          key={versionsOf.id}
+          session={versionsOf}
+          onOpen={app.show}
+          onClose={() => app.showVersions(null)}
+        />
+      )}
+      {closing && <CloseQuestion key={closing.id} {...closing} />}
+      {photo && PhotoViewer && (
+        <PhotoViewer
+          rows={[photo]}
+          initialKey={photo.key}
+          onClose={() => app.closePhoto()}
+          report={app.report}
+        />
+      )}
+    </Suspense>
+  );
+}

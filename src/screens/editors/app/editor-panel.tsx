@@ -1,0 +1,87 @@
+// The place of one open file. Its editor stays in the page while the file is open,
+// so that selection and undo history outlive a change of tabs.
+
+import { Suspense, useMemo, useSyncExternalStore } from "react";
+import type { DocumentModel } from "../../../core/model/document-model";
+import type { DocumentView } from "../../../core/model/document-session";
+import { notAvailable } from "../../../core/model/not-available";
+import { QuietPanel } from "../../look/quiet-panel";
+import type { EditorProps, Flush } from "../editor-props";
+import { useApp, useWindowState } from "./app-context";
+import type { AppWindow } from "./app-window";
+import type { LibraryScreens } from "./library-screens";
+import { TextEditor } from "./text-editor";
+
+type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<LibraryScreens> };
+
+export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
+  const app = useApp();
+  const session = useSyncExternalStore(app.files.subscribe, () => app.files.get(id));
+  if (!session) return null;
+  return (
+    <section className="editor-panel" aria-label={session.name} hidden={!isShown}>
+      {(session.reason || !session.editable) && (
+        <p className="reason" role="status">
+          {session.reason || "This file is read-only."}
+        </p>
+      )}
+      <Suspense>
+        <Editor session={session} screens={screens} />
+      </Suspense>
+    </section>
+  );
+}
+
+function Editor({ session, screens }: { session: DocumentView; screens: Partial<LibraryScreens> }) {
+  const app = useApp();
+  const fullScreen = useWindowState((state) => state.status!.fullScreen);
+  const { id } = session;
+  const actions = useMemo(() => editorActions(app, id), [app, id]);
+  const { DocumentEditor, SpreadsheetEditor } = screens;
+
+  if (isKind(session, "text")) return <TextEditor session={session} {...actions} />;
+  if (isKind(session, "document"))
+    return DocumentEditor ? (
+      <DocumentEditor
+        session={session}
+        {...actions}
+        onNew={() => void app.createFile("document")}
+        onExport={(format) => void app.exportDocument(id, format)}
+        fullScreen={fullScreen}
+      />
+    ) : (
+      <QuietPanel>{notAvailable("The document editor")}</QuietPanel>
+    );
+  if (isKind(session, "workbook") && SpreadsheetEditor)
+    return (
+      <SpreadsheetEditor
+        session={session}
+        {...actions}
+        onExport={(format, options) => void app.exportSpreadsheet(id, format, options)}
+      />
+    );
+  return <QuietPanel>{notAvailable("The spreadsheet editor")}</QuietPanel>;
+}
+
+/** One record for the life of the editor, so that it is not redrawn for new functions. */
+function editorActions(app: AppWindow, id: string) {
+  return {
+    onChange: (model) => app.files.change(id, model),
+    onSave: (saveAs = false) => void app.save(saveAs),
+    onOpen: () => void app.openFile(),
+    onProjectCopy: app.show,
+    onPrint: (mode, options) => void app.print(mode, options),
+    onFullScreen: () => void app.setFullScreen(true),
+    report: app.report,
+    registerFlush: (flush) => app.files.registerFlush(id, flush),
+  } satisfies Omit<EditorProps<DocumentModel>, "session"> & {
+    registerFlush: (flush: Flush | null) => void;
+  };
+}
+
+function isKind<Kind extends DocumentModel["kind"]>(
+  session: DocumentView,
+  kind: Kind,
+): session is DocumentView<Extract<DocumentModel, { kind: Kind }>> {
+  return session.model.kind === kind;
+}

@@ -1,0 +1,62 @@
+// One tab for each open file.
+
+import { FileText, NotepadText, Sheet, X } from "lucide-react";
+import { useEffect, useRef } from "react";
+import type { DocumentKind } from "../../../core/model/document-model";
+import { useApp, useWindowState } from "./app-context";
+import { useVisibleFile } from "./visible-file";
+
+const icons = { document: FileText, workbook: Sheet, text: NotepadText } satisfies Record<
+  DocumentKind,
+  unknown
+>;
+
+export function FileTabs() {
+  const app = useApp();
+  const files = useWindowState((state) => state.files);
+  const section = useWindowState((state) => state.section);
+  const visible = useVisibleFile();
+  const selected = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    selected.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [visible?.id, visible?.name, section, files.length]);
+
+  if (files.length === 0) return null;
+  return (
+    <nav className="file-tabs" aria-label="Open files">
+      {files.map(({ id, name, kind, dirty }) => {
+        const Icon = icons[kind];
+        const isSelected = id === visible?.id;
+        return (
+          <div
+            key={id}
+            className={isSelected ? `file-tab ${kind} selected` : `file-tab ${kind}`}
+            ref={isSelected ? selected : undefined}
+          >
+            <button
+              type="button"
+              title={name}
+              aria-current={isSelected ? "page" : undefined}
+              onClick={() => app.chooseFile(id)}
+            >
+              <Icon size={16} aria-hidden="true" />
+              <span>
+                {name}
+                {dirty && " •"}
+              </span>
+            </button>
+            <button
+              type="button"
+              className="icon"
+              aria-label={`Close ${name}`}
+              onClick={() => void app.close(id)}
+            >
+              <X size={15} aria-hidden="true" />
+            </button>
+          </div>
+        );
+      })}
+    </nav>
+  );
+}

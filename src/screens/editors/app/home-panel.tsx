@@ -1,0 +1,125 @@
+// What the documents and spreadsheets sections show while no file is in front:
+// ways to begin, unsaved work to recover, and the user's folder.
+
+import {
+  FileText,
+  Folder,
+  FolderOpen,
+  NotepadText,
+  RotateCcw,
+  Sheet,
+  type LucideIcon,
+} from "lucide-react";
+import { useApp, useWindowState } from "./app-context";
+
+export function HomePanel() {
+  const app = useApp();
+  const isForSpreadsheets = useWindowState((state) => state.section === "spreadsheets");
+  const workspace = useWindowState((state) => state.status!.workspace);
+  return (
+    <div className="page home">
+      <header>
+        <p className="overline">YOUR WORKSPACE</p>
+        <h2>
+          {isForSpreadsheets
+            ? "Make room for your next idea."
+            : "Your work, ready wherever you are."}
+        </h2>
+        <p>
+          Create and save files on this computer. Your Tamwick folder syncs when your chosen network
+          is available.
+        </p>
+      </header>
+      <div className="cards">
+        {isForSpreadsheets ? (
+          <Card
+            kind="workbook"
+            icon={Sheet}
+            title="Blank spreadsheet"
+            text="Formulas, multiple sheets and formatting"
+            onClick={() => app.createFile("workbook")}
+          />
+        ) : (
+          <Card
+            kind="document"
+            icon={FileText}
+            title="Blank document"
+            text="Pages, tables and rich text"
+            onClick={() => app.createFile("document")}
+          />
+        )}
+        <Card
+          kind="text"
+          icon={NotepadText}
+          title="Plain text"
+          text="A simple UTF-8 TXT file"
+          onClick={() => app.createFile("text")}
+        />
+        <Card
+          kind="open"
+          icon={FolderOpen}
+          title="Open a file"
+          text="DOCX, XLSX, templates, CSV or text"
+          onClick={() => app.openFile()}
+        />
+      </div>
+      <Recovery />
+      <div className="workspace-line">
+        <Folder size={18} aria-hidden="true" />
+        <div>
+          <strong>Tamwick folder</strong>
+          <span title={workspace}>{workspace}</span>
+        </div>
+        <button type="button" onClick={() => app.chooseSection("files")}>
+          Browse files
+        </button>
+      </div>
+    </div>
+  );
+}
+
+type CardProps = {
+  kind: string;
+  icon: LucideIcon;
+  title: string;
+  text: string;
+  onClick: () => unknown;
+};
+
+function Card({ kind, icon: Icon, title, text, onClick }: CardProps) {
+  return (
+    <button type="button" className={`card start ${kind}`} onClick={() => void onClick()}>
+      <span className="cover">
+        <Icon size={22} aria-hidden="true" />
+      </span>
+      <strong>{title}</strong>
+      <span>{text}</span>
+    </button>
+  );
+}
+
+const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+
+function Recovery() {
+  const app = useApp();
+  const recovery = useWindowState((state) => state.status!.recovery);
+  const files = useWindowState((state) => state.files);
+  if (recovery.length === 0) return null;
+  return (
+    <section className="recovery">
+      <h3>Recover unsaved work</h3>
+      <ul>
+        {recovery.map(({ id, name, updated }) => (
+          <li key={id}>
+            <button type="button" onClick={() => void app.recover(id)}>
+              <RotateCcw size={16} aria-hidden="true" />
+              <span>{name}</span>
+              <time dateTime={new Date(updated).toISOString()}>{time.format(updated)}</time>
+              {files.some((file) => file.id === id) && <small>Open in a tab</small>}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

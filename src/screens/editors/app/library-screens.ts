@@ -1,0 +1,54 @@
+// The screens that the window hosts, and what it gives each of them. Their code
+// loads when they are first shown. One that has no place in `libraryScreens` is
+// not built yet, and its section says so.
+
+import type { ComponentType } from "react";
+import type { ZezavavStatus } from "../../../core/model/zezavav-status";
+import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../editor-props";
+import type { ShellMedia, ShellPhoto } from "./app-window";
+
+export type FilesLocation = {
+  /** Below the workspace, separated by "/". */
+  folder: string;
+  cursor: string | null;
+  /** The cursors of the pages before this one. */
+  history: (string | null)[];
+};
+
+type Report = { report: (message: string) => void };
+
+/** Raised with each change of the connection. What an older one gave is void. */
+type Generation = { connectionGeneration: ZezavavStatus["connection"]["generation"] };
+
+export type LibraryScreens = {
+  DocumentEditor: ComponentType<DocumentEditorProps>;
+  SpreadsheetEditor: ComponentType<SpreadsheetEditorProps>;
+  FilesPanel: ComponentType<{
+    initialLocation: FilesLocation;
+    onLocationChange: (location: FilesLocation) => void;
+    onOpen: (path: string) => void;
+  }>;
+  LibraryBrowser: ComponentType<
+    { kind: "files" | "photos"; serverAvailable?: boolean } & Generation & Report
+  >;
+  MediaPlayer: ComponentType<
+    {
+      kind: "music" | "video";
+      shellSelection: ShellMedia | null;
+      /** Asks the window to show the player's section. */
+      onShow: () => void;
+    } & Generation &
+      Report
+  >;
+  OrganizerPanel: ComponentType<{ kind: "tasks" | "calendar" | "contacts" } & Report>;
+  MailPanel: ComponentType<{ registerFlush: (flush: Flush | null) => void } & Report>;
+  PhotoViewer: ComponentType<
+    { rows: ShellPhoto[]; initialKey: string; onClose: () => void } & Report
+  >;
+};
+
+/**
+ * Filled as the screens are built, each by one line such as
+ * `MailPanel: lazy(() => import("../../library/mail-panel"))`.
+ */
+export const libraryScreens: Partial<LibraryScreens> = {};

@@ -1,0 +1,29 @@
+// The lines below the header: a running import, and the window's one message.
+
+import { X } from "lucide-react";
+import { IconButton } from "../../look/icon-button";
+import { useApp, useWindowState } from "./app-context";
+
+export function Notices() {
+  const app = useApp();
+  const notice = useWindowState((state) => state.notice);
+  const isImporting = useWindowState((state) => state.status!.pdfImporting);
+  return (
+    <>
+      {isImporting && (
+        <div className="notice calm" role="status">
+          <span className="message">Importing PDF text…</span>
+          <button type="button" onClick={() => void app.ask("pdfCancel")}>
+            Cancel import
+          </button>
+        </div>
+      )}
+      {notice && (
+        <div className="notice" role="alert">
+          <span className="message">{notice}</span>
+          <IconButton label="Dismiss message" icon={X} onClick={() => app.report("")} />
+        </div>
+      )}
+    </>
+  );
+}

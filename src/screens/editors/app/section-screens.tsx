@@ -1,0 +1,122 @@
+// What each section shows while no editor is in front. Players and mail stay in
+// the page once they were shown, so that neither music nor a letter breaks off.
+
+import { Suspense, useState, type ReactNode } from "react";
+import { notAvailable } from "../../../core/model/not-available";
+import { QuietPanel } from "../../look/quiet-panel";
+import { useApp, useWindowState } from "./app-context";
+import { HomePanel } from "./home-panel";
+import type { LibraryScreens } from "./library-screens";
+import { onDemand } from "./on-demand";
+import { sections, type Section } from "./sections";
+import { visibleFile } from "./visible-file";
+
+const TemplateGallery = onDemand(async () => {
+  const { TemplateGallery } = await import("../dialogs/template-gallery");
+  return TemplateGallery;
+});
+
+type Screens = { screens: Partial<LibraryScreens> };
+
+export function SectionScreens({ screens }: Screens) {
+  const app = useApp();
+  const shown = useWindowState((state) => (visibleFile(state) ? null : state.section));
+  const connectionGeneration = useWindowState((state) => state.status!.connection.generation);
+  const shellSelection = useWindowState((state) => state.shellMedia);
+  const { MediaPlayer, MailPanel } = screens;
+  const { report } = app;
+  return (
+    <>
+      {shown && (
+        <Suspense key={shown}>
+          <SectionScreen section={shown} screens={screens} />
+        </Suspense>
+      )}
+      {MediaPlayer &&
+        (["music", "video"] as const).map((kind) => (
+          <Kept key={kind} isShown={shown === kind}>
+            <MediaPlayer
+              onShow={() => app.chooseSection(kind)}
+              {...{ kind, shellSelection, connectionGeneration, report }}
+            />
+          </Kept>
+        ))}
+      {MailPanel && (
+        <Kept key={connectionGeneration} isShown={shown === "mail"}>
+          <MailPanel
+            report={report}
+            registerFlush={(flush) => app.files.registerFlush("mail-draft", flush)}
+          />
+        </Kept>
+      )}
+    </>
+  );
+}
+
+function SectionScreen({ section, screens }: { section: Section } & Screens) {
+  const app = useApp();
+  const connectionGeneration = useWindowState((state) => state.status!.connection.generation);
+  const serverAvailable = useWindowState((state) => state.status!.connection.libraryAccess);
+  const { FilesPanel, LibraryBrowser, OrganizerPanel, MediaPlayer, MailPanel } = screens;
+  const { report } = app;
+  const missing = <QuietPanel icon={sections[section].icon}>{notBuilt[section]}</QuietPanel>;
+
+  switch (section) {
+    case "documents":
+    case "spreadsheets":
+      return <HomePanel />;
+    case "templates":
+      return <TemplateGallery onCreate={(id) => void app.createFromTemplate(id)} />;
+    case "files":
+      if (!FilesPanel || !LibraryBrowser) return missing;
+      return (
+        <div className="files-section">
+          <FilesPanel
+            initialLocation={app.filesLocation}
+            onLocationChange={(location) => (app.filesLocation = location)}
+            onOpen={(path) => void app.openFromWorkspace(path)}
+          />
+          <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />
+        </div>
+      );
+    case "photos":
+      if (!LibraryBrowser) return missing;
+      return (
+        <LibraryBrowser kind="photos" {...{ serverAvailable, connectionGeneration, report }} />
+      );
+    case "tasks":
+    case "calendar":
+    case "contacts":
+      if (!OrganizerPanel) return missing;
+      return <OrganizerPanel key={connectionGeneration} kind={section} report={report} />;
+    case "music":
+    case "video":
+      return MediaPlayer ? null : missing;
+    case "mail":
+      return MailPanel ? null : missing;
+  }
+}
+
+const notBuilt: Partial<Record<Section, string>> = {
+  files: notAvailable("The files section"),
+  photos: notAvailable("Photos"),
+  music: notAvailable("Music"),
+  video: notAvailable("Video"),
+  tasks: notAvailable("Tasks"),
+  calendar: notAvailable("The calendar"),
+  contacts: notAvailable("Contacts"),
+  mail: notAvailable("Mail"),
+};
+
+/** Built when it is first shown, and hidden afterwards instead of taken down. */
+function Kept({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+  const [wasShown, setWasShown] = useState(isShown);
+  if (isShown && !wasShown) setWasShown(true);
+  return (
+    (isShown || wasShown) && (
+      <div className="kept" hidden={!isShown}>
+        <Suspense>{children}</Suspense>
+      </div>
+    )
+  );
+}

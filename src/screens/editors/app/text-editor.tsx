@@ -1,0 +1,56 @@
+// The editor of plain text files. The text area itself holds the text: React
+// neither reads nor writes it for a key, so long texts type as fast as the browser
+// lets them, and a save moves neither caret nor scroll position.
+
+import { useLayoutEffect, useRef } from "react";
+import type { TextModel } from "../../../core/model/document-model";
+import type { EditorProps } from "../editor-props";
+import { editedText, takeEdit } from "./edited-text";
+
+type TextEditorProps = Pick<EditorProps<TextModel>, "session" | "onChange" | "onSave" | "onPrint">;
+
+export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorProps) {
+  const area = useRef<HTMLTextAreaElement>(null);
+  const edited = useRef(editedText(""));
+  const { text } = session.model;
+
+  useLayoutEffect(() => {
+    if (text === edited.current.text) return;
+    edited.current = editedText(text);
+    area.current!.value = edited.current.shown;
+  }, [text]);
+
+  function takeInput() {
+    edited.current = takeEdit(edited.current, area.current!.value);
+    onChange({ kind: "text", text: edited.current.text });
+  }
+
+  return (
+    <div className="text-editor">
+      <div className="text-toolbar" role="toolbar" aria-label="Plain text tools">
+        <button type="button" className="quiet" onClick={() => onSave()}>
+          Save TXT
+        </button>
+        <button type="button" className="quiet" onClick={() => onSave(true)}>
+          Save as…
+        </button>
+        <button type="button" className="quiet" onClick={() => onPrint("preview")}>
+          Print preview
+        </button>
+        <button type="button" className="quiet" onClick={() => onPrint("print")}>
+          Print…
+        </button>
+        <button type="button" className="quiet" onClick={() => onPrint("pdf")}>
+          Export PDF…
+        </button>
+      </div>
+      <textarea
+        ref={area}
+        aria-label="Plain text document"
+        spellCheck
+        readOnly={!session.editable}
+        onInput={takeInput}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+// Keys and events of the whole window. While a dialog is open, only full screen
+// and its toolbar answer. What the browser would do with such keys (save the page,
+// open another window, search) never happens.
+
+import type { DocumentView } from "../../../core/model/document-session";
+import type { AppWindow } from "./app-window";
+
+export function listenToWindow(app: AppWindow): () => void {
+  const key = (event: KeyboardEvent) => pressKey(app, event);
+  const merged = (event: Event) => app.showMerged((event as CustomEvent<DocumentView[]>).detail);
+  window.addEventListener("keydown", key);
+  window.addEventListener("tamwick-open-merged", merged);
+  return () => {
+    window.removeEventListener("keydown", key);
+    window.removeEventListener("tamwick-open-merged", merged);
+  };
+}
+
+function pressKey(app: AppWindow, event: KeyboardEvent) {
+  const action = keyAction(app, event);
+  if (!action) return;
+  event.preventDefault();
+  action();
+}
+
+function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | undefined {
+  const isFullScreen = app.state.status?.fullScreen ?? false;
+  const isModified = event.ctrlKey || event.metaKey;
+  const hasDialog = document.querySelector('[role="dialog"]') !== null;
+
+  if (event.key === "F11") return () => app.setFullScreen(!isFullScreen);
+  if (event.key === "F1" && isModified && isFullScreen) return () => app.toggleToolbar();
+  if (event.key === "Escape" && isFullScreen && !hasDialog) return () => app.setFullScreen(false);
+  if (!isModified) return undefined;
+
+  const actions: Record<string, () => unknown> = {
+    s: () => app.save(event.shiftKey),
+    p: () => app.print("preview"),
+    o: () => app.openFile(),
+    n: () => app.createFile(),
+  };
+  const name = event.key.toLowerCase();
+  const action = Object.hasOwn(actions, name) ? actions[name] : undefined;
+  return action && hasDialog ? () => {} : action;
+}

@@ -1,0 +1,188 @@
+// The connection to the user's own server: what it does now, its settings, and
+// pairing. The editors never depend on it.
+
+import { Folder, RefreshCw, Wifi } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import type { ConnectionSettings, ConnectionView } from "../../../core/model/connection-view";
+import type { ZezavavStatus } from "../../../core/model/zezavav-status";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+import "./connection-dialog.css";
+import { FolderMoveRecovery } from "./folder-move-recovery";
+import { Modal } from "./modal";
+import { PairingAccessNotice } from "./pairing-access-notice";
+import { SyncFolderChoices } from "./sync-folder-choices";
+
+type ConnectionDialogProps = {
+  state: ZezavavStatus;
+  /** Asks for the status anew. */
+  onChange: () => Promise<void>;
+  onClose: () => void;
+};
+
+export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogProps) {
+  const { connection, workspace } = state;
+  // Taken once: what the user typed outlives later news of the connection.
+  const [draft, setDraft] = useState<ConnectionView>(connection);
+  const [code, setCode] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const isGone = useRef(false);
+  useEffect(() => {
+    isGone.current = false;
+    return () => void (isGone.current = true);
+  }, []);
+
+  const edit = (changes: Partial<ConnectionSettings>) =>
+    setDraft((draft) => ({ ...draft, ...changes }));
+
+  async function run(work: () => Promise<unknown>) {
+    setBusy(true);
+    setError("");
+    try {
+      await work();
+      await onChange();
+    } catch (failure) {
+      if (!isGone.current) setError(failureMessage(failure));
+    }
+    if (!isGone.current) setBusy(false);
+  }
+
+  const save = () => zezavavRequest("connectionSave", draft);
+
+  async function pair() {
+    await save();
+    await zezavavRequest("pair", { code });
+    setCode("");
+  }
+
+  return (
+    <Modal title="Connection & offline sync" onClose={onClose}>
+      <p className="connection-status" role="status">
+        <Wifi size={18} aria-hidden="true" /> {connection.status.message}
+      </p>
+      <PairingAccessNotice connection={connection} />
+      <p>
+        The editors work without a connection. Pair your Tamwick server to sync the Tamwick folder
+        and open your permitted Mail, Photos, Music and Video libraries.
+      </p>
+      <form
+        className="zezavav-form"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (!isBusy) void run(save);
+        }}
+      >
+        <label>
+          Trusted HTTPS server address
+          <input
+            placeholder="https://home.example.org"
+            spellCheck={false}
+            value={draft.origin}
+            onChange={(event) => edit({ origin: event.target.value })}
+          />
+        </label>
+        <label>
+          Server’s home-network IPv4 address
+          <input
+            placeholder="192.168.1.244"
+            value={draft.localAddress}
+            onChange={(event) => edit({ localAddress: event.target.value })}
+          />
+        </label>
+        <div className="field-grid">
+          <label>
+            Automatic sync
+            <select
+              value={draft.networkPolicy}
+              onChange={(event) =>
+                edit({ networkPolicy: event.target.value as ConnectionSettings["networkPolicy"] })
+              }
+            >
+              <option value="home">Home network only (default)</option>
+              <option value="any">Any network</option>
+            </select>
+          </label>
+          <label>
+            Server workspace folder
+            <input
+              value={draft.remoteFolder}
+              onChange={(event) => edit({ remoteFolder: event.target.value })}
+            />
+          </label>
+        </div>
+        <FolderMoveRecovery
+          value={connection.pendingMove}
+          disabled={isBusy}
+          onRestore={(selections) => edit({ selections })}
+        />
+        <SyncFolderChoices
+          value={draft.selections}
+          disabled={isBusy}
+          onChange={(selections) => edit({ selections })}
+        />
+        <p className="connection-folder">
+          <Folder size={18} aria-hidden="true" /> {workspace}
+        </p>
+        <button type="submit" disabled={isBusy}>
+          Save connection settings
+        </button>
+      </form>
+      <form
+        className="zezavav-form pairing"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (!isBusy && code.trim()) void run(pair);
+        }}
+      >
+        <h3>Pair this computer</h3>
+        {connection.paired && !connection.libraryAccess && (
+          <p>
+            File sync is connected. Generate a new Tamwick Zezavav code to also enable server
+            libraries.
+          </p>
+        )}
+        <p>
+          In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
+          here. Codes expire after ten minutes.
+        </p>
+        <label>
+          One-use pairing code
+          <input
+            type="password"
+            autoComplete="off"
+            value={code}
+            onChange={(event) => setCode(event.target.value)}
+          />
+        </label>
+        <button type="submit" className="primary" disabled={isBusy || !code.trim()}>
+          Pair and enable sync
+        </button>
+      </form>
+      {error && (
+        <p className="field-error" role="alert">
+          {error}
+        </p>
+      )}
+      <div className="dialog-actions">
+        <button
+          type="button"
+          disabled={isBusy || !connection.paired}
+          onClick={() => void run(() => zezavavRequest("disconnect"))}
+        >
+          Remove local pairing
+        </button>
+        <button
+          type="button"
+          disabled={isBusy || !connection.paired}
+          onClick={() => void run(() => zezavavRequest("sync"))}
+        >
+          <RefreshCw size={16} aria-hidden="true" /> Sync now
+        </button>
+        <button type="button" className="primary" onClick={onClose}>
+          Done
+        </button>
+      </div>
+    </Modal>
+  );
+}
