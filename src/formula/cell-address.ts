@@ -2,7 +2,7 @@
 // not yet checked against the grid. Addresses under which cells are stored are
 // stricter; `core/model/cell-address` checks those.
 
-import { lastGridColumn, lastGridRow } from "../core/model/cell-address";
+import { columnLetters, lastGridColumn, lastGridRow } from "../core/model/cell-address";
 
 /** A zero-based position on a worksheet. */
 export type CellPosition = { row: number; col: number };
@@ -40,10 +40,7 @@ export function getColIndex(letters: string): number {
 
 /** The letters of a zero-based column index. */
 export function getColName(index: number): string {
-  let name = "";
-  for (let rest = index + 1; rest > 0; rest = Math.floor((rest - 1) / 26))
-    name = String.fromCharCode(65 + ((rest - 1) % 26)) + name;
-  return name;
+  return columnLetters(index + 1);
 }
 
 /** The address under which the cell at a zero-based position is stored. */

@@ -22,3 +22,11 @@ export function cellAddress(text: string): { row: number; col: number } {
   if (col > gridColumns || row > gridRows) fail(400, "Cell address is outside Excel limits");
   return { row, col };
 }
+
+/** The letters of a column counted from 1. */
+export function columnLetters(col: number): string {
+  let letters = "";
+  for (let rest = col; rest > 0; rest = Math.floor((rest - 1) / 26))
+    letters = String.fromCharCode(65 + ((rest - 1) % 26)) + letters;
+  return letters;
+}
