@@ -82,6 +82,7 @@ class FormulaParser {
   readonly #text: string;
   readonly #isLimited: boolean;
   readonly #hasTables: boolean;
+  readonly #hasSheets: boolean;
   readonly #pending: Pending[] = [];
   #at = 0;
   #nodes = 0;
@@ -91,6 +92,7 @@ class FormulaParser {
     this.#text = text;
     this.#isLimited = isLimited;
     this.#hasTables = text.includes("[");
+    this.#hasSheets = text.includes("!");
   }
 
   parse(): FormulaAstNode {
@@ -139,7 +141,7 @@ class FormulaParser {
       return this.#node({ kind: "structured", value: text.slice(start, this.#at) });
     }
 
-    const qualifier = sheetQualifier(text, start);
+    const qualifier = this.#hasSheets ? sheetQualifier(text, start) : undefined;
     if (qualifier) this.#at = qualifier.end;
     const sheet = qualifier && { sheet: qualifier.sheet };
     const error = this.#take(errorLiteral);

@@ -48,11 +48,11 @@ function isHeading(text: string): boolean {
   return text.trim() !== "" && !/[#@]/.test(text);
 }
 
-type Table = {
+export type Table = {
   sheet: WorksheetModel;
   name: string;
   area: CellRectangle;
-  headings?: ReadonlyMap<string, number>; // read when first needed: key to column in the table
+  headings: () => ReadonlyMap<string, number>; // `nameKey` of each to its column in the sheet
 };
 
 /** Finds the cells of a reference in the formula of `currentCell` on `currentSheet`. */
@@ -80,32 +80,30 @@ export function tableReferenceRange(
 export function tableResolver(sheets: readonly WorksheetModel[]): TableResolver {
   let tables: Table[] | undefined;
   return (currentSheet, currentCell, reference) => {
-    tables ??= allTables(sheets);
+    tables ??= workbookTables(sheets);
     const cell = currentCell === undefined ? undefined : parseCellRef(currentCell);
-    const key = nameKey(reference.name);
-    const matches = tables.filter(({ name, sheet, area }) =>
-      key ? nameKey(name) === key : sheet.name === currentSheet && !!cell && isInData(area, cell),
-    );
-    const table = matches[0];
-    if (!table || matches.length > 1) return failWith(key ? "#NAME?" : "#VALUE!");
-
-    const [firstColumn, lastColumn] = referenceColumns(table, reference);
-    const [top, bottom] = referenceRows(table.area, reference.selector, cell);
+    const table = referencedTable(tables, currentSheet, cell, reference);
+    const columns = referencedColumns(table, reference);
+    const [top, bottom] = referencedRows(table.area, reference.selector, cell);
     return {
       sheet: table.sheet.name,
-      start: { row: top, col: firstColumn },
-      end: { row: bottom, col: lastColumn },
+      start: { row: top, col: columns.first },
+      end: { row: bottom, col: columns.last },
     };
   };
 }
 
-function allTables(sheets: readonly WorksheetModel[]): Table[] {
+export function workbookTables(sheets: readonly WorksheetModel[]): Table[] {
   return sheets.flatMap((sheet) =>
-    (sheet.tables ?? []).map(({ name, ref }) => ({ sheet, name, area: tableArea(ref) })),
+    (sheet.tables ?? []).map(({ name, ref }) => {
+      const area = tableArea(ref);
+      let headings: ReadonlyMap<string, number> | undefined;
+      return { sheet, name, area, headings: () => (headings ??= readHeadings(sheet, area)) };
+    }),
   );
 }
 
-export function tableArea(ref: string): CellRectangle {
+function tableArea(ref: string): CellRectangle {
   try {
     return dataRange(ref);
   } catch {
@@ -113,30 +111,50 @@ export function tableArea(ref: string): CellRectangle {
   }
 }
 
-/** Whether a cell lies in the table's data: within its columns, below its headings. */
-export function isInData({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
-  return row > start.row && row <= end.row && col >= start.col && col <= end.col;
-}
-
-function referenceColumns(table: Table, { first, last }: StructuredReference) {
-  const headings = (table.headings ??= readHeadings(table));
-  const from = headings.get(nameKey(first)) ?? -1;
-  const to = headings.get(nameKey(last)) ?? -1;
-  if (from < 0 || to < from) failWith("#REF!");
-  const left = table.area.start.col;
-  return [left + from, left + to] as const;
-}
-
-function readHeadings({ sheet, area: { start, end } }: Table): ReadonlyMap<string, number> {
+function readHeadings(sheet: WorksheetModel, { start, end }: CellRectangle) {
   const headings = new Map<string, number>();
   for (let col = start.col; col <= end.col; col++) {
-    const heading = nameKey(String(sheet.cells[cellName(start.row, col)]?.value || ""));
-    if (!headings.has(heading)) headings.set(heading, col - start.col);
+    const key = nameKey(headingText(sheet, start.row, col));
+    if (!headings.has(key)) headings.set(key, col);
   }
   return headings;
 }
 
-function referenceRows(
+export function headingText(sheet: WorksheetModel, row: number, col: number): string {
+  return String(sheet.cells[cellName(row, col)]?.value || "");
+}
+
+/** The table of that name or, without a name, the one whose data holds the cell. */
+export function referencedTable(
+  tables: readonly Table[],
+  currentSheet: string | undefined,
+  cell: CellPosition | undefined,
+  reference: StructuredReference,
+): Table {
+  const key = nameKey(reference.name);
+  const matches = tables.filter(({ name, sheet, area }) =>
+    key ? nameKey(name) === key : sheet.name === currentSheet && !!cell && isInData(area, cell),
+  );
+  const table = matches[0];
+  if (!table || matches.length > 1) return failWith(key ? "#NAME?" : "#VALUE!");
+  return table;
+}
+
+function isInData({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
+  return row > start.row && row <= end.row && col >= start.col && col <= end.col;
+}
+
+/** The columns in the sheet. Files write an apostrophe in a heading twice, so both forms are known. */
+export function referencedColumns({ headings }: Table, { first, last }: StructuredReference) {
+  const columnOf = (heading: string) =>
+    headings().get(nameKey(heading)) ?? headings().get(nameKey(heading.replaceAll("''", "'")));
+  const from = columnOf(first);
+  const to = columnOf(last);
+  if (from === undefined || to === undefined || to < from) return failWith("#REF!");
+  return { first: from, last: to };
+}
+
+export function referencedRows(
   { start, end }: CellRectangle,
   selector: StructuredReference["selector"],
   cell: CellPosition | undefined,

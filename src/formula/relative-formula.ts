@@ -1,0 +1,35 @@
+// Moves the formula of a rule from the first cell of the rule's range to another one.
+
+import { isOnGrid, parseCellRef } from "./cell-address";
+import { rewriteFormula } from "./formula-scanner";
+import { pointText } from "./formula-text";
+import { gridCellReference } from "./identifiers";
+
+/**
+ * The formula as the target cell sees it: parts of references without "$" move along,
+ * and a reference that leaves the grid becomes "#REF!". Both addresses are plain A1.
+ */
+export function relativeFormula(formula: string, origin: string, target: string): string {
+  const from = parseCellRef(origin);
+  const to = parseCellRef(target);
+  if (!from || !to) throw new Error("Invalid rule anchor.");
+  const rows = to.row - from.row;
+  const columns = to.col - from.col;
+  return rewriteFormula(formula, {
+    word(start, end) {
+      const word = formula.slice(start, end);
+      const cell = gridCellReference(word);
+      if (!cell || formula[end] === "(" || formula[end] === "!") return undefined;
+      const lockColumn = word.startsWith("$");
+      const lockRow = word.lastIndexOf("$") > 0;
+      const moved = {
+        row: lockRow ? cell.row : cell.row + rows,
+        col: lockColumn ? cell.col : cell.col + columns,
+      };
+      return {
+        end,
+        text: isOnGrid(moved) ? pointText({ ...moved, lockColumn, lockRow }) : "#REF!",
+      };
+    },
+  });
+}

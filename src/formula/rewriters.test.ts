@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import type { WorkbookModel } from "../workbook/model/workbook-model";
+import { convertTableToRange } from "./convert-table";
+import { normalizeFunctionPrefixes } from "./formula-policy";
+import { formulaExpressionText } from "./formula-text";
+import { xlsbFormulaAst } from "./formula-tree";
+import { bindNamedFormulaWorksheet, translateNamedFormula } from "./named-references";
+import { writeOoxmlFormula } from "./ooxml-formula";
+import { a1ToR1c1, r1c1ToA1 } from "./r1c1";
+import { relativeFormula } from "./relative-formula";
+
+/** Formulas in which nothing may be taken for a cell, a function or a table that is none. */
+const oddTexts = [
+  `="A1 ""IFS(A1)"" 'S'!A1 T[A1]"`,
+  `='A1 ""!A1'!$A$1`,
+  `='Bob''s (A1) IFS('!$A$1`,
+  "=SUM!$A$1+IFS!$A$1+A1!$A$1+R1C1!$A$1", // sheets named like a function or a cell
+  "=constructor!$A$1+__proto__!Total+toString",
+  "=Été2!$A$1+ÉtéA1+A1é+été_A1+Ünï!Total", // accents don't end a name
+  "=Ａ1+数A1+𝒳A1", // nor do other scripts
+  '=T[A1]+T[Bob\'s]+T[say "A1"]+T[IFS(A1)]+T[@R1C1]+T[[A1]:[B1]]',
+  "=A1.x+XFE1+R0C0+RC_x+\\A1+_A1+x.A1",
+  "=#REF!+#N/A+1E5+1.5e-3",
+  '=T[_xlfn.IFS(1)]&"_xlfn.IFS(1)"',
+];
+
+const workbook = (formula: string): WorkbookModel => ({
+  kind: "workbook",
+  sheets: [{ name: "S", cells: { H9: { formula } }, tables: [{ name: "Gone", ref: "A1:A2" }] }],
+});
+
+test.each(oddTexts)("every rewriter leaves %s unharmed", (formula) => {
+  expect(relativeFormula(formula, "A1", "C7")).toBe(formula);
+  expect(r1c1ToA1(a1ToR1c1(formula, 4, 4), 9, 9)).toBe(formula);
+  expect(`=${writeOoxmlFormula(formula)}`).toBe(formula);
+  expect(normalizeFunctionPrefixes(formula)).toBe(formula);
+  expect(translateNamedFormula(formula, "C7")).toBe(formula);
+  expect(bindNamedFormulaWorksheet(formula, "S")).toBe(formula);
+  expect(convertTableToRange(workbook(formula), 0, 0).sheets[0]!.cells.H9).toEqual({ formula });
+});
+
+test.each(oddTexts)("%s is parsed and printed without a loss", (formula) => {
+  const printed = formulaExpressionText(xlsbFormulaAst(formula));
+  expect(formulaExpressionText(xlsbFormulaAst(printed)).replace(/[()]/g, "")).toBe(
+    printed.replace(/[()]/g, ""),
+  );
+});
