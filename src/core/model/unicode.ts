@@ -3,8 +3,8 @@
 // nothing of documents or workbooks. Its work is bounded whatever the model
 // looks like, because models also come from other processes and from macros.
 
-const mostValues = 750_000;
-const deepest = 64;
+export const mostValues = 750_000;
+export const deepest = 64;
 
 const halfPair = /\p{Surrogate}/u;
 /** XML can carry neither U+FFFE nor U+FFFF, escaped or not. */

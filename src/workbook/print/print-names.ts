@@ -2,6 +2,7 @@
 // each. They are no entries of the workbook's own names.
 
 import { dataRange, getColName } from "../../formula/cell-address";
+import { quotedSheet } from "../../formula/formula-scanner";
 import type { WorksheetPrintSetup } from "../model/print-setup";
 import type { WorkbookModel } from "../model/workbook-model";
 import { worksheetPrintSetup } from "./print-setup";
@@ -17,7 +18,7 @@ export function worksheetPrintNames({ sheets }: Pick<WorkbookModel, "sheets">): 
   return sheets.flatMap(({ name, printSetup }, index) => {
     if (!printSetup) return [];
     const setup = worksheetPrintSetup(printSetup);
-    const sheet = `'${name.replaceAll("'", "''")}'!`;
+    const sheet = quotedSheet(name);
     const titles = [titleRows(setup), titleColumns(setup)].filter(Boolean);
     const names: PrintName[] = [];
     if (setup.area)
