@@ -1,0 +1,40 @@
+// What a chart draws, read from its cells at this moment.
+
+import type { FormulaValue } from "../../formula/types";
+import type { WorksheetChart } from "../model/analysis";
+import type { WorkbookModel } from "../model/workbook-model";
+import { rangeRows } from "./range-rows";
+
+export type ChartData = {
+  labels: string[]; // one for each data row
+  series: ChartSeries[]; // from left to right
+};
+
+export type ChartSeries = {
+  name: string;
+  values: (number | null)[]; // one for each label; null is a gap
+};
+
+export function chartData(
+  model: WorkbookModel,
+  sheetIndex: number,
+  { ref }: Pick<WorksheetChart, "ref">,
+): ChartData {
+  const [headings = [], ...rows] = rangeRows(model, sheetIndex, ref);
+  return {
+    labels: rows.map((row) => valueText(row[0])),
+    series: headings.slice(1).map((heading, at) => ({
+      name: valueText(heading),
+      values: rows.map((row) => numberOrGap(row[at + 1])),
+    })),
+  };
+}
+
+/** The text of a cell's value, as labels, headings and groups show it. */
+export function valueText(value: FormulaValue | undefined): string {
+  return String(value ?? "");
+}
+
+function numberOrGap(value: FormulaValue | undefined): number | null {
+  return typeof value === "number" ? value : null;
+}

@@ -1,0 +1,116 @@
+// Checks the tables and charts of a workbook against the cells that they show. The
+// first fault is thrown as a sentence for the user.
+
+import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
+import { nameKey } from "../../formula/identifiers";
+import type { FormulaValue } from "../../formula/types";
+import { isWorksheetErrorText } from "../../functions/worksheet-errors";
+import { isRecord } from "../model/checks";
+import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import { rangesOverlap } from "../rules/rule-range";
+import { type RangeReader, type RangeRows, rangeReader } from "./range-rows";
+
+const mostTables = 20; // on one worksheet
+const mostCharts = 50; // in the workbook
+const longestHeading = 255;
+const longestTitle = 120;
+
+const tableName = /^[a-z_][a-z0-9_]{0,63}$/i;
+const addressLike = /^[a-z]{1,3}[0-9]+$/i;
+
+type Unchecked = Record<string, unknown>;
+type ReadRange = (ref: unknown) => RangeRows;
+
+/** The worksheets themselves must have been checked. */
+export function validateAnalysis(
+  model: WorkbookModel,
+  read: RangeReader = rangeReader(model),
+): void {
+  const takenNames = workbookNameKeys(model);
+  let charts = 0;
+  model.sheets.forEach((sheet, sheetIndex) => {
+    const readRange: ReadRange = (ref) => read(sheetIndex, ref as string);
+    checkTables(sheet, takenNames, readRange);
+    for (const chart of chartList(sheet)) {
+      charts += 1;
+      if (charts > mostCharts) throw new Error(chartSentence);
+      checkChart(chart, readRange);
+    }
+  });
+}
+
+/** The names are checked later, so anything may stand there. */
+function workbookNameKeys({ namedRanges }: { namedRanges?: unknown }): Set<string> {
+  const entries = Array.isArray(namedRanges) ? namedRanges.filter(isRecord) : [];
+  return new Set(entries.map(({ name }) => nameKey(String(name))));
+}
+
+// --- Tables -----------------------------------------------------------------
+
+function checkTables(sheet: WorksheetModel, takenNames: Set<string>, readRange: ReadRange) {
+  const tables: unknown = "tables" in sheet ? sheet.tables : [];
+  if (!Array.isArray(tables) || tables.length > mostTables)
+    throw new Error("Use up to 20 tables per worksheet.");
+  const ranges: CellRectangle[] = [];
+  for (const table of tables as unknown[]) {
+    const { name, ref } = isRecord(table) ? table : ({} as Unchecked);
+    if (!isTableName(name) || takenNames.has(nameKey(name)))
+      throw new Error("Use unique table names, beginning with a letter.");
+    takenNames.add(nameKey(name));
+    const rows = readRange(ref);
+    const range = dataRange(ref as string);
+    if (rows.length < 2) throw new Error("A table needs a heading row and a data row.");
+    if (ranges.some((other) => rangesOverlap(range, other)))
+      throw new Error("Tables cannot overlap.");
+    ranges.push(range);
+    checkHeadings(rows[0]!, range, sheet);
+  }
+}
+
+export function isTableName(name: unknown): name is string {
+  return typeof name === "string" && tableName.test(name) && !addressLike.test(name);
+}
+
+function checkHeadings(headings: FormulaValue[], { start }: CellRectangle, sheet: WorksheetModel) {
+  const keys = headings.filter(isHeading).map(nameKey);
+  if (keys.length < headings.length || new Set(keys).size < keys.length)
+    throw new Error("Each table column needs a unique text heading.");
+  if (headings.some((_, at) => sheet.cells[cellName(start.row, start.col + at)]?.formula))
+    throw new Error("Table headings must be plain text.");
+}
+
+function isHeading(value: FormulaValue): value is string {
+  return typeof value === "string" && value.length <= longestHeading && value.trim() !== "";
+}
+
+// --- Charts -----------------------------------------------------------------
+
+const chartSentence = "Choose a column, line or pie chart and title.";
+const chartTypes: readonly unknown[] = ["bar", "line", "pie"];
+
+function chartList(sheet: WorksheetModel): unknown[] {
+  const charts: unknown = "charts" in sheet ? sheet.charts : [];
+  if (!Array.isArray(charts)) throw new Error("Invalid chart list.");
+  return charts;
+}
+
+function checkChart(chart: unknown, readRange: ReadRange) {
+  const { type, name, ref } = isRecord(chart) ? chart : ({} as Unchecked);
+  const hasTitle = typeof name === "string" && name.trim() !== "" && name.length <= longestTitle;
+  if (!chartTypes.includes(type) || !hasTitle) throw new Error(chartSentence);
+  const rows = readRange(ref);
+  const width = rows[0]!.length;
+  if (rows.length < 2 || rows.length > 201 || width < 2 || width > 7)
+    throw new Error("Chart 1–200 data rows with a label column and 1–6 value columns.");
+  if (type === "pie" && width !== 2)
+    throw new Error("A pie chart uses one label and one value column.");
+  const values = rows.slice(1).flatMap((row) => row.slice(1));
+  if (!values.every(isChartValue)) throw new Error("Chart values must be numbers.");
+  if (type === "pie" && values.some((value) => typeof value === "number" && value < 0))
+    throw new Error("Pie charts need non-negative values.");
+}
+
+/** Empty cells and errors are allowed: the chart leaves a gap. */
+function isChartValue(value: FormulaValue): boolean {
+  return value === "" || isWorksheetErrorText(value) || Number.isFinite(value);
+}

@@ -1,0 +1,150 @@
+// The gate: what a valid workbook is. Whatever opens, keeps, changes or writes a
+// workbook asks here. The first fault is thrown as a sentence for the user, in an
+// order that goes from cheap checks to dear ones.
+
+import { cellAddress } from "../core/model/cell-address";
+import { assertWorkbookCalculation } from "../formula/calculation/assert-calculation";
+import { dataRange } from "../formula/cell-address";
+import { safeZezavavFormula } from "../formula/formula-policy";
+import { nameKey } from "../formula/identifiers";
+import { validateAnalysis } from "./analysis/validate-analysis";
+import { checkMerges } from "./gate/check-merges";
+import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
+import { modelSize, type ModelSize } from "./gate/model-size";
+import { isIntegerWithin, isLine, isRecord } from "./model/checks";
+import type { WorkbookModel, WorksheetModel } from "./model/workbook-model";
+import { isColumnWidth, validateRowHeights } from "./model/worksheet-dimensions";
+import { validateNamedRanges } from "./names/validate-names";
+import { worksheetPrintSetup } from "./print/print-setup";
+import { mostFilteredRows } from "./rules/filter";
+import { validateSheetData } from "./rules/sheet-data";
+
+const mostSheets = 50;
+const mostCells = 20_000; // on one worksheet
+const mostBytes = 4 * 1024 * 1024;
+
+/**
+ * What the gate found in the cells of earlier models. Give it again for models that
+ * share records and never change in place: cells that were checked cost nothing then.
+ */
+export class CheckedCells {
+  readonly counts = new WeakMap<object, CellCounts>();
+  readonly sizes = new WeakMap<object, ModelSize>();
+}
+
+/** Gives back the same model. */
+export function validateWorkbook(
+  model: WorkbookModel,
+  checked: CheckedCells = new CheckedCells(),
+): WorkbookModel {
+  if (isRecord(model)) checkWorkbookFields(model);
+  if (model?.kind !== "workbook" || !isSheetList(model.sheets))
+    throw new Error("Use 1–50 worksheets.");
+  const formulas = checkSheets(model.sheets, checked.counts);
+  validateAnalysis(model);
+  validateNamedRanges(model);
+  checkSize(model, checked.sizes);
+  if (formulas > 0) assertWorkbookCalculation(model);
+  return model;
+}
+
+function checkWorkbookFields(model: WorkbookModel) {
+  const isRevision = (value: unknown) => isIntegerWithin(value, 0, Number.MAX_SAFE_INTEGER);
+  if ("worksheetNameEditVersion" in model && !isRevision(model.worksheetNameEditVersion))
+    throw new Error("Invalid worksheet name revision.");
+  if ("structureEditVersion" in model && !isRevision(model.structureEditVersion))
+    throw new Error("Invalid worksheet structure revision.");
+  if ("date1904" in model && typeof model.date1904 !== "boolean")
+    throw new Error("Invalid workbook date system.");
+}
+
+function isSheetList(sheets: unknown): boolean {
+  return Array.isArray(sheets) && sheets.length > 0 && sheets.length <= mostSheets;
+}
+
+/** Gives the number of formulas in all cells. */
+function checkSheets(sheets: WorksheetModel[], counted: WeakMap<object, CellCounts>): number {
+  const names = new Set<string>();
+  let total: CellCounts = noCells;
+  let filteredRows = 0;
+  for (const sheet of sheets) {
+    if (!isRecord(sheet)) throw new Error(nameSentence);
+    validateRowHeights(sheet);
+    if (sheet.printSetup) worksheetPrintSetup(sheet.printSetup);
+    checkPrintLayout(sheet);
+    validateSheetData(sheet);
+    checkRuleFormulas(sheet);
+    filteredRows += filterRows(sheet);
+    if (filteredRows > mostFilteredRows)
+      throw new Error("Filter up to 100,000 data rows per workbook.");
+    checkSheetName(sheet.name, names);
+    total = addCounts(total, checkCells(sheet.cells, total, counted));
+    checkColumnWidths(sheet.columnWidths);
+    checkMerges(sheet.merges);
+  }
+  return total.formulas;
+}
+
+function checkPrintLayout(sheet: WorksheetModel) {
+  if (!("printLayoutUnsupported" in sheet)) return;
+  const features: unknown = sheet.printLayoutUnsupported;
+  if (
+    !Array.isArray(features) ||
+    features.length > 20 ||
+    !features.every((feature) => isLine(feature, 120) && !/[<>]/.test(feature))
+  )
+    throw new Error("Invalid imported print-layout metadata.");
+}
+
+function checkRuleFormulas({ validations = [], conditionalFormats = [] }: WorksheetModel) {
+  for (const rule of [...validations, ...conditionalFormats])
+    if ("formula" in rule && rule.formula) safeZezavavFormula(rule.formula);
+}
+
+function filterRows({ autoFilter }: WorksheetModel): number {
+  if (!autoFilter) return 0;
+  const { start, end } = dataRange(autoFilter.ref);
+  return end.row - start.row;
+}
+
+const nameSentence = "Use unique worksheet names of 1–31 characters.";
+const sheetName = /^(?!')[^[\]:*?/\\]{1,31}(?<!')$/;
+
+/** Whether a worksheet may be called this, as long as no other one is. */
+export function isSheetName(name: unknown): name is string {
+  return typeof name === "string" && sheetName.test(name) && name.trim() !== "";
+}
+
+function checkSheetName(name: unknown, names: Set<string>) {
+  if (!isSheetName(name) || names.has(nameKey(name))) throw new Error(nameSentence);
+  names.add(nameKey(name));
+}
+
+function checkCells(
+  cells: WorksheetModel["cells"],
+  before: CellCounts,
+  counted: WeakMap<object, CellCounts>,
+): CellCounts {
+  const known = isRecord(cells) ? counted.get(cells) : undefined;
+  if (known && fitsWorkbook(addCounts(before, known))) return known;
+  const addresses = isRecord(cells) ? Object.keys(cells) : undefined;
+  if (!addresses || addresses.length > mostCells)
+    throw new Error("Use up to 20,000 cells per sheet.");
+  const counts = countCells(cells, addresses, before);
+  counted.set(cells, counts);
+  return counts;
+}
+
+function checkColumnWidths(widths: WorksheetModel["columnWidths"]) {
+  for (const [letters, width] of Object.entries(widths || {})) {
+    cellAddress(`${letters}1`);
+    if (!isColumnWidth(width)) throw new Error("Column widths must be 4–100.");
+  }
+}
+
+function checkSize(model: WorkbookModel, sizes: WeakMap<object, ModelSize>) {
+  const depth = 3; // model, list of worksheets, worksheet, cells
+  for (const { cells } of model.sheets)
+    if (!sizes.has(cells)) sizes.set(cells, modelSize(cells, undefined, depth));
+  if (modelSize(model, sizes).bytes > mostBytes) throw new Error("Workbook model exceeds 4 MiB.");
+}
