@@ -3,15 +3,15 @@
 
 import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
-import { writeNewFile } from "./write-new-file";
+import { writeNewFile, type FileContent } from "./write-new-file";
 
 const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
 
-export function atomicFile(filename: string, bytes: Uint8Array | string): void {
+export function atomicFile(filename: string, content: FileContent): void {
   const folder = path.dirname(filename);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
-  writeNewFile(temporary, bytes);
+  writeNewFile(temporary, content);
   try {
     renameSync(temporary, filename);
   } catch (error) {

@@ -133,7 +133,8 @@ function clearStage(commit: Commit): boolean {
   return false;
 }
 
-function stagedFiles({ target, stage }: Commit) {
+/** The files that a commit may have in its stage. */
+export function stagedFiles({ target, stage }: Commit) {
   const extension = path.extname(target);
   return {
     pending: path.join(stage, `pending${extension}`),

@@ -1,16 +1,21 @@
 import { closeSync, fsyncSync, openSync, rmSync, writeSync } from "node:fs";
 
+/** The pieces of a large file needn't be put together in memory first. */
+export type FileContent = string | Uint8Array | readonly Uint8Array[];
+
 /**
  * Writes a private file that must not exist yet. When this returns, its bytes are
  * on the disk; when it fails, the file is gone again.
  */
-export function writeNewFile(filename: string, bytes: Uint8Array | string): void {
-  const content = typeof bytes === "string" ? Buffer.from(bytes) : bytes;
+export function writeNewFile(filename: string, content: FileContent): void {
+  const pieces = typeof content === "string" ? [Buffer.from(content)] : [content].flat();
   const file = openSync(filename, "wx", 0o600);
   try {
     try {
-      let written = 0;
-      while (written < content.length) written += writeSync(file, content, written);
+      for (const piece of pieces) {
+        let written = 0;
+        while (written < piece.length) written += writeSync(file, piece, written);
+      }
       fsyncSync(file);
     } finally {
       closeSync(file);

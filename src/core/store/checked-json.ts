@@ -1,0 +1,36 @@
+// The check that every model passes before it is kept or written, whatever it is
+// a model of. The largest part of its work is writing the model as JSON, which a
+// draft needs too, so that is what it gives back.
+
+import type { DocumentModel } from "../model/document-model";
+import { assertModelUnicode } from "../model/unicode";
+import type { StoreFormats } from "./contract";
+import { kindFormat } from "./kind-format";
+
+const largestText = 4 * 1024 * 1024; // bytes of UTF-8, like the next
+const largestModel = 6 * 1024 * 1024;
+
+/** The model as JSON in UTF-8, or a sentence for the user. */
+export function checkedJson(model: DocumentModel, formats: StoreFormats): Buffer {
+  switch (model?.kind) {
+    case "document":
+    case "workbook":
+      kindFormat(formats, model.kind).check(model);
+      break;
+    case "text":
+      checkText(model.text);
+      break;
+    default:
+      throw new Error("Unsupported document type.");
+  }
+  assertModelUnicode(model, { xml: model.kind !== "text" });
+  const json = Buffer.from(JSON.stringify(model));
+  if (json.length > largestModel)
+    throw new Error("Document model exceeds the preview editing limit.");
+  return json;
+}
+
+function checkText(text: unknown) {
+  if (typeof text !== "string" || Buffer.byteLength(text) > largestText || text.includes("\0"))
+    throw new Error("Use UTF-8 text up to 4 MiB.");
+}

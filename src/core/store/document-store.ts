@@ -1,0 +1,522 @@
+// The owner of every open file. Pages and macros send whole models; the store
+// checks them, keeps the latest one, drafts it on disk and saves it without ever
+// losing what stood there before. Models are kept as they come and not copied:
+// nobody changes one in place.
+//
+// All of this runs on the main process's one thread. Only making the bytes of a
+// save may wait; a draft that arrives meanwhile is newer than what is saved.
+
+import { mkdirSync, type Stats } from "node:fs";
+import path from "node:path";
+import { commitDocumentFile } from "../files/commit-document-file";
+import { assertCopyDestination, snapshotCopySources } from "../files/copy-destination";
+import { entryAt } from "../files/entry-at";
+import { explained } from "../files/explained";
+import { fileError } from "../files/file-error";
+import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
+import { sha256 } from "../files/sha256";
+import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
+import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
+import type { RecoveryItem } from "../model/zezavav-status";
+import { checkedJson } from "./checked-json";
+import type { StoreFormats } from "./contract";
+import { kindFormat } from "./kind-format";
+import { readDocument, shownName, type OpenOptions } from "./read-document";
+import { mostOriginals, recoveredSession } from "./recovered-session";
+import { RecoveryDrafts } from "./recovery-drafts";
+import { abandonSave, finishSaves, forgetSave, noteSave, type SaveNote } from "./unfinished-saves";
+import {
+  dropVersionRecord,
+  readVersionEntries,
+  recordVersion,
+  type VersionEntry,
+} from "./version-history";
+
+type CopyOptions = { sourcePath?: string | undefined; copySources?: readonly string[] };
+
+type CommitCopyOptions = {
+  /** What must stand at the target: this SHA-256, or with null nothing. Without it, what stands there now. */
+  expectedHash?: string | null | undefined;
+  /** The largest file that may be replaced. */
+  maxPreviousBytes?: number;
+};
+
+/** A file at the place of a save, as it was found. */
+type StandingFile = { status: Stats; hash: string };
+
+export class DocumentStore {
+  readonly dataDirectory: string;
+  readonly workspace: string;
+  readonly recoveryDirectory: string;
+  /** In the order in which they were opened. */
+  readonly sessions = new Map<string, DocumentSession>();
+
+  readonly #formats: StoreFormats;
+  readonly #drafts: RecoveryDrafts;
+  /** Models never change, so each is checked once. */
+  readonly #checked = new WeakSet<DocumentModel>();
+
+  /**
+   * Brings the saves to their end that a crash cut off, so it must come before
+   * anything that reads the workspace, and only in the one running application.
+   */
+  constructor(dataDirectory: string, workspace: string, formats: StoreFormats = {}) {
+    this.dataDirectory = path.resolve(dataDirectory);
+    this.workspace = path.resolve(workspace);
+    this.recoveryDirectory = path.join(this.dataDirectory, "recovery");
+    this.#formats = formats;
+    for (const folder of [
+      this.dataDirectory,
+      this.workspace,
+      ...["Documents", "Spreadsheets", "Tasks"].map((name) => path.join(this.workspace, name)),
+    ])
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+
+    this.#drafts = new RecoveryDrafts(this.recoveryDirectory);
+    this.#drafts.tidy();
+    finishSaves(this.recoveryDirectory, ({ session, target, sha256 }) => {
+      if (session) this.#drafts.continueAt(session, target, sha256);
+    });
+  }
+
+  // Open files
+
+  session(id: string): DocumentSession {
+    const session = this.sessions.get(id);
+    if (!session) throw new Error("This document is no longer open.");
+    return session;
+  }
+
+  view(session: DocumentSession): DocumentView {
+    return {
+      id: session.id,
+      path: session.path ?? "",
+      name: session.name,
+      model: session.model,
+      editable: session.editable,
+      reason: session.reason ?? "",
+      imported: session.sourceArchive !== undefined,
+      dirty: session.dirty,
+      savedAt: session.savedAt,
+      extension: extensionOf(session),
+      macrosPreserved: session.sourceMacroArchive !== undefined,
+      macrosExecuted: session.macrosExecuted ?? false,
+    };
+  }
+
+  create(kind: DocumentKind): DocumentView {
+    const model = this.#blank(kind);
+    return this.#add({ name: `Untitled${kindSuffix(kind)}`, model, editable: true, dirty: false });
+  }
+
+  /** Opens a ready model as a new, clean file. The files that it came from are never overwritten. */
+  createFromModel(
+    model: DocumentModel,
+    name: string,
+    { sourcePath, copySources }: CopyOptions = {},
+  ): DocumentView {
+    this.validateModel(model);
+    const sources = snapshotCopySources(copySources);
+    const originals = protectedOriginals(sourcePath ? [sourcePath, ...sources] : sources);
+    const others = originals.filter((original) => original !== sourcePath);
+    return this.#add({
+      name: fileName(name) + kindSuffix(model.kind),
+      model,
+      editable: true,
+      dirty: false,
+      ...(sourcePath && { sourcePath }),
+      ...(others.length > 0 && { copySources: snapshotCopySources(others) }),
+    });
+  }
+
+  open(filename: string, options: OpenOptions = {}): DocumentView {
+    const file = path.resolve(filename);
+    const status = entryAt(file);
+    if (status && (!status.isFile() || status.size > defaultMaxBytes))
+      throw new Error("Choose a regular supported document or spreadsheet up to 10 MiB.");
+    const bytes = readRegularFile(file, { expected: status });
+    const read = readDocument(file, bytes, options, this.#formats);
+    const { result, isCopy, macroExtension } = read;
+    return this.#add({
+      ...(isCopy ? { sourcePath: file } : { path: file, hash: sha256(bytes) }),
+      name: shownName(file, read),
+      model: result.model,
+      editable: result.editable,
+      reason: read.reason,
+      dirty: false,
+      ...(macroExtension && {
+        extension: macroExtension,
+        sourceMacroArchive: bytes,
+        sourceMacroExtension: path.extname(file).slice(1).toLowerCase(),
+      }),
+      ...(result.preserveArchive && { sourceArchive: read.archive, sourceModel: result.model }),
+    });
+  }
+
+  close(
+    id: string,
+    {
+      discard = false,
+      discardChanges = false,
+    }: { discard?: boolean; discardChanges?: boolean } = {},
+  ): true {
+    const session = this.session(id);
+    if (discardChanges) this.clearDraft(id);
+    else if (session.dirty && !discard)
+      throw new Error("Save this document or keep its recovery draft before closing.");
+    this.sessions.delete(id);
+    return true;
+  }
+
+  // Checks
+
+  validateModel<Model extends DocumentModel>(model: Model): Model {
+    this.#check(model);
+    return model;
+  }
+
+  /** Whether a model may become the content of an open file. */
+  validate(id: string, model: DocumentModel): true {
+    this.#accept(id, model);
+    return true;
+  }
+
+  // Recovery drafts
+
+  draft(id: string, model: DocumentModel): { dirty: true } {
+    const json = this.#accept(id, model);
+    const session = this.session(id);
+    session.model = model;
+    session.editVersion = (session.editVersion ?? 0) + 1;
+    // Before the disk can refuse: what has no draft must at least be asked about.
+    session.dirty = true;
+    try {
+      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(model)));
+    } catch (error) {
+      throw explained(
+        error,
+        "Your latest edits are still open here, but they are not in Recovery yet.",
+      );
+    }
+    return { dirty: true };
+  }
+
+  recovery(): RecoveryItem[] {
+    return this.#drafts.list();
+  }
+
+  /** Opens a draft as the file that it was. A file that is still open is newer than its draft. */
+  recover(id: string): DocumentView {
+    if (!/^[0-9a-f-]+$/.test(id)) throw new Error("Invalid recovery item.");
+    const open = this.sessions.get(id);
+    if (open) return this.view(open);
+    const session = recoveredSession(this.#drafts.read(id), this.#drafts, this.#formats);
+    this.sessions.set(id, session);
+    return this.view(session);
+  }
+
+  clearDraft(id: string): void {
+    this.#drafts.clear(id);
+  }
+
+  // Saves and copies
+
+  /** The bytes of the file that a model becomes. */
+  async serialize(
+    id: string,
+    model: DocumentModel,
+    {
+      macroTemplate = false,
+      macroArchive,
+    }: { macroTemplate?: boolean; macroArchive?: Uint8Array | undefined } = {},
+  ): Promise<Uint8Array> {
+    this.validate(id, model);
+    const { sourceArchive, sourceModel, sourceMacroArchive, sourceMacroExtension } =
+      this.session(id);
+    if (macroArchive !== undefined && !(sourceMacroArchive && isMacroArchive(macroArchive)))
+      throw new Error("Invalid edited macro archive.");
+    if (model.kind === "text") return Buffer.from(model.text);
+
+    const format = kindFormat(this.#formats, model.kind);
+    const source =
+      sourceArchive && sourceModel ? { archive: sourceArchive, model: sourceModel } : undefined;
+    if (source && !sourceMacroArchive && format.isUnchanged(source.model, model))
+      return source.archive;
+    const bytes = await format.write(model, source);
+    if (!sourceMacroArchive) return bytes;
+    return this.#formats.packages!.restoreMacroOffice(
+      bytes,
+      macroArchive ?? sourceMacroArchive,
+      sourceMacroExtension!,
+      { asTemplate: macroTemplate },
+    );
+  }
+
+  /** Saves to the file's own place, or to a new one that becomes its own. */
+  async save(
+    id: string,
+    model: DocumentModel,
+    filename = "",
+    { allowReplace = false }: { allowReplace?: boolean } = {},
+  ): Promise<DocumentView> {
+    this.validate(id, model);
+    const session = this.session(id);
+    const place = filename || session.path;
+    if (!place) throw new Error("Choose a save location.");
+    const target = path.resolve(place);
+    this.assertSeparateCopy(id, target, { protectCurrent: false });
+    const extension = extensionOf(session);
+    if (path.extname(target).toLowerCase() !== extension)
+      throw new Error(`Use ${extension} for this document.`);
+    const standing = standingFile(target);
+    const isExpected = target === session.path ? standing?.hash === session.hash : allowReplace;
+    if (standing && !isExpected)
+      throw fileError(
+        "EXTERNAL_CHANGE",
+        "This file changed outside Tamwick. Save a separate copy to keep both versions.",
+      );
+
+    this.draft(id, model);
+    const { editVersion } = session;
+    try {
+      const bytes = await this.serialize(id, model);
+      if (!stillStands(target, standing))
+        throw fileError(
+          "EXTERNAL_CHANGE",
+          "The file changed while saving. Your draft is safe in Recovery. Save a separate copy.",
+        );
+      const source = this.#sourceAfterSave(session, model, bytes);
+      const note = this.#publish(target, bytes, { expectedHash: standing?.hash, session: id });
+      Object.assign(session, source, {
+        path: target,
+        name: path.basename(target),
+        hash: note.sha256,
+        savedAt: Date.now(),
+      });
+      this.#settleDraft(session, editVersion === session.editVersion ? model : undefined, note);
+      return this.view(session);
+    } catch (error) {
+      throw explained(
+        error,
+        "Your original and your Recovery draft are safe. Save to another place, or try again.",
+      );
+    }
+  }
+
+  /** Writes a copy or an export. A file that it replaces becomes an earlier version. */
+  commitCopy(
+    target: string,
+    bytes: Uint8Array,
+    { expectedHash, maxPreviousBytes = defaultMaxBytes }: CommitCopyOptions = {},
+  ): { path: string } {
+    try {
+      const expected =
+        expectedHash === undefined ? standingFile(target, maxPreviousBytes)?.hash : expectedHash;
+      const note = this.#publish(target, bytes, {
+        expectedHash: expected ?? undefined,
+        maxPreviousBytes,
+      });
+      forgetSave(this.recoveryDirectory, note);
+      return { path: target };
+    } catch (error) {
+      throw explained(error, "Your files are kept as they were.");
+    }
+  }
+
+  /** The files that a copy of this one must never overwrite. */
+  copySources(
+    id: string,
+    { protectCurrent = true }: { protectCurrent?: boolean } = {},
+  ): readonly string[] {
+    const { path: current, sourcePath, copySources = [] } = this.session(id);
+    const originals = [protectCurrent ? current : undefined, sourcePath, ...copySources];
+    return snapshotCopySources([
+      ...new Set(originals.filter((original) => original !== undefined)),
+    ]);
+  }
+
+  assertSeparateCopy(id: string, target: string, options?: { protectCurrent?: boolean }): void {
+    assertCopyDestination(path.resolve(target), this.copySources(id, options));
+  }
+
+  // Earlier versions
+
+  versionEntries(id: string): VersionEntry[] {
+    const { path: target } = this.session(id);
+    return target ? readVersionEntries(this, target) : [];
+  }
+
+  versions(id: string): FileVersion[] {
+    return this.versionEntries(id)
+      .slice(0, 100)
+      .map(({ id, created, bytes }) => ({ id, created, bytes }));
+  }
+
+  /** Opens an earlier version as a file of its own, which can't overwrite the current one. */
+  openVersion(id: string, versionId: string): DocumentView {
+    if (!/^[0-9a-f-]{36}$/.test(versionId))
+      throw new Error("Choose an earlier version from this file.");
+    const entry = this.versionEntries(id).find((version) => version.id === versionId);
+    if (!entry)
+      throw new Error("This earlier version is unavailable. The current file is unchanged.");
+    const originals = protectedOriginals([...this.copySources(id), entry.previous]);
+    const status = entryAt(entry.previous);
+    if ("sha256" in entry && sha256(readRegularFile(entry.previous)) !== entry.sha256)
+      throw new Error("This earlier version changed. The current file is unchanged.");
+
+    const version = this.session(this.open(entry.previous).id);
+    try {
+      const now = entryAt(entry.previous);
+      if (!status || !now || !isSameFile(status, now))
+        throw new Error("This earlier version is still changing. Wait and try again.");
+      const { name, ext } = path.parse(this.session(id).name);
+      const notice = version.editable
+        ? "Earlier version opened as a separate file. Save a copy to keep it."
+        : "Earlier version opened read-only. The original version and current file are unchanged.";
+      Object.assign(version, {
+        path: undefined,
+        sourcePath: undefined,
+        hash: undefined,
+        copySources: snapshotCopySources(originals),
+        name: `${name} - recovered version${ext}`,
+        reason: version.reason ? `${version.reason} ${notice}` : notice,
+      });
+      if (version.editable) this.draft(version.id, version.model);
+      return this.view(version);
+    } catch (error) {
+      this.sessions.delete(version.id);
+      throw error;
+    }
+  }
+
+  #add(session: Omit<DocumentSession, "id">): DocumentView {
+    const added = { id: crypto.randomUUID(), ...session };
+    this.sessions.set(added.id, added);
+    return this.view(added);
+  }
+
+  #blank(kind: DocumentKind): DocumentModel {
+    if (kind === "text") return { kind, text: "" };
+    if (kind !== "document" && kind !== "workbook") throw new Error("Unsupported document type.");
+    return this.validateModel(kindFormat(this.#formats, kind).blank());
+  }
+
+  /** The model as JSON, where the check had to make it. */
+  #check(model: DocumentModel): Uint8Array | undefined {
+    if (this.#checked.has(model)) return undefined;
+    const json = checkedJson(model, this.#formats);
+    this.#checked.add(model);
+    return json;
+  }
+
+  #accept(id: string, model: DocumentModel): Uint8Array | undefined {
+    const { editable, sourceModel, model: current } = this.session(id);
+    if (!editable) throw new Error("This imported file is read-only.");
+    const json = this.#check(model);
+    if (model.kind !== current.kind) throw new Error("Document type changed.");
+    if (sourceModel && model.kind !== "text")
+      kindFormat(this.#formats, model.kind).checkEdit?.(sourceModel, model);
+    return json;
+  }
+
+  /** What the next save patches. */
+  #sourceAfterSave(
+    session: DocumentSession,
+    model: DocumentModel,
+    bytes: Uint8Array,
+  ): Partial<DocumentSession> {
+    if (model.kind === "text") return {};
+    const extension = extensionOf(session).slice(1);
+    const macros = session.sourceMacroArchive && {
+      sourceMacroArchive: bytes,
+      sourceMacroExtension: extension,
+    };
+    if (!session.sourceArchive || !kindFormat(this.#formats, model.kind).renewsSource)
+      return { ...macros };
+    const sourceArchive = macros
+      ? this.#formats.packages!.normalizeMacroOffice(bytes, extension).bytes
+      : bytes;
+    return { ...macros, sourceArchive, sourceModel: model };
+  }
+
+  /** Publishes a file under a note, which the caller takes away when all that hangs on it is done. */
+  #publish(
+    target: string,
+    bytes: Uint8Array,
+    {
+      session,
+      ...expected
+    }: { expectedHash: string | undefined; maxPreviousBytes?: number; session?: string },
+  ): SaveNote {
+    const save: { note?: SaveNote } = {};
+    const hash = sha256(bytes);
+    try {
+      commitDocumentFile(target, bytes, {
+        ...expected,
+        onBegin: (commit) => {
+          save.note = noteSave(this.recoveryDirectory, { ...commit, sha256: hash, session });
+        },
+        onRetire: (entry) => {
+          recordVersion(this.recoveryDirectory, entry);
+          return () => dropVersionRecord(this.recoveryDirectory, entry);
+        },
+      });
+      return save.note!;
+    } catch (error) {
+      if (save.note) abandonSave(this.recoveryDirectory, save.note);
+      throw error;
+    }
+  }
+
+  /** `saved` is missing where edits arrived during the save: then those are the draft. */
+  #settleDraft(session: DocumentSession, saved: DocumentModel | undefined, note: SaveNote): void {
+    if (saved) {
+      session.model = saved;
+      session.dirty = false;
+    }
+    try {
+      if (saved) this.#drafts.clear(session.id);
+      else this.#drafts.write(session, () => Buffer.from(JSON.stringify(session.model)));
+      forgetSave(this.recoveryDirectory, note);
+    } catch {
+      // The file is saved. With its note still there, the next start mends the
+      // draft; until then the next edit writes it anew and reports what is wrong.
+    }
+  }
+}
+
+function extensionOf({ extension, model }: DocumentSession): string {
+  return extension ?? kindSuffix(model.kind);
+}
+
+/** Distinct, and few enough that a version of the copy still has room for its own. */
+function protectedOriginals(paths: readonly string[]): string[] {
+  const originals = [...new Set(paths)];
+  if (originals.length > mostOriginals)
+    throw new Error("This copy has too many source files. Open a saved local copy first.");
+  return originals;
+}
+
+/** A name that every system accepts, without its extension. */
+function fileName(name: string): string {
+  const allowed = name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, "").slice(0, 100);
+  // The cut may have left the first half of a character.
+  return allowed.replace(/[\ud800-\udbff]$/, "") || "Untitled";
+}
+
+function isMacroArchive(value: unknown): value is Uint8Array {
+  return value instanceof Uint8Array && value.length <= defaultMaxBytes;
+}
+
+function standingFile(target: string, maxBytes = defaultMaxBytes): StandingFile | undefined {
+  const status = entryAt(target);
+  if (!status) return undefined;
+  if (!status.isFile()) throw new Error("Choose a regular file.");
+  return { status, hash: sha256(readRegularFile(target, { maxBytes, expected: status })) };
+}
+
+function stillStands(target: string, found: StandingFile | undefined): boolean {
+  const status = entryAt(target);
+  if (!status || !found) return !status && !found;
+  return isSameFile(found.status, status) || standingFile(target)?.hash === found.hash;
+}

@@ -1,0 +1,209 @@
+// Which reader a file gets, and what becomes of it: the extension decides, and the
+// first fitting row of the table below. Some files are edited where they are;
+// all others open as copies, and the file itself is never written.
+
+import path from "node:path";
+import {
+  kindSuffix,
+  type DocumentModel,
+  type ModelReadResult,
+  type TextModel,
+} from "../model/document-model";
+import { notAvailable } from "../model/not-available";
+import { checkedJson } from "./checked-json";
+import {
+  spreadsheetImportFormats,
+  type ConvertedReaders,
+  type OfficeKind,
+  type OfficePackages,
+  type StoreFormats,
+} from "./contract";
+import { kindFormat } from "./kind-format";
+
+export type OpenOptions = {
+  /** Text files open as workbooks, too. */
+  textAsWorkbook?: boolean | undefined;
+  /** What web pages open as. */
+  preferredKind?: string | undefined;
+};
+
+export type ReadDocument = {
+  result: ModelReadResult;
+  /** The file stays as it is; what is edited needs a place of its own. */
+  isCopy: boolean;
+  reason: string | undefined;
+  /** What the reader was given, which saves may patch. */
+  archive: Uint8Array;
+  /** For macro-bearing packages, with its dot. */
+  macroExtension?: string;
+};
+
+export const macrosPreserved = "Macros are preserved. Supported macros run only when selected.";
+
+type OpenedFile = {
+  bytes: Uint8Array;
+  /** In lower case, without its dot. */
+  extension: string;
+  options: OpenOptions;
+  formats: StoreFormats;
+};
+
+type Row = {
+  extensions: readonly string[];
+  when?: (file: OpenedFile) => boolean;
+  read: (file: OpenedFile) => ReadDocument;
+};
+
+const opensAsDocument = ({ options }: OpenedFile) => options.preferredKind !== "workbook";
+
+const table: Row[] = [
+  { extensions: ["docm", "dotm", "xlsm", "xltm"], read: readMacroPackage },
+  { extensions: ["doc", "dot"], read: readLegacyWord },
+  { extensions: ["dotx", "xltx"], read: readTemplate },
+  { extensions: ["csv", "tsv"], read: readDelimited },
+  {
+    extensions: ["txt"],
+    when: ({ options }) => options.textAsWorkbook === true,
+    read: readDelimited,
+  },
+  { extensions: ["rtf", "odt"], read: readDocumentFormat },
+  {
+    extensions: ["html", "htm", "mht", "mhtml"],
+    when: opensAsDocument,
+    read: readDocumentFormat,
+  },
+  {
+    extensions: ["xml"],
+    when: ({ bytes, formats }) => formats.readers?.looksLikeWordXml?.(bytes) === true,
+    read: readDocumentFormat,
+  },
+  { extensions: [...spreadsheetImportFormats, "htm"], read: readSpreadsheetFormat },
+  { extensions: ["docx", "xlsx"], read: readPackage },
+  { extensions: ["txt"], read: readText },
+];
+
+export function readDocument(
+  filename: string,
+  bytes: Uint8Array,
+  options: OpenOptions,
+  formats: StoreFormats,
+): ReadDocument {
+  const extension = path.extname(filename).slice(1).toLowerCase();
+  const file = { bytes, extension, options, formats };
+  const row = table.find(
+    ({ extensions, when }) => extensions.includes(extension) && (when?.(file) ?? true),
+  );
+  if (!row)
+    throw new Error("Choose a supported document, spreadsheet, template or UTF-8 text file.");
+  return row.read(file);
+}
+
+/** The name in the tab: a copy gets the extension that it will be saved with. */
+export function shownName(
+  filename: string,
+  { isCopy, macroExtension, result }: ReadDocument,
+): string {
+  if (!isCopy) return path.basename(filename);
+  return path.parse(filename).name + (macroExtension ?? kindSuffix(result.model.kind));
+}
+
+function readMacroPackage(file: OpenedFile): ReadDocument {
+  const passive = packages(file).normalizeMacroOffice(file.bytes, file.extension);
+  const result = kindFormat(file.formats, passive.kind).read(passive.bytes);
+  const notice = result.editable
+    ? macrosPreserved
+    : "VBA code is preserved in the unchanged source file.";
+  return {
+    result,
+    isCopy: passive.template,
+    reason: result.reason ? `${result.reason} ${notice}` : notice,
+    archive: passive.bytes,
+    macroExtension: passive.extension,
+  };
+}
+
+function readTemplate(file: OpenedFile): ReadDocument {
+  const kind = file.extension === "dotx" ? "document" : "workbook";
+  const { normalizeStrictOffice, officeTemplateKind } = packages(file);
+  const ordinary = normalizeStrictOffice(file.bytes, kind).bytes;
+  return readAs(kind, officeTemplateKind(ordinary, kind, false), file.formats, true);
+}
+
+function readPackage(file: OpenedFile): ReadDocument {
+  const kind = file.extension === "docx" ? "document" : "workbook";
+  const { bytes, strict } = packages(file).normalizeStrictOffice(file.bytes, kind);
+  const read = readAs(kind, bytes, file.formats, strict);
+  if (!strict) return read;
+  const notice =
+    "Converted Strict Open XML copy. Saves use standard Open XML. The original file is unchanged.";
+  return { ...read, reason: read.reason ? `${notice} ${read.reason}` : notice };
+}
+
+function readAs(
+  kind: OfficeKind,
+  archive: Uint8Array,
+  formats: StoreFormats,
+  isCopy: boolean,
+): ReadDocument {
+  const result = kindFormat(formats, kind).read(archive);
+  return { result, isCopy, reason: result.reason, archive };
+}
+
+function readLegacyWord(file: OpenedFile): ReadDocument {
+  const copy = convertedCopy(file, reader(file, "readLegacyWord")(file.bytes));
+  checkedJson(copy.result.model, file.formats);
+  return copy;
+}
+
+function readDelimited(file: OpenedFile): ReadDocument {
+  const delimiter = file.extension === "csv" ? "," : "\t";
+  return convertedCopy(file, reader(file, "readDelimited")(file.bytes, delimiter));
+}
+
+function readDocumentFormat(file: OpenedFile): ReadDocument {
+  const read = reader(file, "readDocumentFormat");
+  return convertedCopy(file, read(file.bytes, file.extension));
+}
+
+function readSpreadsheetFormat(file: OpenedFile): ReadDocument {
+  const read = reader(file, "readSpreadsheetFormat");
+  // The readers know web pages under their long extension only.
+  return convertedCopy(file, read(file.bytes, file.extension === "htm" ? "html" : file.extension));
+}
+
+function convertedCopy(
+  { bytes }: OpenedFile,
+  result: ModelReadResult<DocumentModel>,
+): ReadDocument {
+  return { result, isCopy: true, reason: result.reason, archive: bytes };
+}
+
+function readText({ bytes, formats }: OpenedFile): ReadDocument {
+  const model: TextModel = { kind: "text", text: decodeText(bytes) };
+  checkedJson(model, formats);
+  return { result: { model, editable: true }, isCopy: false, reason: undefined, archive: bytes };
+}
+
+/** Without its byte-order mark. */
+function decodeText(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    throw new Error("This text file is not UTF-8.");
+  }
+}
+
+function packages(file: OpenedFile): OfficePackages {
+  return file.formats.packages ?? refuse(file);
+}
+
+function reader<Name extends keyof ConvertedReaders>(
+  file: OpenedFile,
+  name: Name,
+): NonNullable<ConvertedReaders[Name]> {
+  return file.formats.readers?.[name] ?? refuse(file);
+}
+
+function refuse({ extension }: OpenedFile): never {
+  throw new Error(notAvailable(`${extension.toUpperCase()} files`));
+}

@@ -1,0 +1,199 @@
+// The earlier versions of a file. Their bytes lie in hidden folders beside the
+// file, where saving left them; a small record for each lies in the data
+// directory, in a folder of the file's own. Records and folders are also moved
+// by the file actions, and lie where users and other programs can reach them:
+// what doesn't fit together exactly is no version.
+
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import path from "node:path";
+import { atomicFile } from "../files/atomic-file";
+import type { Commit, RetireEntry } from "../files/commit-document-file";
+import { entryAt } from "../files/entry-at";
+import { operationPath } from "../files/operation-path";
+import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
+import { sha256 } from "../files/sha256";
+
+const mostLookedAt = 1_000;
+const largestRecord = 8_192; // bytes
+
+type KeptFile = {
+  id: string;
+  /** The file that this was an earlier version of. */
+  target: string;
+  /** Where its bytes are. */
+  previous: string;
+  /** In bytes. */
+  bytes: number;
+  /** Milliseconds since 1970. */
+  created: number;
+};
+
+export type VersionRecord = KeptFile & {
+  /** 2 once a file action has moved the file. */
+  version: 1 | 2;
+  sha256: string;
+  /** The file that the hidden folder stands beside after a move. */
+  previousOwner?: string;
+  storage?: "legacy-archive";
+  relocation?: string;
+  legacyOwner?: string;
+  legacyName?: string;
+};
+
+/** A copy kept by an older version of the application, without a record. */
+export type LegacyVersion = KeptFile & { legacy: true };
+
+export type VersionEntry = VersionRecord | LegacyVersion;
+
+const idPattern = "[0-9a-f-]{36}";
+const isId = matcher(idPattern);
+const isHash = matcher("[0-9a-f]{64}");
+const isRecordName = matcher(`\\d{13}-${idPattern}\\.json`);
+const isLegacyName = matcher(`\\d{13}-${idPattern}\\.[A-Za-z0-9]+`);
+
+/** The name of a file's folder of records. */
+export function historyKey(target: string): string {
+  return sha256(target);
+}
+
+export function recordName({ created, id }: { created: number; id: string }): string {
+  return `${String(created).padStart(13, "0")}-${id}.json`;
+}
+
+function historyFolder(recoveryDirectory: string, target: string): string {
+  return path.join(recoveryDirectory, "versions", historyKey(target));
+}
+
+export function recordVersion(recoveryDirectory: string, entry: RetireEntry): void {
+  const folder = historyFolder(recoveryDirectory, entry.target);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  atomicFile(path.join(folder, recordName(entry)), JSON.stringify({ version: 1, ...entry }));
+}
+
+export function dropVersionRecord(
+  recoveryDirectory: string,
+  commit: Pick<Commit, "target" | "created" | "id">,
+): void {
+  const folder = historyFolder(recoveryDirectory, commit.target);
+  rmSync(path.join(folder, recordName(commit)), { force: true });
+}
+
+/** All versions whose bytes are still there, newest first. */
+export function readVersionEntries(
+  store: { recoveryDirectory: string; workspace: string },
+  target: string,
+): VersionEntry[] {
+  const folder = historyFolder(store.recoveryDirectory, target);
+  const status = entryAt(folder);
+  if (!status) return [];
+  if (!status.isDirectory())
+    throw new Error("The version history folder changed. Your files are preserved.");
+  const names = readdirSync(folder).sort();
+
+  const legacy = names
+    .filter((name) => isLegacyName(name) && path.extname(name) === path.extname(target))
+    .slice(-mostLookedAt)
+    .map((name) => legacyVersion(path.join(folder, name), target));
+  const recorded = names
+    .filter(isRecordName)
+    .slice(-mostLookedAt)
+    .map((name) => readRecord(path.join(folder, name)))
+    .filter((record) => record?.target === target && isConsistent(record, store));
+
+  return [...legacy, ...recorded]
+    .filter((entry) => entry !== undefined)
+    .filter(({ previous, bytes }) => sizeOfKept(previous) === bytes)
+    .sort((one, other) => other.created - one.created || (one.id < other.id ? 1 : -1));
+}
+
+function legacyVersion(previous: string, target: string): LegacyVersion | undefined {
+  const name = path.basename(previous);
+  const bytes = sizeOfKept(previous);
+  if (bytes === undefined) return undefined;
+  return {
+    id: name.slice(14, 50),
+    created: Number(name.slice(0, 13)),
+    bytes,
+    previous,
+    target,
+    legacy: true,
+  };
+}
+
+function sizeOfKept(previous: string): number | undefined {
+  const status = entryAt(previous);
+  return status?.isFile() && status.size <= defaultMaxBytes ? status.size : undefined;
+}
+
+/** A record that can't be read is no version; the others still are. */
+function readRecord(filename: string): VersionRecord | undefined {
+  try {
+    const record = JSON.parse(
+      readRegularFile(filename, { maxBytes: largestRecord }).toString(),
+    ) as VersionRecord;
+    const isRecord =
+      (record.version === 1 || record.version === 2) &&
+      isId(record.id) &&
+      isCount(record.created) &&
+      isCount(record.bytes) &&
+      isHash(record.sha256) &&
+      typeof record.previous === "string" &&
+      recordName(record) === path.basename(filename);
+    return isRecord ? record : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether a record's bytes lie where only a save or a file action of ours can have put them. */
+function isConsistent(
+  record: VersionRecord,
+  store: { recoveryDirectory: string; workspace: string },
+): boolean {
+  if (record.storage === "legacy-archive") return isInArchive(record, store.recoveryDirectory);
+  const owner = record.version === 1 ? record.target : record.previousOwner;
+  if (!owner || (record.version === 2 && !isWorkspaceFile(owner, store.workspace))) return false;
+  const stage = path.dirname(record.previous);
+  return (
+    path.dirname(stage) === path.dirname(owner) &&
+    matcher(`\\.tamwick-save-${record.id}-[A-Za-z0-9]{6}`)(path.basename(stage)) &&
+    path.basename(record.previous) === `previous${path.extname(owner)}` &&
+    isRealFolder(stage)
+  );
+}
+
+function isInArchive(record: VersionRecord, recoveryDirectory: string): boolean {
+  const { relocation, legacyOwner, legacyName, id, created, previous } = record;
+  if (!isId(relocation) || !isHash(legacyOwner) || !isLegacyName(legacyName)) return false;
+  const archive = path.join(recoveryDirectory, "history-relocations");
+  const folder = path.join(archive, relocation, legacyOwner);
+  return (
+    legacyName.slice(14, 50) === id &&
+    Number(legacyName.slice(0, 13)) === created &&
+    previous === path.join(folder, legacyName) &&
+    [archive, path.dirname(folder), folder].every(isRealFolder)
+  );
+}
+
+function isWorkspaceFile(file: string, workspace: string): boolean {
+  const relative = path.relative(workspace, file).split(path.sep).join("/");
+  const isPrivate = relative.includes(".tamwick-fileop-");
+  try {
+    return operationPath(workspace, relative, isPrivate ? [relative] : []) === file;
+  } catch {
+    return false;
+  }
+}
+
+function isRealFolder(folder: string): boolean {
+  return entryAt(folder)?.isDirectory() ?? false;
+}
+
+function isCount(value: unknown): boolean {
+  return Number.isSafeInteger(value) && (value as number) >= 0;
+}
+
+function matcher(pattern: string) {
+  const whole = new RegExp(`^${pattern}$`);
+  return (value: unknown): value is string => typeof value === "string" && whole.test(value);
+}
