@@ -129,7 +129,7 @@ export type AddressRequest = {
   address: string; // without its fragment
   method: string;
   headers: ReadonlyMap<string, string>; // names in lower case
-  /** Ends when nobody waits for the answer any more. */
+  /** Ends when the answer was read or nobody needs it any more. */
   signal: AbortSignal;
 };
 

@@ -1,0 +1,98 @@
+// Answers every request that any page makes. What is not a private address is
+// refused, so pages reach nothing outside this process.
+
+import type { AddressAnswer, AddressHandler } from "../shell";
+import type { Session } from "./protocol";
+import { toPrivate, translateHeader, type Space } from "./private-addresses";
+
+const largestSlice = 2 * 1024 * 1024; // bytes of a partial answer, which pages continue
+const largestAnswer = 512 * 1024 * 1024; // bytes
+
+type PausedRequest = {
+  requestId: string;
+  resourceType: string;
+  frameId: string;
+  request: { url: string; method: string; headers: Record<string, string> };
+};
+
+export type RequestRules = {
+  handlerOf(space: Space): AddressHandler | undefined;
+  /** Pages may not leave the address that their window was given. */
+  mayShow(address: string, frame: string): boolean;
+};
+
+export async function answerRequests(browser: Session, rules: RequestRules) {
+  browser.on<PausedRequest>("Fetch.requestPaused", (paused) => {
+    const id = { requestId: paused.requestId };
+    answer(paused, rules)
+      .then((fields) =>
+        fields
+          ? browser.send("Fetch.fulfillRequest", { ...id, ...fields })
+          : browser.send("Fetch.failRequest", { ...id, errorReason: "Aborted" }),
+      )
+      .catch(() => {
+        // The page that asked is gone, or the handler failed: then the request fails too.
+        browser.send("Fetch.failRequest", { ...id, errorReason: "Failed" }).catch(() => {});
+      });
+  });
+  await browser.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
+}
+
+async function answer({ request, resourceType, frameId }: PausedRequest, rules: RequestRules) {
+  const target = toPrivate(request.url);
+  const handler = target && rules.handlerOf(target.space);
+  if (!handler) return undefined;
+  if (resourceType === "Document" && !rules.mayShow(request.url, frameId)) return undefined;
+
+  const headers = Object.entries(request.headers);
+  const needed = new AbortController();
+  try {
+    const reply = await handler({
+      address: target.address.replace(/#.*$/s, ""),
+      method: request.method,
+      headers: new Map(headers.map(([name, value]) => [name.toLowerCase(), value])),
+      signal: needed.signal,
+    });
+    return reply === "refused" ? undefined : await responseFields(reply, target.space);
+  } finally {
+    needed.abort();
+  }
+}
+
+async function responseFields(reply: AddressAnswer, space: Space) {
+  const headers = new Map(
+    Object.entries(reply.headers ?? {}).map(([name, value]) => [
+      name.toLowerCase(),
+      translateHeader(value, space),
+    ]),
+  );
+  const range =
+    reply.status === 206 && /^bytes (\d+)-\d+\/(\d+|\*)$/.exec(headers.get("content-range") ?? "");
+  const body = await readBody(reply.body ?? "", range ? largestSlice : undefined);
+  if (range) {
+    const first = Number(range[1]);
+    headers.set("content-range", `bytes ${first}-${first + body.length - 1}/${range[2]}`);
+  }
+  headers.set("content-length", String(body.length));
+  return {
+    responseCode: reply.status,
+    responseHeaders: Array.from(headers, ([name, value]) => ({ name, value })),
+    body: body.toString("base64"),
+  };
+}
+
+/** Reads a stream up to the slice, or whole; a stream without an end fails. */
+async function readBody(body: NonNullable<AddressAnswer["body"]>, slice?: number) {
+  if (typeof body === "string") return Buffer.from(body);
+  if (body instanceof Uint8Array)
+    return Buffer.from(body.buffer, body.byteOffset, Math.min(body.length, slice ?? body.length));
+  const parts: Uint8Array[] = [];
+  let length = 0;
+  for await (const part of body) {
+    parts.push(part);
+    length += part.length;
+    if (slice && length >= slice) break; // which also ends the stream
+    if (length > largestAnswer) throw new Error("This answer is too large for a page.");
+  }
+  return Buffer.concat(parts).subarray(0, slice);
+}

@@ -1,0 +1,164 @@
+// The browser behind the application's windows. It starts with the first window and
+// ends with the last one.
+
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
+import { answerRequests } from "./answer-requests";
+import { openInRunningBrowser, startBrowser, type BrowserProcess } from "./browser-process";
+import { BrowserWindow, type Attached } from "./browser-window";
+import { explainFailedStart } from "./explain-failed-start";
+import type { FromPage } from "./page-channel-script";
+import { prepareProfile } from "./prepare-profile";
+import type { Space } from "./private-addresses";
+import { BrowserGone } from "./protocol";
+
+type OpenWindow = {
+  window: BrowserWindow;
+  target?: string;
+  session?: string;
+  attach(attached: Attached): void;
+  fail(error: Error): void;
+};
+
+type TargetInfo = { targetId: string; type: string; url: string };
+
+export class Browser {
+  answerAddresses: AddressHandler = async () => ({ status: 404, body: "Not found" });
+  #windows = new Map<string, OpenWindow>(); // by a name that each carries in its first address
+  #kept = new Map<string, string>(); // texts that pages will fetch, by path
+  #process: Promise<BrowserProcess> | undefined;
+  #windowCount = 0;
+
+  constructor(
+    readonly profile: string,
+    readonly receive: (message: FromPage, sender: Sender) => Promise<unknown>,
+  ) {}
+
+  openWindow(options: WindowOptions): AppWindow {
+    const name = `w${++this.#windowCount}`;
+    const attached = new Promise<Attached>((attach, fail) => {
+      this.#windows.set(name, { attach, fail } as OpenWindow);
+    });
+    const window = new BrowserWindow(options, {
+      space: options.answerAddresses ? name : "",
+      attached,
+      receive: this.receive,
+      keepForPage: (text) => this.#keepForPage(text),
+    });
+    const entry = this.#windows.get(name)!;
+    entry.window = window;
+    window.onClosed(() => this.#windows.delete(name));
+    this.#launch(name, options).catch((error: Error) => entry.fail(error));
+    return window;
+  }
+
+  async end() {
+    const running = await this.#process?.catch(() => undefined);
+    await running?.end();
+  }
+
+  async #launch(name: string, options: WindowOptions) {
+    const arguments_ = [
+      `--app=${openingPage(name, options)}`,
+      `--window-size=${options.width},${options.height}`,
+    ];
+    if (this.#process) {
+      await this.#process;
+      await openInRunningBrowser(this.profile, arguments_);
+    } else {
+      this.#process = this.#start(arguments_);
+      await this.#process;
+    }
+  }
+
+  async #start(arguments_: string[]) {
+    await prepareProfile(this.profile);
+    const running = startBrowser(this.profile, arguments_, () => void this.#allGone());
+    const { browser } = running.protocol;
+    browser.on<{ sessionId: string; targetInfo: TargetInfo }>(
+      "Target.attachedToTarget",
+      ({ sessionId, targetInfo }) => this.#attach(running, sessionId, targetInfo),
+    );
+    browser.on<{ sessionId: string }>("Target.detachedFromTarget", ({ sessionId }) => {
+      running.protocol.endSession(sessionId);
+      [...this.#windows.values()].find(({ session }) => session === sessionId)?.window.end();
+    });
+    await Promise.all([
+      answerRequests(browser, {
+        handlerOf: (space) => this.#handlerOf(space),
+        mayShow: (url, frame) => {
+          const owner = [...this.#windows.values()].find(({ target }) => target === frame);
+          return !owner || owner.window.mayShow(url);
+        },
+      }),
+      browser.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+      }),
+    ]).catch(async (error) => {
+      throw error instanceof BrowserGone ? await explainFailedStart() : error;
+    });
+    return running;
+  }
+
+  #attach({ protocol }: BrowserProcess, session: string, { targetId, type, url }: TargetInfo) {
+    const { browser } = protocol;
+    const name = /^data:text\/html;window=(w\d+)/.exec(url)?.[1];
+    const entry = this.#windows.get(name ?? "");
+    if (type === "page" && entry) {
+      Object.assign(entry, { session, target: targetId });
+      entry.attach({ browser, page: protocol.session(session), target: targetId });
+    } else if (type === "page") {
+      // Nothing but the application opens windows.
+      browser.send("Target.closeTarget", { targetId }).catch(() => {});
+    }
+  }
+
+  async #allGone() {
+    this.#process = undefined;
+    for (const { window } of [...this.#windows.values()]) window.end();
+  }
+
+  #handlerOf(space: Space): AddressHandler {
+    const options = this.#windows.get(space)?.window.options;
+    const handler = options?.answerAddresses ?? this.answerAddresses;
+    return async (request) => {
+      const { pathname } = new URL(request.address);
+      const text = this.#kept.get(pathname);
+      if (text !== undefined) {
+        this.#kept.delete(pathname);
+        return { status: 200, headers: { "content-type": "application/json" }, body: text };
+      }
+      if (pathname === "/favicon.ico") return this.#icon();
+      return handler(request);
+    };
+  }
+
+  #keepForPage(text: string) {
+    const path = `/message-${randomUUID()}`;
+    this.#kept.set(path, text);
+    return path;
+  }
+
+  /** Browsers show a page's icon as that of its window. */
+  async #icon(): Promise<AddressAnswer> {
+    const file = [...this.#windows.values()].find(({ window }) => window.options.icon);
+    if (!file) return { status: 404 };
+    return {
+      status: 200,
+      headers: { "content-type": "image/png" },
+      body: await readFile(file.window.options.icon!),
+    };
+  }
+}
+
+function openingPage(name: string, { title, colour, openingText = "" }: WindowOptions) {
+  const style = `background:${colour};font:16px system-ui,sans-serif;color:#52606d;display:grid;place-content:center;height:100vh;margin:0`;
+  const html = `<title>${asHtml(title)}</title><body style="${style}">${asHtml(openingText)}`;
+  return `data:text/html;window=${name};charset=utf-8,${encodeURIComponent(html)}`;
+}
+
+const asHtml = (text: string) =>
+  text.replace(/[&<"]/g, (character) => `&#${character.charCodeAt(0)};`);

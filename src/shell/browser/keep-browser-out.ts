@@ -1,0 +1,100 @@
+// Keeps the browser's own behaviour out of the application's windows: its shortcuts,
+// its menus, links and dropped files that would replace the page. The function is sent
+// to every frame as text and runs apart from the page's scripts, so it may use nothing
+// from outside itself. It acts after the page has had its turn.
+
+/** What it reports about the window, as JSON. */
+export type Report = { isFullScreen: boolean };
+
+export const reportTo = "tamwickReport";
+
+export const keepBrowserOutScript = () => `(${keepBrowserOut})("${reportTo}");`;
+
+type Key = {
+  key: string;
+  code: string;
+  ctrlKey: boolean;
+  metaKey: boolean;
+  altKey: boolean;
+  shiftKey: boolean;
+};
+type PageEvent = Key & {
+  button: number;
+  target: { closest?(selector: string): unknown; isContentEditable?: boolean } | null;
+  dataTransfer?: { types: string[]; dropEffect: string };
+  hashChange: boolean;
+  cancelable: boolean;
+  preventDefault(): void;
+  stopImmediatePropagation(): void;
+};
+type PageWindow = Record<string, unknown> & {
+  top: unknown;
+  navigation?: { addEventListener(type: string, listener: (event: PageEvent) => void): void };
+  addEventListener(type: string, listener: (event: PageEvent) => void, capture?: unknown): void;
+  matchMedia(query: string): {
+    matches: boolean;
+    addEventListener(type: "change", listener: (event: { matches: boolean }) => void): void;
+  };
+};
+
+function keepBrowserOut(reportTo: string) {
+  const page = globalThis as unknown as PageWindow;
+  const isReload = ({ key, ctrlKey, metaKey }: Key) =>
+    key === "F5" || ((ctrlKey || metaKey) && key.toLowerCase() === "r");
+
+  /** Editing, selecting and zooming are the page's own; all else here is the browser's. */
+  function isBrowserShortcut({ key, ctrlKey, metaKey, altKey, shiftKey }: Key) {
+    if (/^(F1|F3|F6|F7|F10|F11|F12|Browser.*)$/.test(key)) return true;
+    if (altKey && !ctrlKey) return /^(ArrowLeft|ArrowRight|Home|[a-z])$/i.test(key);
+    if (key === "Escape") return shiftKey;
+    if (!ctrlKey && !metaKey) return false;
+    if (shiftKey && /^([a-uw-y]|Delete|Tab)$/i.test(key)) return true;
+    return /^([bdefghjklmnopqrstuw]|[1-9]|F4|Tab|PageUp|PageDown)$/i.test(key);
+  }
+
+  page.addEventListener(
+    "keydown",
+    (event) => {
+      if (!isReload(event)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+  page.addEventListener("keydown", (event) => {
+    if (isBrowserShortcut(event)) event.preventDefault();
+  });
+  page.addEventListener("contextmenu", (event) => event.preventDefault());
+
+  // Links lead nowhere by themselves, whichever way they are clicked.
+  for (const type of ["click", "auxclick"])
+    page.addEventListener(type, (event) => {
+      const link = event.target?.closest?.("a[href], area[href]") as { hash: string } | null;
+      const staysHere = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey;
+      if (link && !(staysHere && link.hash)) event.preventDefault();
+    });
+  page.navigation?.addEventListener("navigate", (event) => {
+    if (event.cancelable && !event.hashChange) event.preventDefault();
+  });
+
+  for (const type of ["dragover", "drop"])
+    page.addEventListener(type, (event) => {
+      const dragged = event.dataTransfer!;
+      // Text may still be dragged within a text field.
+      const isText = !dragged.types.includes("Files") && !dragged.types.includes("text/uri-list");
+      const isField =
+        event.target?.isContentEditable || event.target?.closest?.("input, textarea") != null;
+      if (isText && isField) return;
+      event.preventDefault();
+      dragged.dropEffect = "none";
+    });
+
+  if (page.top !== page) return;
+  // Makes the browser ask before it closes the window; the main process answers.
+  page.addEventListener("beforeunload", (event) => event.preventDefault());
+  const report = page[reportTo] as (text: string) => void;
+  const fullScreen = page.matchMedia("(display-mode: fullscreen)");
+  fullScreen.addEventListener("change", ({ matches }) =>
+    report(JSON.stringify({ isFullScreen: matches })),
+  );
+}

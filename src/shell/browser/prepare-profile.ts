@@ -1,0 +1,64 @@
+// Makes the browser's profile ready for a start. The caller holds the data directory,
+// so a browser that still runs on this profile was left behind by a killed instance;
+// it would swallow the new window.
+
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+
+export async function prepareProfile(profile: string) {
+  mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
+  if (process.platform === "linux") await endOldBrowser(profile);
+  forgetZoom(path.join(profile, "Default", "Preferences"));
+}
+
+async function endOldBrowser(profile: string) {
+  const pid = oldBrowser(profile);
+  while (pid && isBrowserOf(profile, pid)) {
+    process.kill(pid, "SIGKILL");
+    await pause(10);
+  }
+  // Also names computers: on a moved profile the browser would ask what to do.
+  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
+    rmSync(path.join(profile, name), { force: true });
+}
+
+function oldBrowser(profile: string) {
+  try {
+    return Number(/-(\d+)$/.exec(readlinkSync(path.join(profile, "SingletonLock")))?.[1]);
+  } catch {
+    return undefined; // it ended in order
+  }
+}
+
+/** Another program may have its number by now. */
+function isBrowserOf(profile: string, pid: number) {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(`--user-data-dir=${profile}`);
+  } catch {
+    return false;
+  }
+}
+
+/** Enlarging the page helps for the moment; a slip of the hand shall not last for ever. */
+function forgetZoom(file: string) {
+  const settings = readSettings(file);
+  const isKept = settings.partition?.per_host_zoom_levels;
+  if (settings.credentials_enable_service === false && !isKept) return;
+  delete settings.partition?.per_host_zoom_levels;
+  settings.credentials_enable_service = false; // no offer to keep passwords
+  writeFileSync(file, JSON.stringify(settings), { mode: 0o600 });
+}
+
+type Settings = {
+  credentials_enable_service?: boolean;
+  partition?: { per_host_zoom_levels?: unknown };
+};
+
+function readSettings(file: string): Settings {
+  try {
+    return JSON.parse(readFileSync(file, "utf8")) ?? {};
+  } catch {
+    return {}; // the first start, or a file that the browser will replace
+  }
+}

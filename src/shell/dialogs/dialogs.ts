@@ -1,0 +1,40 @@
+// The system's dialogs. They are programs of their own and don't block our windows by
+// themselves, so a window takes no input while its dialog stands.
+
+import { findProgram } from "../browser/find-browser";
+import type { AppWindow, Dialogs } from "../shell";
+import type { DialogProgram } from "./dialog-program";
+import { print } from "./print";
+import { DialogFailed } from "./run-dialog";
+import { windowsDialogs } from "./windows";
+import { zenityDialogs } from "./zenity";
+
+export const dialogs: Dialogs = {
+  chooseFiles: (options) => over(options.window, (program) => program.chooseFiles(options)),
+  chooseTarget: (options) => over(options.window, (program) => program.chooseTarget(options)),
+  ask: (question) =>
+    over(question.window, (program) =>
+      program.ask({ defaultButton: 0, cancelButton: question.buttons.length - 1, ...question }),
+    ),
+  showError: (error) => over(error.window, (program) => program.showError(error)),
+  print: (job) => over(job.window, (program) => print(job, program)),
+};
+
+async function over<Answer>(
+  window: AppWindow | undefined,
+  show: (program: DialogProgram) => Promise<Answer>,
+) {
+  const program = dialogProgram();
+  const release = window?.ignoreInput();
+  try {
+    return await show(program);
+  } finally {
+    release?.();
+  }
+}
+
+function dialogProgram(): DialogProgram {
+  if (process.platform === "win32") return windowsDialogs;
+  if (findProgram(["zenity"])) return zenityDialogs;
+  throw new DialogFailed("Install the package zenity.");
+}

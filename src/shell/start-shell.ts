@@ -1,0 +1,71 @@
+// Starts the real platform.
+
+import path from "node:path";
+import { Browser } from "./browser/browser";
+import type { FromPage } from "./browser/page-channel-script";
+import { openPrintPage } from "./browser/print-page";
+import { credentials } from "./credentials";
+import { dialogs } from "./dialogs/dialogs";
+import { Listeners } from "./listeners";
+import { openOutside } from "./open-outside";
+import { pictures } from "./pictures";
+import type { Sender, Start, StartOptions } from "./shell";
+import { claimInstance } from "./single-instance";
+import { dataFolder, documentsFolder } from "./system-folders";
+
+const endSignals = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
+
+export async function startShell<Handover>(
+  options: StartOptions<Handover>,
+): Promise<Start<Handover>> {
+  const dataDirectory = dataFolder(options.applicationName, options.dataDirectory);
+  const ownFolder = path.join(dataDirectory, "shell");
+  const secondStarts = new Listeners<Handover>(true);
+  const instance = await claimInstance(ownFolder, options.handover, (handover) =>
+    secondStarts.call(handover as Handover),
+  );
+  if (instance === "second") return "second";
+
+  const endRequests = new Listeners(true);
+  for (const signal of endSignals) process.on(signal, () => endRequests.call());
+
+  const requests = new Map<string, (value: unknown, sender: Sender) => unknown>();
+  const listeners = new Map<string, (value: unknown, sender: Sender) => void>();
+
+  async function receive(message: FromPage, sender: Sender) {
+    if (message.kind === "message") {
+      listeners.get(message.name)?.(message.value, sender);
+      return undefined;
+    }
+    const answer = requests.get(message.name);
+    if (!answer) throw new Error(`Nobody answers “${message.name}”.`);
+    return answer(message.value, sender);
+  }
+
+  const browser = new Browser(path.join(ownFolder, "browser"), receive);
+
+  return {
+    dataDirectory,
+    documentsDirectory: documentsFolder(),
+    onSecondStart: (listener) => secondStarts.add(listener),
+    onEndRequest: (listener) => endRequests.add(listener),
+    async quit() {
+      await browser.end();
+      instance.release();
+    },
+    openWindow: (window) => browser.openWindow(window),
+    answerAddresses: (handler) => {
+      browser.answerAddresses = handler;
+    },
+    openPrintPage,
+    messages: {
+      onRequest: (name, handler) => void requests.set(name, handler),
+      onMessage: (name, listener) => void listeners.set(name, listener),
+    },
+    dialogs,
+    credentials,
+    pictures,
+    openAddress: openOutside,
+    openPath: openOutside,
+  };
+}

@@ -1,0 +1,57 @@
+// Where the system keeps application data and the user's documents. Both folders
+// are made if they are missing, and answered by their real paths: whatever lies
+// behind a link would otherwise seem to lie outside.
+
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readFileSync, realpathSync } from "node:fs";
+import { homedir } from "node:os";
+import path from "node:path";
+
+export function dataFolder(applicationName: string, chosen?: string): string {
+  return realFolder(chosen ?? path.join(applicationDataFolder(), applicationName), 0o700);
+}
+
+export function documentsFolder(): string {
+  return realFolder(process.platform === "win32" ? windowsDocuments() : linuxDocuments());
+}
+
+function realFolder(folder: string, mode?: number) {
+  mkdirSync(folder, { recursive: true, mode });
+  return realpathSync.native(folder);
+}
+
+function applicationDataFolder() {
+  if (process.platform === "win32")
+    return process.env.APPDATA ?? path.join(homedir(), "AppData/Roaming");
+  const folder = process.env.XDG_DATA_HOME;
+  return folder && path.isAbsolute(folder) ? folder : path.join(homedir(), ".local/share");
+}
+
+/** Desktops note the name, which depends on the user's language, in a file of shell variables. */
+function linuxDocuments() {
+  const settings = path.join(
+    process.env.XDG_CONFIG_HOME || path.join(homedir(), ".config"),
+    "user-dirs.dirs",
+  );
+  const line = /^\s*XDG_DOCUMENTS_DIR="((?:[^"\\]|\\.)*)"/gm;
+  const named = [...readIfThere(settings).matchAll(line)].at(-1)?.[1];
+  const folder = named?.replace(/\\(.)/g, "$1").replace(/^\$HOME(?=\/|$)/, homedir());
+  return folder && path.isAbsolute(folder) ? folder : path.join(homedir(), "Documents");
+}
+
+function readIfThere(file: string) {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+/** Untried: written from the system's documentation. */
+function windowsDocuments() {
+  const key = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders";
+  const answer = execFileSync("reg", ["query", key, "/v", "Personal"], { encoding: "utf8" });
+  const named = /REG_(?:EXPAND_)?SZ\s+(.+?)\s*$/m.exec(answer)?.[1];
+  const folder = named?.replace(/%([^%]+)%/g, (whole, name) => process.env[name] ?? whole);
+  return folder ?? path.join(homedir(), "Documents");
+}
