@@ -1,0 +1,30 @@
+// Parses parts for editing. What is wrong with a part is of no use to somebody who
+// wants to change a cell, so all refusals become two sentences.
+
+import { fail } from "../../model/fail";
+import { parseLargeXml, type XmlInput } from "../bounded-xml";
+import type { OfficeFiles } from "../office-files";
+import { parseOfficeXml } from "../office-xml";
+import type { XmlDocument } from "../xml-tree";
+
+export function xml(bytes: XmlInput): XmlDocument {
+  return withStatus(() => parseOfficeXml(bytes));
+}
+
+/** For parts that grow with the number of cells. */
+export function sheetXml(bytes: XmlInput): XmlDocument {
+  return withStatus(() => parseLargeXml(bytes, "Office XML"));
+}
+
+export function requiredPart(files: OfficeFiles, name: string): Uint8Array {
+  return files.get(name) ?? fail(400, "Required Office part is missing");
+}
+
+function withStatus(parse: () => XmlDocument): XmlDocument {
+  try {
+    return parse();
+  } catch (error) {
+    const aboutEntities = error instanceof Error && error.message.includes("entities");
+    return fail(400, aboutEntities ? "XML entities are not supported" : "Invalid Office XML");
+  }
+}

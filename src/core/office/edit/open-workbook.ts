@@ -1,0 +1,88 @@
+// The worksheets of a workbook, parsed and ready to be read or edited.
+
+import { posix } from "node:path";
+import { fail } from "../../model/fail";
+import type { OfficeFiles } from "../office-files";
+import { NS } from "../office-xml";
+import {
+  attribute,
+  child,
+  childrenNamed,
+  descendants,
+  elements,
+  type XmlDocument,
+  type XmlElement,
+} from "../xml-tree";
+import { requiredPart, sheetXml, xml } from "./edit-xml";
+import { addressedCells } from "./sheet-cells";
+
+/** A worksheet while it is edited. */
+export type OpenSheet = {
+  id: string;
+  name: string;
+  part: string;
+  document: XmlDocument;
+  cells: Map<string, XmlElement>; // by address
+  isChanged: boolean;
+};
+
+export type OpenWorkbook = {
+  files: OfficeFiles;
+  book: XmlDocument;
+  relationships: XmlDocument;
+  sheets: OpenSheet[];
+};
+
+export const bookPart = "xl/workbook.xml";
+export const bookRelationshipsPart = "xl/_rels/workbook.xml.rels";
+export const mostSheets = 50;
+export const mostCells = 20_000; // of one worksheet
+
+export function openWorkbook(files: OfficeFiles): OpenWorkbook {
+  const book = xml(requiredPart(files, bookPart));
+  const relationships = xml(requiredPart(files, bookRelationshipsPart));
+  if (book.root.namespace !== NS.sheet || isProtected(book.root))
+    fail(400, "Protected or unsupported workbook");
+  const nodes = childrenNamed(child(book.root, NS.sheet, "sheets"), NS.sheet, "sheet");
+  const sheets = nodes.map((node, position) =>
+    openSheet(files, relationships.root, node, position),
+  );
+  if (sheets.length > mostSheets) fail(413, "Workbook exceeds 50 worksheets");
+  return { files, book, relationships, sheets };
+}
+
+/** Some programs write the element into every workbook; only its locks protect anything. */
+export function isProtected(workbook: XmlElement): boolean {
+  const protection = child(workbook, NS.sheet, "workbookProtection");
+  return ["lockStructure", "lockWindows", "lockRevision"].some((lock) =>
+    ["1", "true"].includes(attribute(protection, "", lock)),
+  );
+}
+
+function openSheet(
+  files: OfficeFiles,
+  relationships: XmlElement,
+  node: XmlElement,
+  position: number,
+): OpenSheet {
+  const id = attribute(node, NS.relationship, "id");
+  const relationship = elements(relationships).find((each) => attribute(each, "", "Id") === id);
+  if (!relationship || attribute(relationship, "", "TargetMode") === "External")
+    return fail(400, "Invalid worksheet relationship");
+  const target = attribute(relationship, "", "Target");
+  const part = target.startsWith("/") ? target.slice(1) : posix.normalize(`xl/${target}`);
+  if (!part.startsWith("xl/worksheets/")) fail(400, "Unsupported worksheet location");
+  const document = sheetXml(requiredPart(files, part));
+  if (descendants(document.root, NS.sheet, "sheetProtection").length > 0)
+    fail(400, "Protected worksheets must be edited in Excel");
+  const cells = addressedCells(document.root);
+  if (cells.length > mostCells) fail(413, "Worksheet exceeds 20,000 existing cells");
+  return {
+    id: String(position),
+    name: attribute(node, "", "name"),
+    part,
+    document,
+    cells: new Map(cells.map((cell) => [attribute(cell, "", "r"), cell])),
+    isChanged: false,
+  };
+}
