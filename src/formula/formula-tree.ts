@@ -2,7 +2,7 @@
 // however deeply nested, can exhaust that of the program.
 
 import { withoutFilePrefix } from "./function-names";
-import { gridCellReference, identifierSource } from "./identifiers";
+import { gridCellPoint, identifierSource } from "./identifiers";
 import { longestFormula, safeZezavavFormula, type PolicyRules } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { structuredReference } from "./table-references";
@@ -74,7 +74,7 @@ const rangeBinding = 8;
 const infixOperator = /<=|>=|<>|[=<>&+\-*/^]/y;
 
 const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
-const cell = /(\$?)[A-Za-z]{1,3}(\$?)[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
+const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
 const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");
 
@@ -179,13 +179,9 @@ class FormulaParser {
   #point(): CellPoint | undefined {
     const match = this.#take(cell);
     if (!match) return undefined;
-    const position = gridCellReference(match[0]);
-    if (!position) {
-      this.#at -= match[0].length;
-      return undefined;
-    }
-    const { row, col } = position;
-    return { row, col, lockColumn: match[1] !== "", lockRow: match[2] !== "" };
+    const point = gridCellPoint(match[0]);
+    if (!point) this.#at -= match[0].length;
+    return point;
   }
 
   /** Reads on after an operand, up to where the next one is due. Gives the tree at the end. */

@@ -2,7 +2,8 @@
 // taken, and when two names are the same one.
 
 import { gridColumns, gridRows } from "../core/model/cell-address";
-import { getColIndex, getColName } from "./cell-address";
+import { cellName } from "./cell-address";
+import type { CellPoint } from "./types";
 
 /** Names of functions and defined names. The sources are for patterns with the flag "u". */
 export const identifierSource = String.raw`[\p{L}_\\][\p{L}\p{N}_.]*`;
@@ -34,17 +35,38 @@ export type GridCell = {
   address: string; // without "$", upper-case, no leading zeros
 };
 
-const cellText = /^\$?([A-Za-z]{1,3})\$?([0-9]+)$/;
-
 /** Reads a cell inside the grid, with or without "$". */
 export function gridCellReference(text: string): GridCell | undefined {
-  const parts = cellText.exec(text);
-  if (!parts) return undefined;
-  const col = getColIndex(parts[1]!.toUpperCase());
-  const rowNumber = Number(parts[2]);
-  if (col >= gridColumns || rowNumber < 1 || rowNumber > gridRows) return undefined;
-  return { col, row: rowNumber - 1, address: getColName(col) + rowNumber };
+  const point = gridCellPoint(text);
+  return point && { col: point.col, row: point.row, address: cellName(point.row, point.col) };
 }
+
+/** The same cell with its "$" marks. Runs for every word of every formula, hence by hand. */
+export function gridCellPoint(text: string): CellPoint | undefined {
+  const lockColumn = text.charCodeAt(0) === dollar;
+  const letters = lockColumn ? 1 : 0;
+  let at = letters;
+  let column = 0;
+  for (; at < letters + 3; at++) {
+    const letter = text.charCodeAt(at) | 32; // lower case
+    if (!(letter >= 97 && letter <= 122)) break;
+    column = column * 26 + letter - 96;
+  }
+  if (at === letters || column > gridColumns) return undefined;
+  const lockRow = text.charCodeAt(at) === dollar;
+  if (lockRow) at++;
+  if (at === text.length) return undefined;
+  let row = 0;
+  for (; at < text.length; at++) {
+    const digit = text.charCodeAt(at) - 48;
+    if (!(digit >= 0 && digit <= 9)) return undefined;
+    row = row * 10 + digit;
+  }
+  if (row < 1 || row > gridRows) return undefined;
+  return { row: row - 1, col: column - 1, lockColumn, lockRow };
+}
+
+const dollar = 36;
 
 const reservedWord = /^(?:[RC]|TRUE|FALSE|R[1-9][0-9]*C[1-9][0-9]*|_xlnm\..*)$/isu;
 const rowAndColumn = /^R([0-9]*)C([0-9]*)$/i;

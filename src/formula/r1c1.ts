@@ -5,7 +5,7 @@
 import { isOnGrid } from "./cell-address";
 import { rewriteFormula, wordEnd, type Replacement } from "./formula-scanner";
 import { pointText } from "./formula-text";
-import { gridCellReference, identifierWhole, reservedWorkbookName } from "./identifiers";
+import { gridCellPoint, identifierWhole, reservedWorkbookName } from "./identifiers";
 
 const longestTranslated = 100_000; // characters
 
@@ -69,11 +69,10 @@ function a1Reference(
   row: number,
   col: number,
 ): Replacement | undefined {
-  const word = formula.slice(start, end);
-  const cell = gridCellReference(word);
+  const cell = gridCellPoint(formula.slice(start, end));
   if (!cell || isPartOfMore(formula[end])) return undefined;
-  const rowPart = word.lastIndexOf("$") > 0 ? cell.row + 1 : offset(cell.row - row);
-  const columnPart = word.startsWith("$") ? cell.col + 1 : offset(cell.col - col);
+  const rowPart = cell.lockRow ? cell.row + 1 : offset(cell.row - row);
+  const columnPart = cell.lockColumn ? cell.col + 1 : offset(cell.col - col);
   return { end, text: `R${rowPart}C${columnPart}` };
 }
 

@@ -3,7 +3,7 @@
 import { isOnGrid, parseCellRef } from "./cell-address";
 import { rewriteFormula } from "./formula-scanner";
 import { pointText } from "./formula-text";
-import { gridCellReference } from "./identifiers";
+import { gridCellPoint } from "./identifiers";
 
 /**
  * The formula as the target cell sees it: parts of references without "$" move along,
@@ -17,19 +17,14 @@ export function relativeFormula(formula: string, origin: string, target: string)
   const columns = to.col - from.col;
   return rewriteFormula(formula, {
     word(start, end) {
-      const word = formula.slice(start, end);
-      const cell = gridCellReference(word);
+      const cell = gridCellPoint(formula.slice(start, end));
       if (!cell || formula[end] === "(" || formula[end] === "!") return undefined;
-      const lockColumn = word.startsWith("$");
-      const lockRow = word.lastIndexOf("$") > 0;
       const moved = {
-        row: lockRow ? cell.row : cell.row + rows,
-        col: lockColumn ? cell.col : cell.col + columns,
+        ...cell,
+        row: cell.lockRow ? cell.row : cell.row + rows,
+        col: cell.lockColumn ? cell.col : cell.col + columns,
       };
-      return {
-        end,
-        text: isOnGrid(moved) ? pointText({ ...moved, lockColumn, lockRow }) : "#REF!",
-      };
+      return { end, text: isOnGrid(moved) ? pointText(moved) : "#REF!" };
     },
   });
 }

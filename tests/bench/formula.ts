@@ -1,0 +1,93 @@
+// Checking, parsing and rewriting formula text, each beside the time it may take.
+
+import { safeZezavavFormula } from "../../src/formula/formula-policy";
+import { formulaExpressionText } from "../../src/formula/formula-text";
+import { xlsbFormulaAst } from "../../src/formula/formula-tree";
+import { namedFormula } from "../../src/formula/named-formula";
+import { translateNamedFormula } from "../../src/formula/named-references";
+import { writeOoxmlFormula } from "../../src/formula/ooxml-formula";
+import { a1ToR1c1, r1c1ToA1 } from "../../src/formula/r1c1";
+import { relativeFormula } from "../../src/formula/relative-formula";
+import { printFigure } from "./lib/figures";
+
+/** The best of five runs, so that other work on the machine counts little. */
+function bestTime(run: () => void): number {
+  const times = Array.from({ length: 5 }, () => {
+    const start = performance.now();
+    run();
+    return performance.now() - start;
+  });
+  return Math.min(...times);
+}
+
+function compare(scenario: string, allowed: number, run: () => void): void {
+  printFigure(scenario, { time: bestTime(run), comparison: allowed, mark: 1 });
+}
+
+const short = Array.from(
+  { length: 100_000 },
+  (_, row) => `=IF(B${row + 1}="","",ROUND(D${row + 1}+Sales[@Jan]-C${row + 1},2))`,
+);
+
+compare("100,000 short formulas through policy and parser", 1_000, () => {
+  for (const formula of short) xlsbFormulaAst(formula);
+});
+compare("the same moved to another cell", 1_000, () => {
+  for (const formula of short) relativeFormula(formula, "A1", "B9");
+});
+compare("the same written for a file", 1_000, () => {
+  for (const formula of short) writeOoxmlFormula(formula);
+});
+
+const operations: ((formula: string) => unknown)[] = [
+  safeZezavavFormula,
+  (formula) => formulaExpressionText(xlsbFormulaAst(formula)),
+  (formula) => relativeFormula(formula, "A1", "B9"),
+  (formula) => r1c1ToA1(a1ToR1c1(formula, 0, 0), 1, 1),
+  (formula) => translateNamedFormula(formula, "B9"),
+  (formula) => namedFormula(formula, { allowRelative: true }),
+  writeOoxmlFormula,
+];
+
+// Each is repeated up to the longest formula.
+const hostile = [
+  "a",
+  "é",
+  "(",
+  '"',
+  "'",
+  "[",
+  "!",
+  "-",
+  " ",
+  "\\",
+  "a!",
+  "'a",
+  "a[",
+  "[[a]",
+  "SUM(",
+];
+
+function slowest() {
+  const times = hostile.flatMap((piece) => {
+    const formula = `=${piece.repeat(8_192 / piece.length)}`;
+    return operations.map((operation) => ({
+      piece,
+      time: bestTime(() => {
+        try {
+          operation(formula);
+        } catch {
+          // Most are refused; what counts is how soon.
+        }
+      }),
+    }));
+  });
+  return times.reduce((worst, next) => (next.time > worst.time ? next : worst));
+}
+
+const { piece, time } = slowest();
+printFigure(`the slowest of all 8,192 hostile characters, ${JSON.stringify(piece)}`, {
+  time,
+  comparison: 5,
+  mark: 1,
+});
