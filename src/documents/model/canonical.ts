@@ -62,7 +62,7 @@ const heldOpenByParagraph = new Set<NodeType>(["doc", "listItem", "tableCell", "
 function canonicalContent(node: RichDocumentNode): RichDocumentNode[] {
   const content: RichDocumentNode[] = [];
   for (const child of node.content ?? []) {
-    const next = canonicalNode<RichDocumentNode>(child);
+    const next = child.type === "text" ? normalForm(child) : canonicalNode<RichDocumentNode>(child);
     if (next.type !== "text") {
       content.push(next);
       continue;

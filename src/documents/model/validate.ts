@@ -12,7 +12,13 @@ import { documentLayout } from "./layout";
 import { measure, utf8Length, type Measure } from "./measure";
 import { checkNode, checkText, isNode, type LooseNode } from "./node-rules";
 import { checkedPictureSize } from "./pictures/checked-pictures";
-import type { CitationNode, Mark, RichDocument, RichDocumentNode } from "./rich-document";
+import type {
+  CitationAttributes,
+  Mark,
+  NodeType,
+  RichDocument,
+  RichDocumentNode,
+} from "./rich-document";
 
 const MiB = 1024 * 1024;
 const mostNodes = 20_000;
@@ -33,8 +39,8 @@ export function validateRichDocument(model: unknown): RichDocument {
   const frame = measureFields(rest);
   if (frame.bytes + `,"doc":`.length + body.bytes > mostJson)
     throw new Error("Document model exceeds 4 MiB.");
-  checkCitations(body.citations);
-  validateReview(model as RichDocument, body.annotated);
+  checkCitations(body.noted ?? []);
+  validateReview(model as RichDocument, body.noted ?? []);
   if (!isSurelySafe(frame) || !isSurelySafe(body)) assertModelUnicode(model);
   return model as RichDocument;
 }
@@ -48,47 +54,40 @@ type Totals = {
   pictures: number; // decoded bytes
 };
 
-/** What is known of a node that passed, everything below it included. */
+/** What is known of a part that passed, with everything below it. */
 type Checked = Totals &
   Measure & {
     levels: number; // of nodes below it
-    citations: readonly CitationNode[];
-    annotated: readonly RichDocumentNode[];
+    /** Citations, and what carries comments or tracked changes. Most parts have none. */
+    noted?: RichDocumentNode[];
   };
 
-const checkedNodes = new WeakMap<object, Checked>();
+/** Kept for blocks only: remembering each run of text would cost more than it saves. */
+const checkedBlocks = new WeakMap<object, Checked>();
 
-function checkTree(node: unknown, level: number, totals: Totals): Checked {
-  const known = checkedNodes.get(node as object);
+const textBlocks = new Set<NodeType>(["paragraph", "heading", "codeBlock"]);
+
+function checkTree(node: LooseNode, level: number, totals: Totals): Checked {
+  const known = checkedBlocks.get(node);
   if (known && fits(known, level, totals)) {
-    addTotals(totals, known);
+    totals.nodes += known.nodes;
+    totals.text += known.text;
+    totals.pictures += known.pictures;
     return known;
   }
-
-  totals.nodes += 1;
-  if (!isNode(node) || totals.nodes > mostNodes || level > deepestNode)
-    throw new Error("Document is too complex or contains an unsupported element.");
-  const own = { nodes: 1, text: 0, pictures: 0 };
-  if (node.type === "text") {
-    checkText(node);
-    own.text = utf8Length(node.text as string);
-    totals.text += own.text;
-    if (totals.text > mostText) throw new Error("Document text exceeds 4 MiB.");
-  }
-  checkNode(node);
-  if (node.type === "image") {
-    own.pictures = checkedPictureSize(node.attrs?.src);
-    totals.pictures += own.pictures;
-    if (totals.pictures > mostPictures) throw new Error("Document pictures exceed 6 MiB.");
-  }
-  const children = node.content?.map((child) => checkTree(child, level + 1, totals)) ?? [];
-
-  const checked = addUp(node, own, children);
-  checkedNodes.set(node, checked);
+  const before = { ...totals };
+  checkOne(node, level, totals);
+  const checked = textBlocks.has(node.type)
+    ? checkTextBlock(node, level, totals)
+    : checkContainer(node, level, totals);
+  checked.nodes = totals.nodes - before.nodes;
+  checked.text = totals.text - before.text;
+  checked.pictures = totals.pictures - before.pictures;
+  checkedBlocks.set(node, checked);
   return checked;
 }
 
-/** Otherwise the node is walked again, to find which limit breaks first. */
+/** Otherwise the part is walked again, to find which limit breaks first. */
 function fits(part: Checked, level: number, totals: Totals): boolean {
   return (
     level + part.levels <= deepestNode &&
@@ -98,36 +97,67 @@ function fits(part: Checked, level: number, totals: Totals): boolean {
   );
 }
 
-function addTotals(totals: Totals, part: Totals): void {
-  totals.nodes += part.nodes;
-  totals.text += part.text;
-  totals.pictures += part.pictures;
-}
-
-// ── Sums ─────────────────────────────────────────────────────────────────────
-
-function addUp(node: LooseNode, own: Totals, children: readonly Checked[]): Checked {
-  const sum = { ...own, ...measureOwn(node), levels: 0 };
-  const citations = node.type === "citation" ? [node as CitationNode] : [];
-  const isAnnotated = (node.marks as Mark[] | undefined)?.some(isAnnotation);
-  const annotated = isAnnotated ? [node as RichDocumentNode] : [];
-
-  if (node.content) sum.bytes += `,"content":[]`.length + Math.max(0, children.length - 1);
-  for (const child of children) {
-    addTotals(sum, child);
-    sum.bytes += child.bytes;
-    sum.values += child.values;
-    sum.depth = Math.max(sum.depth, child.depth + 2);
-    sum.levels = Math.max(sum.levels, child.levels + 1);
-    sum.isPlainText &&= child.isPlainText;
-    for (const citation of child.citations) citations.push(citation);
-    for (const marked of child.annotated) annotated.push(marked);
+/** The rules for one node in their order, with the limits of the document among them. */
+function checkOne(node: LooseNode, level: number, totals: Totals): void {
+  totals.nodes += 1;
+  if (!isNode(node) || totals.nodes > mostNodes || level > deepestNode)
+    throw new Error("Document is too complex or contains an unsupported element.");
+  if (node.type === "text") {
+    checkText(node);
+    totals.text += utf8Length(node.text as string);
+    if (totals.text > mostText) throw new Error("Document text exceeds 4 MiB.");
   }
-  return { ...sum, citations, annotated };
+  checkNode(node);
+  if (node.type === "image") {
+    totals.pictures += checkedPictureSize(node.attrs?.src);
+    if (totals.pictures > mostPictures) throw new Error("Document pictures exceed 6 MiB.");
+  }
 }
+
+function checkTextBlock(block: LooseNode, level: number, totals: Totals): Checked {
+  const content = block.content ?? [];
+  for (const node of content) checkOne(node, level + 1, totals);
+  const checked = startSum(block, measure(block));
+  if (content.length > 0) checked.levels = 1;
+  for (const node of content) if (isNoted(node)) addNoted(checked, [node as RichDocumentNode]);
+  return checked;
+}
+
+function checkContainer(container: LooseNode, level: number, totals: Totals): Checked {
+  const content = container.content ?? [];
+  const checked = startSum(container, measureAlone(container));
+  if (container.content) checked.bytes += `,"content":[]`.length + Math.max(0, content.length - 1);
+  for (const node of content) {
+    const child = checkTree(node, level + 1, totals);
+    checked.levels = Math.max(checked.levels, child.levels + 1);
+    checked.bytes += child.bytes;
+    checked.values += child.values;
+    checked.depth = Math.max(checked.depth, child.depth + 2);
+    checked.isPlainText &&= child.isPlainText;
+    if (child.noted) addNoted(checked, child.noted);
+  }
+  return checked;
+}
+
+function startSum(node: LooseNode, { bytes, values, depth, isPlainText }: Measure): Checked {
+  const noted = isNoted(node) ? [node as RichDocumentNode] : undefined;
+  const size = { bytes, values, depth, isPlainText };
+  return { nodes: 0, text: 0, pictures: 0, ...size, levels: 0, noted };
+}
+
+function isNoted({ type, marks }: LooseNode): boolean {
+  return type === "citation" || (marks !== undefined && (marks as Mark[]).some(isAnnotation));
+}
+
+function addNoted(checked: Checked, nodes: readonly RichDocumentNode[]): void {
+  checked.noted ??= [];
+  for (const node of nodes) checked.noted.push(node);
+}
+
+// ── Sizes ────────────────────────────────────────────────────────────────────
 
 /** The node without what it contains. */
-function measureOwn(node: LooseNode): Measure {
+function measureAlone(node: LooseNode): Measure {
   if (node.type === "image") {
     // Nearly all of a picture is its data, and that is known to be ASCII.
     const src = node.attrs!.src as string;
@@ -162,12 +192,13 @@ function isSurelySafe({ values, depth, isPlainText }: Measure): boolean {
 
 // ── Sources ──────────────────────────────────────────────────────────────────
 
-function checkCitations(citations: readonly CitationNode[]): void {
-  const sources = new Map<string, CitationNode["attrs"]>();
-  for (const { attrs } of citations) {
-    const first = sources.get(attrs.key) ?? attrs;
-    if (first !== attrs && JSON.stringify(first) !== JSON.stringify(attrs))
+function checkCitations(nodes: readonly RichDocumentNode[]): void {
+  const sources = new Map<string, CitationAttributes>();
+  for (const node of nodes) {
+    if (node.type !== "citation") continue;
+    const first = sources.get(node.attrs.key) ?? node.attrs;
+    if (first !== node.attrs && JSON.stringify(first) !== JSON.stringify(node.attrs))
       throw new Error("A citation identifier refers to different sources.");
-    sources.set(attrs.key, first);
+    sources.set(node.attrs.key, first);
   }
 }
