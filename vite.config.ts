@@ -3,6 +3,7 @@
 
 import path from "node:path";
 import { defineConfig, type Plugin } from "vite";
+import { buildSettings } from "./src/build-settings";
 
 const root = path.resolve(import.meta.dirname, "src/screens");
 
@@ -26,6 +27,7 @@ export default defineConfig({
   root,
   base: "./",
   publicDir: false,
+  define: { "import.meta.env.MAKER_WEBSITE": JSON.stringify(buildSettings.website) },
   plugins: [fakeTamwick],
   build: {
     outDir: path.resolve(import.meta.dirname, "build/pages"),
@@ -33,7 +35,13 @@ export default defineConfig({
     target: "chrome120",
     // Pages load fonts and pictures from their own address only.
     assetsInlineLimit: 0,
-    rollupOptions: { input: { index: path.join(root, "index.html") } },
+    rollupOptions: {
+      input: { index: path.join(root, "index.html") },
+      onwarn(warning, warn) {
+        // Icons mark themselves for servers that draw pages. There is none here.
+        if (warning.code !== "MODULE_LEVEL_DIRECTIVE") warn(warning);
+      },
+    },
   },
   server: { host: "127.0.0.1" },
 });

@@ -2,12 +2,17 @@
 
 import { Minimize2 } from "lucide-react";
 import { useApp, useWindowState } from "./app-context";
+import { sections } from "./sections";
+import { useVisibleFile } from "./visible-file";
 
 export function FullScreenBar() {
   const app = useApp();
   const toolbarShown = useWindowState((state) => state.toolbarShown);
+  const section = useWindowState((state) => state.section);
+  const file = useVisibleFile();
   return (
-    <div className="full-screen-bar">
+    <header className="full-screen-bar">
+      <h1>{file?.name ?? sections[section].label}</h1>
       <button
         type="button"
         className="quiet"
@@ -20,6 +25,6 @@ export function FullScreenBar() {
         <Minimize2 size={16} aria-hidden="true" />
         Exit Full Screen
       </button>
-    </div>
+    </header>
   );
 }

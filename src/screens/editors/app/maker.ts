@@ -1,7 +1,7 @@
-// Who stands behind the application. The address is a setting of the build and
-// may be empty.
+// Who stands behind the application, as the screens name them.
 
 export const maker = {
   name: "Fendaris",
-  website: (import.meta.env["VITE_MAKER_WEBSITE"] as string | undefined) ?? "",
+  /** A setting of the build. It may be empty. */
+  website: import.meta.env["MAKER_WEBSITE"] as string,
 };

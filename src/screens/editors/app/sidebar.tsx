@@ -19,7 +19,7 @@ export function Sidebar() {
           <strong>Tamwick</strong>
           <a
             href="#website"
-            aria-label={maker.website || `${maker.name}’s web site`}
+            aria-label={`Brought to you by ${maker.name}, ${maker.website || "web site"}`}
             onClick={(event) => {
               event.preventDefault();
               void app.ask("website");

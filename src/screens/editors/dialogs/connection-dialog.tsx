@@ -33,6 +33,9 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
     return () => void (isGone.current = true);
   }, []);
 
+  const alert = useRef<HTMLParagraphElement>(null);
+  useEffect(() => alert.current?.scrollIntoView({ block: "nearest" }), [error]);
+
   const edit = (changes: Partial<ConnectionSettings>) =>
     setDraft((draft) => ({ ...draft, ...changes }));
 
@@ -160,7 +163,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
         </button>
       </form>
       {error && (
-        <p className="field-error" role="alert">
+        <p className="field-error" role="alert" ref={alert}>
           {error}
         </p>
       )}

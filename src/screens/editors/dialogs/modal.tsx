@@ -60,7 +60,7 @@ export function Modal({ title, onClose, children }: ModalProps) {
           <IconButton label={`Close ${title}`} icon={X} onClick={onClose} />
         </header>
         {message && (
-          <p className="field-error" role="alert">
+          <p className="notice" role="alert">
             {message}
           </p>
         )}
