@@ -1,11 +1,8 @@
-// Builds the application's services in their order, hands them to each other and
-// to the core, and shows the window. The only file that knows everything.
+// Builds the application's services in their order, connects them with each other
+// and the core, and shows the page. The only file that knows everything.
 
-import { readFileSync } from "node:fs";
-import path from "node:path";
 import { version } from "../package.json";
 import { buildSettings } from "./build-settings";
-import { readCommandLine } from "./core/app/command-line";
 import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
 import { quit } from "./core/app/quit";
@@ -23,68 +20,38 @@ import { DocumentStore } from "./core/store/document-store";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
 import type { AppWindow, Shell } from "./shell/shell";
-import { startShell } from "./shell/start-shell";
 
-const applicationName = "Tamwick Zezavav";
-
-/** `folder` holds the application's own files, as they are built. */
-export async function startApplication(args: string[], folder: string): Promise<void> {
-  const { file, profile } = readCommandLine(args);
-  const dataDirectory = buildSettings.isPreview ? profile : undefined;
-  const shell = await startShell<Handover>({
-    applicationName,
-    ...(dataDirectory && { dataDirectory }),
-    handover: { file },
-  });
-  // The instance that runs already has taken the file.
-  if (shell === "second") return;
-  const workspaceParent = dataDirectory ? shell.dataDirectory : shell.documentsDirectory;
-  await startZezavav(shell, { folder, file, workspace: path.join(workspaceParent, "Tamwick") });
-}
-
-export type StartZezavav = { folder: string; workspace: string; file?: string | undefined };
+export type StartZezavav = {
+  /** The folder of the built pages. */
+  pages: string;
+  workspace: string;
+  /** To be opened at once. */
+  file?: string | undefined;
+};
 
 /** Ends when the application stands, or has said why it does not. */
 export async function startZezavav(
   shell: Shell<Handover>,
-  { folder, workspace, file }: StartZezavav,
+  window: AppWindow,
+  { pages, workspace, file }: StartZezavav,
 ): Promise<void> {
-  // The browser takes the longest to start, so everything else is built meanwhile.
-  const window = openWindow(shell, folder);
   let zezavav: Zezavav | undefined;
   try {
     zezavav = buildZezavav(shell, window, workspace);
     receiveShellFile(zezavav, file);
-    await showPage(zezavav, path.join(folder, "pages"));
+    await showPage(zezavav, pages);
     await finishStart(zezavav);
   } catch (error) {
     if (zezavav?.closing) return;
     window.ignoreInput();
-    const message = (error as Error).message;
+    const title = `${buildSettings.applicationName} could not start`;
+    const { message } = error as Error;
     await shell.dialogs
-      .showError({ title: `${applicationName} could not start`, message, window })
-      .catch(() => console.error(`${applicationName} could not start: ${message}`));
+      .showError({ title, message, window })
+      .catch(() => console.error(`${title}: ${message}`));
     process.exitCode = 1;
     await (zezavav ? quit(zezavav) : shell.quit());
   }
-}
-
-function openWindow(shell: Shell<Handover>, folder: string): AppWindow {
-  return shell.openWindow({
-    title: buildSettings.isPreview ? `${applicationName} — Preview` : applicationName,
-    width: 1380,
-    height: 920,
-    smallestWidth: 960,
-    smallestHeight: 680,
-    colour: "#edf1f6",
-    openingText: "Opening your local workspace…",
-    icon: path.join(
-      folder,
-      "../assets",
-      process.platform === "win32" ? "tamwick.ico" : "tamwick.png",
-    ),
-    script: readFileSync(path.join(folder, "bridges/application-bridge.js"), "utf8"),
-  });
 }
 
 /**

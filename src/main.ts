@@ -1,11 +1,39 @@
-// Which role this process plays. Only that role's code is loaded.
+// Which role this process plays. Only that role's code is loaded: a second start
+// hands its file to the first one and ends before anything else is read.
+
+import path from "node:path";
+import { buildSettings } from "./build-settings";
+import { readCommandLine } from "./core/app/command-line";
+import { openApplicationWindow } from "./core/app/open-window";
+import type { Handover } from "./core/app/zezavav";
+import { startShell } from "./shell/start-shell";
 
 const args = process.argv.slice(2);
+const folder = import.meta.dirname;
 
 if (args.includes("--tamwick-pdf-text-worker")) {
   console.error("The text of PDF files can’t be read in this version yet.");
   process.exitCode = 1;
-} else {
-  const { startApplication } = await import("./application");
-  await startApplication(args, import.meta.dirname);
+} else await startApplication();
+
+async function startApplication() {
+  const { applicationName, isPreview } = buildSettings;
+  const { file, profile } = readCommandLine(args);
+  const dataDirectory = isPreview ? profile : undefined;
+  const shell = await startShell<Handover>({
+    applicationName,
+    ...(dataDirectory && { dataDirectory }),
+    handover: { file },
+  });
+  if (shell === "second") return;
+
+  const title = isPreview ? `${applicationName} — Preview` : applicationName;
+  const window = openApplicationWindow(shell, { folder, title });
+  const { startZezavav } = await import("./application");
+  const workspaceParent = dataDirectory ? shell.dataDirectory : shell.documentsDirectory;
+  await startZezavav(shell, window, {
+    pages: path.join(folder, "pages"),
+    workspace: path.join(workspaceParent, "Tamwick"),
+    file,
+  });
 }
