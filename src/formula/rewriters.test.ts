@@ -1,9 +1,11 @@
+import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { convertTableToRange } from "./convert-table";
 import { normalizeFunctionPrefixes } from "./formula-policy";
 import { formulaExpressionText } from "./formula-text";
 import { xlsbFormulaAst } from "./formula-tree";
+import { namedFormula } from "./named-formula";
 import { bindNamedFormulaWorksheet, translateNamedFormula } from "./named-references";
 import { writeOoxmlFormula } from "./ooxml-formula";
 import { a1ToR1c1, r1c1ToA1 } from "./r1c1";
@@ -43,5 +45,33 @@ test.each(oddTexts)("%s is parsed and printed without a loss", (formula) => {
   const printed = formulaExpressionText(xlsbFormulaAst(formula));
   expect(formulaExpressionText(xlsbFormulaAst(printed)).replace(/[()]/g, "")).toBe(
     printed.replace(/[()]/g, ""),
+  );
+});
+
+test("random text is refused with a sentence or printed as something that parses", () => {
+  const piece = fc.constantFrom(
+    ...["A1", "$b$2", "T[x]", "T[", "[@x]", "'S'!", "'", '"', "!", "SUM(", "(", ")", ",", "%", ":"],
+    ...["+", "<=", "&", "#REF!", "1e9", ".5", " ", "é", "\\", "TRUE", "R[-1]C", "\ud83d", "_xlfn."],
+  );
+  const sentence = /^(?:[A-Z][^#]*\.|(?:Unsupported|External) formula functions?\b.*|#REF!)$/s;
+  fc.assert(
+    fc.property(fc.array(piece, { minLength: 1, maxLength: 12 }), (pieces) => {
+      const formula = `=${pieces.join("")}`;
+      const operations: (() => unknown)[] = [
+        () => xlsbFormulaAst(formulaExpressionText(xlsbFormulaAst(formula))),
+        () => namedFormula(formula, { allowRelative: true }),
+        () => translateNamedFormula(formula, "C7"),
+        () => relativeFormula(formula, "C7", "A1"),
+        () => r1c1ToA1(a1ToR1c1(formula, 4, 4), 0, 0),
+        () => writeOoxmlFormula(formula),
+      ];
+      for (const operation of operations)
+        try {
+          operation();
+        } catch (failure) {
+          expect((failure as Error).message).toMatch(sentence);
+        }
+    }),
+    { numRuns: 1_000 },
   );
 });

@@ -18,6 +18,7 @@ export const longestWorksheetText = 32_767; // UTF-16 code units
  * text, a longer one is no number, an empty one is 0.
  */
 export function plainNumber(value: FormulaValue | undefined): number {
+  if (Array.isArray(value) && value.length > 1) return NaN; // without joining a whole range
   return Number(value);
 }
 
