@@ -3,17 +3,25 @@
 // and the new one takes its place. A file that somebody else wrote meanwhile is
 // never replaced. For the moment between the two steps nothing stands at the
 // file's path, so callers note each commit (`onBegin`): `settleCommit` brings a
-// noted one to its end after a crash at any step.
+// noted one to its end after a crash at any step. Only `syncFolder` makes sure
+// that the new file outlasts a power cut, too.
 
-import { chmodSync, chownSync, linkSync, mkdirSync, renameSync, rmSync, rmdirSync } from "node:fs";
-import type { Stats } from "node:fs";
+import {
+  chmodSync,
+  chownSync,
+  linkSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  rmdirSync,
+  type Stats,
+} from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { fileError } from "./file-error";
 import { defaultMaxBytes, readRegularFile } from "./read-regular-file";
 import { sha256 } from "./sha256";
 import { isOneFile } from "./is-one-file";
-import { syncFolder } from "./sync-folder";
 import { writeNewFile } from "./write-new-file";
 
 export type Commit = {
@@ -90,8 +98,6 @@ export function commitDocumentFile(
     if (current) retire(current);
     // A hard link never replaces a file, which no other way of moving promises.
     linkSync(pending, target);
-    // A save that was reported must outlast a power cut.
-    syncFolder(folder);
   } catch (error) {
     putBack(commit);
     const { code = "" } = error as NodeJS.ErrnoException;

@@ -15,6 +15,7 @@ import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
+import { syncFolder } from "../files/sync-folder";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
 import type { RecoveryItem } from "../model/zezavav-status";
@@ -261,21 +262,7 @@ export class DocumentStore {
   ): Promise<DocumentView> {
     this.validate(id, model);
     const session = this.session(id);
-    const place = filename || session.path;
-    if (!place) throw new Error("Choose a save location.");
-    const target = path.resolve(place);
-    this.assertSeparateCopy(id, target, { protectCurrent: false });
-    const extension = extensionOf(session);
-    if (path.extname(target).toLowerCase() !== extension)
-      throw new Error(`Use ${extension} for this document.`);
-    const standing = standingFile(target);
-    const isExpected = target === session.path ? standing?.hash === session.hash : allowReplace;
-    if (standing && !isExpected)
-      throw fileError(
-        "EXTERNAL_CHANGE",
-        "This file changed outside Tamwick. Save a separate copy to keep both versions.",
-      );
-
+    const { target, standing } = this.#placeOfSave(session, filename, allowReplace);
     this.draft(id, model);
     const { editVersion } = session;
     try {
@@ -316,6 +303,7 @@ export class DocumentStore {
         expectedHash: expected ?? undefined,
         maxPreviousBytes,
       });
+      syncFolder(path.dirname(target));
       forgetSave(this.recoveryDirectory, note);
       return { path: target };
     } catch (error) {
@@ -419,6 +407,29 @@ export class DocumentStore {
     return json;
   }
 
+  /** Where a save goes, and the file that it may replace there. */
+  #placeOfSave(
+    session: DocumentSession,
+    filename: string,
+    allowReplace: boolean,
+  ): { target: string; standing: StandingFile | undefined } {
+    const place = filename || session.path;
+    if (!place) throw new Error("Choose a save location.");
+    const target = path.resolve(place);
+    this.assertSeparateCopy(session.id, target, { protectCurrent: false });
+    const extension = extensionOf(session);
+    if (path.extname(target).toLowerCase() !== extension)
+      throw new Error(`Use ${extension} for this document.`);
+    const standing = standingFile(target);
+    const isExpected = target === session.path ? standing?.hash === session.hash : allowReplace;
+    if (standing && !isExpected)
+      throw fileError(
+        "EXTERNAL_CHANGE",
+        "This file changed outside Tamwick. Save a separate copy to keep both versions.",
+      );
+    return { target, standing };
+  }
+
   /** What the next save patches. */
   #sourceAfterSave(
     session: DocumentSession,
@@ -475,6 +486,8 @@ export class DocumentStore {
       session.dirty = false;
     }
     try {
+      // Only a file that outlasts a power cut makes its draft needless.
+      syncFolder(path.dirname(note.target));
       if (saved) this.#drafts.clear(session.id);
       else this.#drafts.write(session, () => Buffer.from(JSON.stringify(session.model)));
       forgetSave(this.recoveryDirectory, note);
@@ -509,10 +522,14 @@ function isMacroArchive(value: unknown): value is Uint8Array {
 }
 
 function standingFile(target: string, maxBytes = defaultMaxBytes): StandingFile | undefined {
-  const status = entryAt(target);
-  if (!status) return undefined;
-  if (!status.isFile()) throw new Error("Choose a regular file.");
-  return { status, hash: sha256(readRegularFile(target, { maxBytes, expected: status })) };
+  try {
+    const status = entryAt(target);
+    if (!status) return undefined;
+    if (!status.isFile()) throw new Error("Choose a regular file.");
+    return { status, hash: sha256(readRegularFile(target, { maxBytes, expected: status })) };
+  } catch (error) {
+    throw explained(error, "Your latest edits are still open here.");
+  }
 }
 
 function stillStands(target: string, found: StandingFile | undefined): boolean {

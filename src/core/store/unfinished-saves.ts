@@ -5,13 +5,14 @@
 
 import { mkdirSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
+import { removeUnfinishedFiles } from "../files/atomic-file";
 import { settleCommit, stagedFiles, type Commit } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { writeNewFile } from "../files/write-new-file";
-import { dropVersionRecord, recordVersion } from "./version-history";
+import { dropVersionRecord, historyFolder, recordVersion } from "./version-history";
 
 export type SaveNote = Commit & {
   version: 1;
@@ -37,7 +38,12 @@ export function noteSave(
   // The note must be on the disk before the save's first step is. It needs no
   // atomic write: half a note means that nothing has begun.
   writeNewFile(noteFile(recoveryDirectory, save.id), JSON.stringify(note));
-  syncFolder(notesFolder(recoveryDirectory));
+  try {
+    syncFolder(notesFolder(recoveryDirectory));
+  } catch (error) {
+    forgetSave(recoveryDirectory, note);
+    throw error;
+  }
   return note;
 }
 
@@ -84,6 +90,8 @@ function finishSave(recoveryDirectory: string, note: SaveNote): boolean {
   // Where a drive is not connected, another folder may stand in its place.
   if (!folder || (!entryAt(note.stage) && folder.ino !== note.folder)) return false;
   const outcome = settleCommit(note);
+  const history = historyFolder(recoveryDirectory, note.target);
+  if (entryAt(history)) removeUnfinishedFiles(history);
   if (outcome === "nothing kept") dropVersionRecord(recoveryDirectory, note);
   if (outcome === "version kept") recordKeptVersion(recoveryDirectory, note);
   return outcome !== "waiting";

@@ -60,7 +60,8 @@ export function recordName({ created, id }: { created: number; id: string }): st
   return `${String(created).padStart(13, "0")}-${id}.json`;
 }
 
-function historyFolder(recoveryDirectory: string, target: string): string {
+/** A file's folder of records. It may not exist. */
+export function historyFolder(recoveryDirectory: string, target: string): string {
   return path.join(recoveryDirectory, "versions", historyKey(target));
 }
 

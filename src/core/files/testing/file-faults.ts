@@ -5,30 +5,31 @@
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 
-const calls = [
+const looks = ["closeSync", "fstatSync", "lstatSync", "readSync", "readdirSync"] as const;
+
+/** The steps that change the disk. */
+export const changes = [
   "chmodSync",
   "chownSync",
-  "closeSync",
-  "fstatSync",
   "fsyncSync",
   "linkSync",
-  "lstatSync",
   "mkdirSync",
   "openSync",
-  "readSync",
-  "readdirSync",
   "renameSync",
   "rmSync",
   "rmdirSync",
   "writeSync",
 ] as const;
 
-type Call = (typeof calls)[number];
+const allCalls = [...looks, ...changes];
+
+type Call = (typeof allCalls)[number];
 
 /** Runs an action with something done before each step. It is given the number of the step, from 1. */
 export async function atEachStep<Result>(
   before: (step: number, call: Call) => void,
   action: () => Result | Promise<Result>,
+  calls: readonly Call[] = allCalls,
 ): Promise<Result> {
   const originals = calls.map((name) => [name, fs[name]] as const);
   let step = 0;
@@ -57,7 +58,7 @@ function inHalves([file, bytes, start = 0]: unknown[]): unknown[] {
 }
 
 export function systemError(code: string): Error {
-  return Object.assign(new Error(`${code}: made by a test`), { code });
+  return Object.assign(new Error(`${code}: made by a test`), { code, syscall: "write" });
 }
 
 /** Fails one step, or with `forGood` that one and all after it, as a killed process would. */
@@ -68,8 +69,11 @@ export function failing(at: number, code: string, forGood = false) {
 }
 
 /** How many steps an action takes. */
-export async function countSteps(action: () => unknown): Promise<number> {
+export async function countSteps(
+  action: () => unknown,
+  calls: readonly Call[] = allCalls,
+): Promise<number> {
   let steps = 0;
-  await atEachStep((step) => (steps = step), action);
+  await atEachStep((step) => (steps = step), action, calls);
   return steps;
 }

@@ -31,10 +31,14 @@ export function textOf(model: DocumentModel): string {
   return model.kind === "document" ? model.title! : model.sheets[0]!.name;
 }
 
-function fakeKind(kind: OfficeKind, renewsSource: boolean): KindFormat {
+function fakeKind<Model extends DocumentModel>(
+  kind: Model["kind"] & OfficeKind,
+  renewsSource: boolean,
+): KindFormat<Model> {
+  const model = (text: string) => fakeModel(kind, text) as Model;
   return {
     renewsSource,
-    blank: () => fakeModel(kind, ""),
+    blank: () => model(""),
     check(model) {
       if (textOf(model).includes("wrong")) throw new Error("This text is wrong.");
       return model;
@@ -44,20 +48,20 @@ function fakeKind(kind: OfficeKind, renewsSource: boolean): KindFormat {
         throw new Error("This text is locked.");
     },
     isUnchanged: (source, edited) => textOf(source) === textOf(edited),
-    read(archive): ModelReadResult {
+    read(archive): ModelReadResult<Model> {
       const { text, extras, readOnly, macros, strict, template } = unpacked(archive);
       if (macros || strict || template) throw new Error("Only ordinary packages can be read.");
       return {
-        model: fakeModel(kind, text),
+        model: model(text),
         editable: !readOnly,
         preserveArchive: extras !== undefined && !readOnly,
         ...(readOnly && { reason: "Too special." }),
       };
     },
-    write: async (model, source) =>
+    write: async (edited, source) =>
       fakePackage({
         ...(source ? unpacked(source.archive) : { kind }),
-        text: textOf(model),
+        text: textOf(edited),
       } as FakePackage),
   };
 }
