@@ -3,7 +3,7 @@
 
 import path from "node:path";
 import { defineConfig, type Plugin } from "vite";
-import { buildSettings } from "./src/build-settings";
+import { buildSettings } from "./src/build-settings.ts";
 
 const root = path.resolve(import.meta.dirname, "src/screens");
 

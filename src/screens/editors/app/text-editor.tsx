@@ -20,6 +20,12 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
     area.current!.value = edited.current.shown;
   }, [text]);
 
+  // Whoever opens a file wants to type in it.
+  useLayoutEffect(() => {
+    area.current!.setSelectionRange(0, 0);
+    area.current!.focus();
+  }, []);
+
   function takeInput() {
     edited.current = takeEdit(edited.current, area.current!.value);
     onChange({ kind: "text", text: edited.current.text });
