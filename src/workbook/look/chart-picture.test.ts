@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { drawChart } from "./chart-picture";
+
+const series = (...values: (number | null)[]) => ({
+  labels: values.map((_, row) => `Row ${row}`),
+  series: [{ name: "Sales", values }],
+});
+const count = (picture: string, part: string) => picture.split(part).length - 1;
+
+test("values that are all zero still get a scale and thin columns", () => {
+  const picture = drawChart({ type: "bar", name: "Nothing" }, series(0, 0));
+  for (const label of ["0", "0.25", "0.5", "0.75", "1"])
+    expect(picture).toContain(`>${label}</text>`);
+  expect(picture).toContain('y="283" width="243" height="0.4"');
+});
+
+test("negative columns hang from the zero line", () => {
+  const picture = drawChart({ type: "bar", name: "Losses" }, series(-4));
+  expect(picture).toContain('y="48" width="487" height="235"');
+});
+
+test("a gap cuts a line in two", () => {
+  const picture = drawChart({ type: "line", name: "Visits" }, series(1, 2, null, 3));
+  expect(count(picture, "<polyline")).toBe(2);
+});
+
+test("at most ten categories are labelled", () => {
+  const picture = drawChart({ type: "line", name: "Days" }, series(...Array(11).fill(1)));
+  expect(picture.match(/>Row \d+</g)).toEqual([0, 2, 4, 6, 8, 10].map((row) => `>Row ${row}<`));
+});
+
+test("a half slice takes the short way round", () => {
+  const picture = drawChart({ type: "pie", name: "Shares" }, series(1, 1, 2));
+  expect(picture).toContain("M 240 174 L 240 59 A 115 115 0 0 1 355 174 Z");
+  expect(count(picture, "0 1 1")).toBe(0);
+});
+
+test("a lone value fills the pie, and no value says so", () => {
+  const lone = drawChart({ type: "pie", name: "One" }, series(0, 5, null));
+  expect(lone).toContain('<circle cx="240" cy="174" r="115" fill="#cf6929"/>');
+  const none = drawChart({ type: "pie", name: "None" }, series(0, null));
+  expect(none).toContain("No non-zero values");
+  expect(none).toContain(">Row 1</text>");
+});
+
+test("names can't break out of the picture", () => {
+  const picture = drawChart({ type: "bar", name: '<b>"&' }, series(1));
+  expect(count(picture, "&lt;b&gt;&quot;&amp;")).toBe(3);
+});

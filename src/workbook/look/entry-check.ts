@@ -1,0 +1,62 @@
+// Checks what is typed or pasted into a cell against the validation rule there.
+
+import type { WorkbookEngine } from "../../formula/types";
+import type { ValidationRule } from "../model/data-rules";
+import type { WorksheetModel } from "../model/workbook-model";
+import { foldedText, matchesComparison, numericReading } from "../rules/comparison";
+import { inDataRange } from "../rules/sheet-data";
+import { ruleMatches, type CellEvaluator } from "./formula-rule";
+import { dependentListItems } from "./list-choices";
+
+export type ValidationEvaluator = CellEvaluator &
+  Pick<WorkbookEngine, "referenceMatrix" | "parseArguments">;
+
+/** Calculates beside the cells, so that a rule may read the very cell that it checks. */
+export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator {
+  const evaluate = (formula: string, address: string) =>
+    engine.evaluate(formula, `validation:${address}`);
+  return Object.assign(evaluate, {
+    referenceMatrix: (text: string, origin?: string) => engine.referenceMatrix(text, origin),
+    parseArguments: (text: string) => engine.parseArguments(text),
+  });
+}
+
+/**
+ * Why the cell can't show this value, or the empty text when it can. `value` is what it
+ * would show after the edit: of a formula, the result.
+ */
+export function cellValidationMessage(
+  sheet: WorksheetModel,
+  address: string,
+  value: unknown,
+  evaluate: ValidationEvaluator,
+): string {
+  const rule = sheet.validations?.find(({ ref }) => inDataRange(ref, address));
+  if (!rule) return "";
+  if (value === undefined || value === null || value === "")
+    return rule.allowBlank ? "" : rule.message || "This cell cannot be empty.";
+
+  if (rule.type === "list") {
+    const { items, error } = dependentListItems(rule, address, evaluate);
+    if (error) return error;
+    const entry = foldedText(value);
+    if (items.some((item) => foldedText(item) === entry)) return "";
+    return rule.message || "Choose a value from the allowed list.";
+  }
+  if (passes(rule, address, value, evaluate)) return "";
+  return rule.message || "This value does not meet the cell’s validation rule.";
+}
+
+function passes(
+  rule: Exclude<ValidationRule, { type: "list" }>,
+  address: string,
+  value: unknown,
+  evaluate: ValidationEvaluator,
+): boolean {
+  if (rule.type === "custom") return ruleMatches(rule, address, evaluate);
+  if (rule.type === "textLength")
+    return matchesComparison(String(value).length, rule.operator, rule.values);
+  const number = numericReading(value);
+  if (number === undefined || (rule.type === "whole" && !Number.isInteger(number))) return false;
+  return matchesComparison(number, rule.operator, rule.values);
+}
