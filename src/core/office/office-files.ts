@@ -3,3 +3,6 @@
 // that the file lists are parts too, with a final "/" and no bytes.
 
 export type OfficeFiles = Map<string, Uint8Array>;
+
+/** The kinds of files that Office packages hold here. */
+export type OfficeKind = "document" | "workbook";

@@ -64,12 +64,25 @@ export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {
 
 /** Reads a package for editing: every refusal has a status and a sentence for the user. */
 export function validateOfficeArchive(bytes: Uint8Array): OfficeFiles {
+  const waiting = handedOver.get(bytes);
+  handedOver.delete(bytes);
+  if (waiting) return waiting;
   try {
     return readOfficeArchive(bytes);
   } catch (error) {
     if (typeof (error as { status?: unknown }).status === "number") throw error;
     return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
   }
+}
+
+const handedOver = new WeakMap<Uint8Array, OfficeFiles>();
+
+/**
+ * Leaves the parts of a package for the next step that reads the same bytes, so that one
+ * opening unpacks a file only once. Whoever hands them over must not use them again.
+ */
+export function handOver(bytes: Uint8Array, files: OfficeFiles): void {
+  handedOver.set(bytes, files);
 }
 
 function findDirectory(bytes: Buffer): Directory {
