@@ -42,6 +42,7 @@ function installChannel(
   const page = globalThis as unknown as PageWindow;
   const send = page[wayOut] as (text: string) => void;
   delete page[wayOut];
+  page.open = () => null; // only the application opens windows
   if (page.top !== page) return;
 
   const sliceLength = 256 * 1024; // characters; the page can react to keys between two slices

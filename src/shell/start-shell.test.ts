@@ -1,0 +1,157 @@
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { AppWindow, Shell } from "./shell";
+import { startShell } from "./start-shell";
+import { provideDisplay, type Display } from "./testing/display";
+
+const pages = new Map([
+  [
+    "tamwick://zezavav/index.html",
+    `<title>Page</title><script src="/page.js"></script>
+     <a href="https://example.com/">A link</a>
+     <iframe src="/frame.html"></iframe><iframe sandbox srcdoc="<p>A letter"></iframe>`,
+  ],
+  [
+    "tamwick://zezavav/frame.html",
+    `<script>parent.postMessage(typeof tamwickWayOut + typeof channel, "*")</script>`,
+  ],
+  [
+    "tamwick://zezavav/page.js",
+    `onmessage = ({ data }) => channel.send("seen", { frame: data });
+     channel.on("text", (text) => channel.send("seen", { text }));
+     channel.on("run", (script) => eval(script));
+     channel.send("seen", { isSecureContext });`,
+  ],
+]);
+
+let display: Display;
+let folder: string;
+let shell: Shell;
+let window: AppWindow;
+const seen: unknown[] = [];
+const closeRequest = vi.fn();
+
+beforeAll(async () => {
+  display = await provideDisplay();
+  folder = mkdtempSync(path.join(tmpdir(), "shell-"));
+  const started = await startShell({ applicationName: "", dataDirectory: folder, handover: null });
+  if (started === "second") throw new Error("The folder is new, so nobody can hold it.");
+  shell = started;
+  shell.answerAddresses(async ({ address }) => ({
+    status: pages.has(address) ? 200 : 404,
+    headers: { "content-type": address.endsWith(".js") ? "text/javascript" : "text/html" },
+    body: pages.get(address) ?? "Not found",
+  }));
+  shell.messages.onMessage("seen", (value) => void seen.push(value));
+  window = shell.openWindow({
+    title: "A window",
+    width: 800,
+    height: 600,
+    colour: "#fff",
+    script: "globalThis.channel = pageChannel;",
+  });
+  window.onCloseRequest(closeRequest);
+  await window.load("tamwick://zezavav/index.html");
+}, 60_000);
+
+afterAll(async () => {
+  await shell?.quit();
+  display?.end();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const run = (script: string) => window.send("run", script);
+
+test("gives the channel to the page alone, and loads nothing from outside", async () => {
+  await vi.waitFor(() => expect(seen).toContainEqual({ frame: "undefinedundefined" }));
+  expect(seen).toContainEqual({ isSecureContext: true });
+  run(`fetch("https://example.com/").then(() => "loaded", () => "refused")
+    .then((outcome) => channel.send("seen", { outcome }))`);
+  run(
+    `document.querySelector("a").click(); location = "https://example.com/"; open("/index.html")`,
+  );
+  await vi.waitFor(() => expect(seen).toContainEqual({ outcome: "refused" }));
+  seen.length = 0;
+  window.send("text", "still here");
+  await vi.waitFor(() => expect(seen).toEqual([{ text: "still here" }]));
+  expect(closeRequest).not.toHaveBeenCalled();
+});
+
+test("carries long and broken texts whole, in their order", async () => {
+  seen.length = 0;
+  // An odd start puts slices between the halves of a pair.
+  const texts = [`a${"😀".repeat(400_000)}\ud800`, "short", "\udc00 alone"];
+  for (const text of texts) window.send("text", text);
+  await vi.waitFor(() => expect(seen).toHaveLength(3), 10_000);
+  expect(seen.map((message) => (message as { text: string }).text === texts.shift())).toEqual([
+    true,
+    true,
+    true,
+  ]);
+});
+
+test("answers requests, names their sender and passes failures on", async () => {
+  shell.messages.onRequest("who", (value, { address, isTopFrame }) => [value, address, isTopFrame]);
+  shell.messages.onRequest("fail", () => {
+    throw new Error("No “luck”");
+  });
+  seen.length = 0;
+  run(`channel.request("fail").catch((error) => channel.send("seen", error.message))`);
+  await vi.waitFor(() => expect(seen).toEqual(["No “luck”"]));
+  run(`channel.request("who", 7).then((answer) => channel.send("seen", answer))`);
+  await vi.waitFor(() => expect(seen[1]).toEqual([7, "tamwick://zezavav/index.html", true]));
+});
+
+test("asks before the window closes, and comes back after a crash", async () => {
+  const crashed = new Promise<void>((resolve) => window.onCrashed(resolve));
+  const renderers = spawnSync("pgrep", ["-f", `type=renderer.*${folder}`], { encoding: "utf8" });
+  for (const pid of renderers.stdout.split("\n").filter(Boolean)) process.kill(Number(pid), 9);
+  await crashed;
+  await window.load("tamwick://zezavav/index.html");
+  seen.length = 0;
+  window.send("text", "again");
+  await vi.waitFor(() => expect(seen).toContainEqual({ text: "again" }));
+
+  run("close()");
+  await vi.waitFor(() => expect(closeRequest).toHaveBeenCalledOnce());
+  expect(window.isOpen).toBe(true);
+});
+
+test("prints a hidden page to PDF", async () => {
+  const page = await shell.openPrintPage({
+    width: 1040,
+    height: 860,
+    answerAddresses: async ({ address }) =>
+      address === "tamwick://print/7/source.html"
+        ? { status: 200, headers: { "content-type": "text/html" }, body: "<p>One<p>Two" }
+        : "refused",
+  });
+  try {
+    await page.load("tamwick://print/7/source.html");
+    const paragraphs = `document.querySelectorAll("p")`;
+    expect(await page.run(`Promise.resolve([...${paragraphs}].length)`)).toBe(2);
+    await expect(page.run(`Promise.reject(new Error("Too long."))`)).rejects.toThrow(
+      /^Too long\.$/,
+    );
+    await page.run(`${paragraphs}[1].style.breakBefore = "page"`);
+    const pdf = await page.printToPdf({
+      pageSize: { width: 8.5, height: 11 },
+      landscape: true,
+      margins: { top: 1, right: 1, bottom: 1, left: 1 },
+      printBackground: true,
+      displayHeaderFooter: false,
+      headerTemplate: "",
+      footerTemplate: "",
+      generateTaggedPDF: true,
+    });
+    const text = Buffer.from(pdf).toString("latin1");
+    expect(text).toMatch(/^%PDF-/);
+    expect(text).toContain("/MediaBox [0 0 792 612]");
+    expect(text).toContain("/Count 2");
+  } finally {
+    await page.close();
+  }
+});

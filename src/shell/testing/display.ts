@@ -1,0 +1,35 @@
+// A display for tests that open real windows. Where there is none, as on a server, one
+// without a screen is started, with a window manager if it is installed.
+
+import { spawn, type ChildProcess } from "node:child_process";
+import { once } from "node:events";
+import type { Readable } from "node:stream";
+import { findProgram } from "../browser/find-browser";
+
+export type Display = { end(): void };
+
+/** Sets `DISPLAY` for this process and what it starts. */
+export async function provideDisplay(): Promise<Display> {
+  if (process.env.DISPLAY) return { end() {} };
+  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1600x1000x24", "-noreset"], {
+    stdio: ["ignore", "ignore", "ignore", "pipe"],
+  });
+  const started = [server];
+  const number = await Promise.race([
+    once(server.stdio[3] as Readable, "data"),
+    once(server, "error").then(([error]) => Promise.reject(error)),
+  ]);
+  process.env.DISPLAY = `:${String(number).trim()}`;
+  if (findProgram(["openbox"])) started.push(spawn("openbox", { stdio: "ignore" }));
+  return {
+    end() {
+      delete process.env.DISPLAY;
+      for (const child of started.reverse()) end(child);
+    },
+  };
+}
+
+function end(child: ChildProcess) {
+  child.removeAllListeners();
+  child.kill();
+}
