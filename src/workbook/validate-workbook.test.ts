@@ -17,6 +17,9 @@ test("gives a valid model back unchanged", () => {
   validateWorkbook(blankWorkbook());
 });
 
+/** The innermost of so many records lies at that depth below the first. */
+const nested = (depth: number): object => (depth === 0 ? {} : { inner: nested(depth - 1) });
+
 const names = "Use unique worksheet names of 1–31 characters.";
 const merge = (...merges: string[]) => workbook(sheet({ merges }));
 const horizontal = "Use horizontal merged ranges of up to 10,000 cells in this preview.";
@@ -54,6 +57,8 @@ test.each<[string, unknown, string | undefined]>([
   ["a code without custom", cell({ format: { formatCode: "0" } }), "A custom code requires the"],
   ["wrapping by number", cell({ format: { wrap: 1 } }), "Invalid text wrapping."],
   ["a blank note", cell({ note: { author: " ", text: "x" } }), "Enter a note and an author"],
+  ["records too deep", workbook(sheet({ cells: { A1: nested(61) } })), "The text model is too com"],
+  ["records just not too deep", workbook(sheet({ cells: { A1: nested(60) } })), undefined],
   ["half a character", cell({ value: "\ud83d" }), "Text contains an invalid Unicode sequence."],
   ["a wide column", workbook(sheet({ columnWidths: { A: 101 } })), "Column widths must be 4–100."],
   ["a wrong column", workbook(sheet({ columnWidths: { a: 10 } })), "Invalid cell address"],

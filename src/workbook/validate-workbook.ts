@@ -12,6 +12,7 @@ import { checkMerges } from "./gate/check-merges";
 import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
 import { modelSize, type ModelSize } from "./gate/model-size";
 import { isIntegerWithin, isLine, isRecord } from "./model/checks";
+import { isSheetName } from "./model/sheet-name";
 import type { WorkbookModel, WorksheetModel } from "./model/workbook-model";
 import { isColumnWidth, validateRowHeights } from "./model/worksheet-dimensions";
 import { validateNamedRanges } from "./names/validate-names";
@@ -43,7 +44,8 @@ export function validateWorkbook(
   const formulas = checkSheets(model.sheets, checked.counts);
   validateAnalysis(model);
   validateNamedRanges(model);
-  checkSize(model, checked.sizes);
+  if (modelSize(model, checked.sizes).bytes > mostBytes)
+    throw new Error("Workbook model exceeds 4 MiB.");
   if (formulas > 0) assertWorkbookCalculation(model);
   return model;
 }
@@ -108,12 +110,6 @@ function filterRows({ autoFilter }: WorksheetModel): number {
 }
 
 const nameSentence = "Use unique worksheet names of 1–31 characters.";
-const sheetName = /^(?!')[^[\]:*?/\\]{1,31}(?<!')$/;
-
-/** Whether a worksheet may be called this, as long as no other one is. */
-export function isSheetName(name: unknown): name is string {
-  return typeof name === "string" && sheetName.test(name) && name.trim() !== "";
-}
 
 function checkSheetName(name: unknown, names: Set<string>) {
   if (!isSheetName(name) || names.has(nameKey(name))) throw new Error(nameSentence);
@@ -140,11 +136,4 @@ function checkColumnWidths(widths: WorksheetModel["columnWidths"]) {
     cellAddress(`${letters}1`);
     if (!isColumnWidth(width)) throw new Error("Column widths must be 4–100.");
   }
-}
-
-function checkSize(model: WorkbookModel, sizes: WeakMap<object, ModelSize>) {
-  const depth = 3; // model, list of worksheets, worksheet, cells
-  for (const { cells } of model.sheets)
-    if (!sizes.has(cells)) sizes.set(cells, modelSize(cells, undefined, depth));
-  if (modelSize(model, sizes).bytes > mostBytes) throw new Error("Workbook model exceeds 4 MiB.");
 }

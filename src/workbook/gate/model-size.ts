@@ -10,12 +10,11 @@ export type ModelSize = {
   values: number; // records, lists, texts, numbers and so on
 };
 
-/** `known` holds sizes of records inside, which are then not measured again. */
-export function modelSize(
-  model: unknown,
-  known?: WeakMap<object, ModelSize>,
-  outerDepth = 0,
-): ModelSize {
+/** A workbook's cells, rules and so on lie this deep: below model, worksheets and worksheet. */
+const partDepth = 3;
+
+/** The sizes of a worksheet's parts are remembered in `known`, and taken from there. */
+export function modelSize(model: unknown, known: WeakMap<object, ModelSize>): ModelSize {
   let bytes = 0;
   let values = 0;
 
@@ -24,17 +23,25 @@ export function modelSize(
     if (values > mostValues || depth > deepest) assertModelUnicode(model);
     if (typeof value === "string") bytes += jsonLength(value);
     else if (typeof value === "number") bytes += numberLength(value);
-    else if (typeof value === "object" && value !== null) measureRecord(value, depth);
-    else bytes += value === false ? 5 : 4; // true, null, and undefined in a list
+    else if (typeof value !== "object" || value === null)
+      bytes += value === false ? 5 : 4; // true, null, and undefined in a list
+    else if (depth === partDepth) measurePart(value, depth);
+    else measureMembers(value, depth);
   }
 
-  function measureRecord(record: object, depth: number) {
-    const before = known?.get(record);
-    if (before) {
-      bytes += before.bytes;
-      values += before.values - 1;
-      return;
+  function measurePart(part: object, depth: number) {
+    const before = { bytes, values };
+    const size = known.get(part);
+    if (size) {
+      bytes += size.bytes;
+      values += size.values;
+    } else {
+      measureMembers(part, depth);
+      known.set(part, { bytes: bytes - before.bytes, values: values - before.values });
     }
+  }
+
+  function measureMembers(record: object, depth: number) {
     let members = 0;
     if (Array.isArray(record)) {
       for (const entry of record) measure(entry, depth + 1);
@@ -51,7 +58,8 @@ export function modelSize(
     bytes += 2 + Math.max(0, members - 1); // brackets and commas
   }
 
-  measure(model, outerDepth);
+  measure(model, 0);
+  if (values > mostValues) assertModelUnicode(model);
   return { bytes, values };
 }
 
