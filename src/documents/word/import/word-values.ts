@@ -1,0 +1,34 @@
+// Values as Word files write them.
+
+import { NS } from "../../../core/office/office-xml";
+import { attribute, child, type XmlElement } from "../../../core/office/xml-tree";
+
+/**
+ * What a file holds that the model can't: short phrases in the order of their
+ * finding, each once. A file with any of them opens read-only.
+ */
+export type ImportIssues = Set<string>;
+
+/** The `w:val` of an element. A missing element or attribute reads as empty text. */
+export function wordValue(element: XmlElement | undefined): string {
+  return attribute(element, NS.word, "val");
+}
+
+/** The `w:val` of the first child of that name. */
+export function childValue(parent: XmlElement | undefined, local: string): string {
+  return wordValue(child(parent, NS.word, local));
+}
+
+const switchedOn = new Set(["1", "true", "on"]);
+const switchedOff = new Set(["0", "false", "off"]);
+
+/** Nothing for a text that is neither on nor off. */
+export function onOff(text: string): boolean | undefined {
+  if (switchedOn.has(text)) return true;
+  return switchedOff.has(text) ? false : undefined;
+}
+
+/** An id is a whole number without leading zeros. */
+export function isDecimalId(text: string): boolean {
+  return /^(?:0|[1-9]\d*)$/.test(text) && Number(text) <= Number.MAX_SAFE_INTEGER;
+}
