@@ -1,0 +1,42 @@
+// Installs the browser and the other programs that the system lacks, where the system
+// is Debian or Ubuntu and the user may do that. Otherwise says what to install.
+
+import { spawnSync } from "node:child_process";
+import { existsSync } from "node:fs";
+
+/** With `virtualDisplay`, windows can also be tried where there is no screen. */
+export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
+  const { missingPrograms } = await import("../build/system-programs.js");
+  const missing = missingPrograms({ virtualDisplay });
+  if (missing.length === 0) return;
+
+  const packages = missing.map((program) => program.package);
+  const asRoot = rootCommand();
+  if (asRoot && existsSync("/usr/bin/apt-get")) {
+    console.log(`Installing ${packages.join(" and ")}…`);
+    const install = ["apt-get", "install", "-y", "--no-install-recommends", ...packages];
+    // A machine that never asked for packages doesn't know any yet.
+    if (!run([...asRoot, ...install]))
+      run([...asRoot, "apt-get", "update"]) && run([...asRoot, ...install]);
+  }
+  const stillMissing = missingPrograms({ virtualDisplay });
+  if (stillMissing.length === 0) return;
+  for (const { advice } of stillMissing) console.error(advice);
+  process.exit(1);
+}
+
+/** What to put before a command that only root may run, or nothing if the user may not. */
+function rootCommand() {
+  if (process.getuid?.() === 0) return [];
+  const mayBecomeRoot = spawnSync("sudo", ["-n", "true"], { stdio: "ignore" }).status === 0;
+  return mayBecomeRoot ? ["sudo", "-n"] : undefined;
+}
+
+function run([program, ...options]) {
+  const environment = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  const { status } = spawnSync(program, options, {
+    stdio: ["ignore", "ignore", "inherit"],
+    env: environment,
+  });
+  return status === 0;
+}

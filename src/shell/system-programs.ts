@@ -1,0 +1,30 @@
+// The programs that the application and its tests need from the system, apart from
+// Node. `npm start` and `npm test` ask for this list before they begin.
+
+import { findBrowser, findProgram } from "./browser/find-browser";
+
+export type MissingProgram = {
+  /** Of Debian and Ubuntu, and of most others by the same name. */
+  package: string;
+  /** What to do where it can't be installed for the user. */
+  advice: string;
+};
+
+export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram[] {
+  const isThere = (name: string) => findProgram([name]) !== undefined;
+  const isLinux = process.platform === "linux";
+  const missing: MissingProgram[] = [];
+  // A named browser that isn't there is the user's to correct; the start says so.
+  if (!findBrowser() && !process.env.TAMWICK_BROWSER)
+    missing.push({ package: "chromium", advice: "Install Chromium, Chrome or Edge." });
+  if (isLinux && !isThere("zenity"))
+    missing.push({ package: "zenity", advice: "Install zenity, which shows the dialogs." });
+  if (isLinux && !isThere("flock"))
+    missing.push({ package: "util-linux", advice: "Install util-linux, which has flock." });
+  if (isLinux && virtualDisplay && !process.env.DISPLAY && !isThere("Xvfb"))
+    missing.push({
+      package: "xvfb",
+      advice: "Install xvfb, or run the tests in a desktop session.",
+    });
+  return missing;
+}
