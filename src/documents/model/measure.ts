@@ -1,6 +1,7 @@
 // How large a record is as JSON and as a structure, so that the limits of a whole
 // document can be held by adding up its parts.
 
+import { utf8Length } from "../../core/model/text-length";
 import { assertModelUnicode } from "../../core/model/unicode";
 
 export type Measure = {
@@ -34,16 +35,4 @@ function countValues(value: unknown, depth: number, size: { values: number; dept
   if (depth > size.depth) size.depth = depth;
   if (typeof value !== "object" || value === null) return;
   for (const key in value) countValues((value as Record<string, unknown>)[key], depth + 1, size);
-}
-
-/** The bytes of a well-formed text in UTF-8. */
-export function utf8Length(text: string): number {
-  let length = text.length;
-  for (let i = 0; i < text.length; i += 1) {
-    const code = text.charCodeAt(i);
-    if (code < 0x80) continue;
-    // Each half of a surrogate pair stands for two of its four bytes.
-    length += code < 0x800 || (code >= 0xd800 && code <= 0xdfff) ? 1 : 2;
-  }
-  return length;
 }

@@ -6,10 +6,11 @@
 // after an edit only the changed nodes are checked, and the limits of the whole
 // document are held with what is known of the others.
 
+import { utf8Length } from "../../core/model/text-length";
 import { assertModelUnicode } from "../../core/model/unicode";
 import { isAnnotation, validateReview } from "../review/validate-review";
 import { documentLayout } from "./layout";
-import { measure, utf8Length, type Measure } from "./measure";
+import { measure, type Measure } from "./measure";
 import { checkNode, checkText, isNode, type LooseNode } from "./node-rules";
 import { checkedPictureSize } from "./pictures/checked-pictures";
 import type {

@@ -3,7 +3,7 @@
 // finite, and records too many or too deep.
 
 import { assertModelUnicode, deepest, mostValues } from "../../core/model/unicode";
-import { jsonLength } from "./text-length";
+import { jsonLength } from "../../core/model/text-length";
 
 export type ModelSize = {
   bytes: number; // of the compact JSON text in UTF-8

@@ -1,7 +1,7 @@
-// How many bytes texts take, counted without encoding them: the limits of a workbook
-// are stated in bytes, and it may hold a hundred thousand texts.
+// How many bytes texts take, counted without encoding them: the limits of models
+// are stated in bytes, and one may hold a hundred thousand texts.
 
-import { assertModelUnicode } from "../../core/model/unicode";
+import { assertModelUnicode } from "./unicode";
 
 const firstSurrogate = 0xd800;
 const lastSurrogate = 0xdfff;
