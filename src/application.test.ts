@@ -1,0 +1,85 @@
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { startZezavav } from "./application";
+import type { Handover } from "./core/app/zezavav";
+import type { ZezavavReply } from "./core/bridge/envelope";
+import { text } from "./core/testing/test-zezavav";
+import { fakeShell } from "./shell/testing/fake-shell";
+
+function start() {
+  const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-")));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const note = path.join(folder, "note.txt");
+  writeFileSync(note, "words");
+  const shell = fakeShell<Handover>(folder);
+  shell.openWindow({ title: "", width: 1380, height: 920, colour: "#edf1f6" });
+  const [window] = shell.windows;
+  const ask = async (command: string, payload: object = {}) => {
+    const reply = (await shell.request("zezavav:request", { command, payload })) as ZezavavReply;
+    if (!reply.ok) throw new Error(JSON.stringify(reply));
+    return reply.value as never;
+  };
+  /** The page hands over its latest edits as soon as it is asked. */
+  const answerFlush = () =>
+    vi.spyOn(window, "send").mockImplementation((name, id) => {
+      if (name === "zezavav:flush")
+        queueMicrotask(() => shell.message("zezavav:flushed", { id, ok: true }));
+    });
+  const started = () =>
+    startZezavav(shell, window, {
+      pages: path.join(folder, "pages"),
+      workspace: path.join(folder, "Tamwick"),
+      file: note,
+    });
+  return { answerFlush, ask, note, shell, started, window };
+}
+
+test("the page takes the file of this start and of the next one", async () => {
+  const { ask, note, shell, started, window } = start();
+  await started();
+  expect(await ask("nextShellFile")).toMatchObject({ session: { path: note } });
+  shell.startAgain({ file: note });
+  expect(window.isFocused).toBe(true);
+  expect(window.sent.at(-1)).toMatchObject({ name: "zezavav:shell-open" });
+  expect(await ask("nextShellFile")).toMatchObject({ session: { path: note } });
+});
+
+test("a start that fails says why and ends", async () => {
+  const { shell, started, window } = start();
+  vi.spyOn(window, "load").mockRejectedValue(new Error("The page is gone."));
+  shell.answerDialog("showError", undefined);
+  await started();
+  process.exitCode = undefined;
+  expect(shell.shownDialogs[0].options).toMatchObject({
+    title: "Tamwick Zezavav could not start",
+    message: "The page is gone.",
+  });
+  expect(shell.hasQuit).toBe(true);
+});
+
+test("a page that fails comes back and offers its drafts", async () => {
+  const { ask, shell, started, window } = start();
+  await started();
+  const { id } = await ask("new", { kind: "text" });
+  await ask("draft", { id, model: text("typed") });
+  const load = vi.spyOn(window, "load");
+  window.crash();
+  await vi.waitFor(() => expect(load).toHaveBeenCalled());
+  expect(await ask("state")).toMatchObject({ recovery: [{ id }] });
+  expect(await ask("recover", { id })).toMatchObject({ model: text("typed") });
+  expect(shell.hasQuit).toBe(false);
+});
+
+test("log-out asks nothing and keeps the latest edits", async () => {
+  const { answerFlush, ask, shell, started } = start();
+  await started();
+  const { id } = await ask("new", { kind: "text" });
+  await ask("draft", { id, model: text("typed") });
+  const send = answerFlush();
+  shell.requestEnd();
+  await vi.waitFor(() => expect(shell.hasQuit).toBe(true));
+  expect(send).toHaveBeenCalledWith("zezavav:flush", expect.any(String));
+  expect(shell.shownDialogs).toEqual([]);
+});

@@ -1,0 +1,130 @@
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import { fake, testZezavav, text } from "../testing/test-zezavav";
+import { confirmWindowClose } from "./close-window";
+import { receiveFlushed } from "./flush";
+
+const save = 0;
+const discard = 1;
+const keepDraft = 2;
+const cancel = 3;
+
+/** Three changed files, and a page that answers the flush as it is told. */
+function changedFiles(flushed: object | null = { ok: true }) {
+  const parts = testZezavav();
+  const { folder, shell, store, window, zezavav } = parts;
+  const files = ["one.txt", "two.txt", "three.txt"].map((name) => {
+    const file = path.join(folder, name);
+    writeFileSync(file, "old");
+    const { id } = store.open(file);
+    store.draft(id, text("new"));
+    return { id, content: () => readFileSync(file, "utf8") };
+  });
+  vi.spyOn(window, "send").mockImplementation((name, id) => {
+    if (name !== "zezavav:flush" || !flushed) return;
+    const sender = { window, address: window.address, isTopFrame: true };
+    queueMicrotask(() => receiveFlushed(zezavav, { id, ...flushed }, sender));
+  });
+  const answer = (...answers: number[]) => {
+    for (const index of answers) shell.answerDialog("ask", index);
+  };
+  const drafts = () =>
+    readdirSync(store.recoveryDirectory).filter((name) => name.endsWith(".json")).length;
+  return { ...parts, answer, drafts, files };
+}
+
+test("every answer does what it says, and then the application ends", async () => {
+  const { answer, drafts, files, shell, store, zezavav } = changedFiles();
+  answer(save, discard, keepDraft);
+  await confirmWindowClose(zezavav);
+  expect(files.map((file) => file.content())).toEqual(["new", "old", "old"]);
+  expect(store.recovery().map((draft) => draft.id)).toEqual([files[2].id]);
+  expect(drafts()).toBe(1);
+  expect(shell.hasQuit).toBe(true);
+});
+
+test("a cancel halfway keeps every file open and every draft", async () => {
+  const { answer, drafts, files, shell, window, zezavav } = changedFiles();
+  answer(discard, cancel);
+  await confirmWindowClose(zezavav);
+  expect(drafts()).toBe(files.length);
+  expect(shell.hasQuit).toBe(false);
+  expect(window.ignoresInput).toBe(false);
+});
+
+test("two wishes to close ask once", async () => {
+  const { answer, shell, zezavav } = changedFiles();
+  answer(cancel);
+  await Promise.all([confirmWindowClose(zezavav), confirmWindowClose(zezavav)]);
+  expect(shell.shownDialogs).toHaveLength(1);
+});
+
+test.each([
+  [
+    "the page can't hand over an edit",
+    { ok: false, error: "Finish the cell." },
+    "Finish the cell.",
+  ],
+  ["the page doesn't answer", null, /has not confirmed its latest changes/],
+])("the window stays open when %s", async (_, flushed, message) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    const { drafts, files, shell, zezavav } = changedFiles(flushed);
+    shell.answerDialog("showError", undefined);
+    const closed = confirmWindowClose(zezavav);
+    await vi.advanceTimersByTimeAsync(8_000);
+    await closed;
+    expect(shell.shownDialogs[0].options).toMatchObject({
+      title: "Your work is still open",
+      message: expect.stringMatching(message),
+    });
+    expect(shell.hasQuit).toBe(false);
+    expect(drafts()).toBe(files.length);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test("a dialog that could not be shown is no answer", async () => {
+  const { drafts, files, shell, zezavav } = changedFiles();
+  shell.answerDialog("ask", new Error("No dialog program."));
+  shell.answerDialog("showError", new Error("No dialog program."));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await confirmWindowClose(zezavav);
+  expect(shell.hasQuit).toBe(false);
+  expect(drafts()).toBe(files.length);
+});
+
+test("a file that can't be saved keeps the window open", async () => {
+  const { answer, files, folder, shell, zezavav } = changedFiles();
+  writeFileSync(path.join(folder, "one.txt"), "someone else's");
+  answer(save);
+  shell.answerDialog("showError", undefined);
+  await confirmWindowClose(zezavav);
+  expect(files[0].content()).toBe("someone else's");
+  expect(shell.hasQuit).toBe(false);
+});
+
+test("a service that fails to close stops neither the others nor the end", async () => {
+  const { answer, shell, zezavav } = changedFiles();
+  const close = vi.fn();
+  Object.assign(zezavav.services, {
+    organizer: fake({ close: () => Promise.reject(new Error("The disk is gone.")) }),
+    connection: fake({ close }),
+  });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  answer(keepDraft, keepDraft, keepDraft);
+  await confirmWindowClose(zezavav);
+  expect(close).toHaveBeenCalled();
+  expect(shell.hasQuit).toBe(true);
+});
+
+test("a late draft brings no discarded text back", async () => {
+  const { answer, drafts, files, run, zezavav } = changedFiles();
+  answer(discard, discard, discard);
+  const closed = confirmWindowClose(zezavav);
+  await closed;
+  await expect(run("draft", { id: files[0].id, model: text("back") })).rejects.toThrow();
+  expect(drafts()).toBe(0);
+});

@@ -1,0 +1,79 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import type { VbaController, VbaSourceFiles } from "../services/macros";
+import { documentOf, fake, testZezavav } from "../testing/test-zezavav";
+
+const sourceFiles = fake<VbaSourceFiles>({
+  writeVbaSourceFile: (file, source, { commitCopy }) => commitCopy(file, Buffer.from(source)),
+});
+
+const header = "VERSION 1.0 CLASS\nBEGIN\n  MultiUse = -1  'True\nEND\n";
+
+test.each([
+  ["standard", "Sub A()", "Timer.bas", "Sub A()"],
+  ["class", "Dim a", "Timer.cls", `${header}Attribute VB_Name = "Timer"\nDim a`],
+  ["class", 'attribute vb_name = "T"', "Timer.cls", `${header}attribute vb_name = "T"`],
+] as const)(
+  "a %s module is written as other programs read it",
+  async (type, source, name, content) => {
+    const { run, shell, store } = testZezavav({ services: { vbaSourceFiles: sourceFiles } });
+    shell.answerDialog("chooseTarget", ({ path: proposed }) => proposed);
+    const written = await run("vbaExport", { source, type, moduleName: "Timer" });
+    expect(written?.path).toBe(path.join(store.workspace, "Macros", name));
+    expect(readFileSync(written!.path, "utf8")).toBe(content);
+  },
+);
+
+test("a module name that no module can have is refused before the dialog", async () => {
+  const { run, shell } = testZezavav({ services: { vbaSourceFiles: sourceFiles } });
+  await expect(run("vbaExport", { source: "", moduleName: "1st" })).rejects.toThrow(/valid VBA/);
+  expect(shell.shownDialogs).toEqual([]);
+});
+
+function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {
+  const model = documentOf("edited");
+  const vba = fake<VbaController>({
+    prepareSourceCopy: async () => ({ archive: Buffer.from("project"), snapshot: 1, model }),
+    assertSourceCopyCurrent,
+  });
+  const parts = testZezavav({ services: { vba } });
+  const file = path.join(parts.folder, "Letter.docx");
+  writeFileSync(file, JSON.stringify(documentOf("original")));
+  const { id } = parts.store.open(file);
+  vi.spyOn(parts.store, "serialize").mockResolvedValue(Buffer.from(JSON.stringify(model)));
+  return { ...parts, file, id, model };
+}
+
+test("a copy with edited macros opens beside the original", async () => {
+  const { folder, id, model, run, shell } = projectCopy();
+  shell.answerDialog("chooseTarget", ({ path: proposed }) => {
+    expect(proposed).toBe(path.join(folder, "Letter - VBA copy.docx"));
+    return proposed;
+  });
+  const copy = await run("vbaProjectSaveCopy", { id, changes: [] });
+  expect(copy).toMatchObject({ name: "Letter - VBA copy.docx", model });
+});
+
+test.each([
+  [
+    "over an open file",
+    (file: string) => file.replace("Letter", "LETTER"),
+    undefined,
+    /separate file/,
+  ],
+  [
+    "of a file that changed meanwhile",
+    (file: string) => file.replace("Letter", "Copy"),
+    () => {
+      throw new Error("The file changed.");
+    },
+    /The file changed/,
+  ],
+])("no copy is written %s", async (_, target, assertCurrent, sentence) => {
+  const { file, id, run, shell } = projectCopy(assertCurrent);
+  const before = readFileSync(file, "utf8");
+  shell.answerDialog("chooseTarget", target(file));
+  await expect(run("vbaProjectSaveCopy", { id, changes: [] })).rejects.toThrow(sentence);
+  expect(readFileSync(file, "utf8")).toBe(before);
+});

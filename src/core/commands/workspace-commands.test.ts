@@ -1,0 +1,98 @@
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import type { Task } from "../model/task";
+import type { WorkspaceMutation } from "../services/workspace";
+import { fake, testZezavav } from "../testing/test-zezavav";
+
+function taskList() {
+  const parts = testZezavav();
+  const file = path.join(parts.store.workspace, "Tasks", "Tasks.json");
+  const stored = (): Task[] => JSON.parse(readFileSync(file, "utf8"));
+  return { ...parts, file, stored };
+}
+
+test("a task is written, edited in its place, archived and brought back", async () => {
+  const { run, stored } = taskList();
+  const [first] = await run("taskSave", { title: `  ${"a".repeat(400)}` });
+  expect(first).toMatchObject({ title: "a".repeat(300), done: false, revision: 1 });
+  await run("taskSave", { title: "Second" });
+  const { id } = first;
+  expect(await run("taskSave", { id, revision: 1, done: true })).toMatchObject([
+    { id, title: first.title, done: true, revision: 2 },
+    { title: "Second" },
+  ]);
+  expect(await run("taskArchive", { id, revision: 2 })).toHaveLength(1);
+  expect(stored()).toHaveLength(2);
+  expect(await run("taskSave", { id, revision: 3 })).toHaveLength(2);
+});
+
+test("an edit of an older state, or without a title, changes nothing", async () => {
+  const { run, stored } = taskList();
+  const [{ id }] = await run("taskSave", { title: "First" });
+  const before = stored();
+  await expect(run("taskSave", { id, revision: 0, title: "Late" })).rejects.toThrow(
+    "This task changed. Reload tasks before editing.",
+  );
+  await expect(run("taskSave", { title: " " })).rejects.toThrow("Enter a task title.");
+  expect(stored()).toEqual(before);
+});
+
+test("a list never grows beyond what can be read again", async () => {
+  const { file, run } = taskList();
+  const task = { title: "字".repeat(300), done: false, archived: false, revision: 1, updated: 0 };
+  const tasks = Array.from({ length: 4_200 }, (_, index) => ({ id: `${index}`, ...task }));
+  writeFileSync(file, JSON.stringify(tasks));
+  const before = readFileSync(file);
+  const refusal = await run("taskSave", { title: task.title }).catch(
+    (error: Error) => error.message,
+  );
+  expect(refusal.slice(0, 30)).toBe("This task list is full.");
+  expect(readFileSync(file).equals(before)).toBe(true);
+});
+
+test("a damaged list is refused and stays as it is", async () => {
+  const { file, run } = taskList();
+  writeFileSync(file, "[{");
+  await expect(run("taskSave", { title: "New" })).rejects.toThrow("Task file could not be read.");
+  expect(readFileSync(file, "utf8")).toBe("[{");
+});
+
+test("folders come first, and neither links nor private files are listed", async () => {
+  const { run, store } = testZezavav();
+  const folder = path.join(store.workspace, "Documents");
+  for (const name of ["b.txt", "a.txt", ".tamwick-note"])
+    writeFileSync(path.join(folder, name), "1");
+  mkdirSync(path.join(folder, "Z"));
+  symlinkSync("/etc", path.join(folder, "link"));
+  expect(await run("files", { path: "Documents" })).toEqual([
+    { name: "Z", path: "Documents/Z", directory: true, size: 0 },
+    { name: "a.txt", path: "Documents/a.txt", directory: false, size: 1 },
+    { name: "b.txt", path: "Documents/b.txt", directory: false, size: 1 },
+  ]);
+});
+
+test("nothing is paired while secrets can't be sealed", async () => {
+  const pair = vi.fn();
+  const recover = vi.fn(async () => []);
+  const connection = {
+    pair,
+    view: () => "paired",
+    withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
+      operation(
+        () => {},
+        Object.assign(() => {}, { stateKey: null }),
+      ),
+  };
+  const { run, shell } = testZezavav({
+    services: { connection: fake(connection as object), workspaceActions: fake({ recover }) },
+  });
+  shell.credentialsAreUnlocked = false;
+  await expect(run("pair", { code: "1234" })).rejects.toThrow(/credential store before pairing/);
+  expect(pair).not.toHaveBeenCalled();
+
+  shell.credentialsAreUnlocked = true;
+  expect(await run("pair", { code: "1234" })).toBe("paired");
+  expect(pair).toHaveBeenCalledWith("1234", "Tamwick Zezavav");
+  expect(recover).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,82 @@
+// The main process in a folder of its own, with a platform and services that the
+// test plays.
+
+import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { onTestFinished } from "vitest";
+import { fakeShell } from "../../shell/testing/fake-shell";
+import { applicationAddress, createZezavav, type Handover, type Zezavav } from "../app/zezavav";
+import type { Commands } from "../bridge/commands";
+import { dispatch } from "../commands/dispatch";
+import type { DocumentContent, DocumentModel, WorkbookContent } from "../model/document-model";
+import type { Services } from "../services/services";
+import type { KindFormat, OfficePackages, StoreFormats } from "../store/contract";
+import { DocumentStore } from "../store/document-store";
+
+type Parts = { services?: Services; formats?: StoreFormats };
+
+export function testZezavav({ services = {}, formats = fakeFormats }: Parts = {}) {
+  const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-")));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const shell = fakeShell<Handover>(folder);
+  shell.openWindow({ title: "", width: 1380, height: 920, colour: "#edf1f6" });
+  const [window] = shell.windows;
+  window.address = applicationAddress;
+  const store = new DocumentStore(shell.dataDirectory, path.join(folder, "workspace"), formats);
+  const zezavav: Zezavav = createZezavav({
+    version: "1.0.0",
+    shell,
+    window,
+    store,
+    services,
+    addresses: { website: "", feedback: "" },
+  });
+  return {
+    folder,
+    shell,
+    store,
+    window,
+    zezavav,
+    run: <Name extends keyof Commands>(command: Name, payload: Commands[Name]["payload"]) =>
+      dispatch(zezavav, command, payload) as Promise<Commands[Name]["result"]>,
+  };
+}
+
+/** Only as much of a service as the test needs. */
+export function fake<Service>(part: Partial<NoInfer<Service>>): Service {
+  return part as Service;
+}
+
+export const text = (content: string): DocumentModel => ({ kind: "text", text: content });
+
+export const documentOf = (title: string): DocumentContent => ({
+  kind: "document",
+  doc: { type: "doc" },
+  title,
+});
+
+export const workbook: WorkbookContent = { kind: "workbook", sheets: [{ name: "Sheet1" }] };
+
+/** A package format whose files are the model's JSON. */
+function jsonFormat<Model extends DocumentModel>(blank: Model): KindFormat<Model> {
+  return {
+    blank: () => blank,
+    check: (model) => model,
+    isUnchanged: (source, edited) => source === edited,
+    read: (archive) => ({
+      model: JSON.parse(Buffer.from(archive).toString()) as Model,
+      editable: true,
+    }),
+    write: (model) => Buffer.from(JSON.stringify(model)),
+    renewsSource: true,
+  };
+}
+
+const fakeFormats: StoreFormats = {
+  document: jsonFormat(documentOf("")),
+  workbook: jsonFormat(workbook),
+  packages: fake<OfficePackages>({
+    normalizeStrictOffice: (bytes) => ({ bytes, strict: false }),
+  }),
+};
