@@ -15,7 +15,11 @@ import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
 import { recoverFileOperations } from "./core/commands/workspace-commands";
 import type { Services } from "./core/services/services";
-import type { StoreFormats } from "./core/store/contract";
+import { looksLikeWordXml } from "./core/office/bounded-xml";
+import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
+import { normalizeStrictOffice } from "./core/office/strict/strict-office";
+import { officeTemplateKind } from "./core/office/template-kind";
+import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
@@ -61,6 +65,7 @@ export async function startZezavav(
  */
 function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: string): Zezavav {
   const services: Services = {
+    officePackages,
     pictureTools: {
       pictureInfo,
       validateNativeRaster: (bytes, limits) =>
@@ -80,8 +85,18 @@ function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: stri
   });
 }
 
+const officePackages: OfficePackages = {
+  normalizeMacroOffice,
+  restoreMacroOffice,
+  normalizeStrictOffice,
+  officeTemplateKind,
+};
+
 /** What the store can read and write besides plain text. */
-const formats: StoreFormats = {};
+const formats: StoreFormats = {
+  packages: officePackages,
+  readers: { looksLikeWordXml },
+};
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
   const { services, shell, window } = zezavav;
