@@ -1,3 +1,4 @@
+import fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import {
   atTheLimits,
@@ -222,4 +223,36 @@ describe("the whole document", () => {
     quote.content!.push(quote);
     refuse(documentOf(quote)).toThrow(unsupported);
   });
+});
+
+test("what it remembers never changes its answer", () => {
+  const parts = [
+    ...everything.doc.content!,
+    ...atTheLimits["nested as deep as a file can carry"].doc.content!,
+    ...Array<BlockNode>(9).fill(withAttributes("image", { src: pngUrl(noisePng(1_000, 900)) })),
+    { type: "blockquote", content: atTheLimits["5,000 blocks"].doc.content } as BlockNode,
+    heading(0),
+    paragraph("\v"),
+    paragraph({ type: "footnote", attrs: { text: "" } }),
+  ];
+  const part = fc.constantFrom(...parts);
+  const block = fc.oneof(
+    part,
+    fc.array(part, { maxLength: 6 }).map((content): BlockNode => ({ type: "blockquote", content })),
+  );
+  const answer = (model: RichDocument) => {
+    try {
+      validateRichDocument(model);
+      return "valid";
+    } catch (error) {
+      return (error as Error).message;
+    }
+  };
+  fc.assert(
+    fc.property(fc.array(block, { maxLength: 12 }), (blocks) => {
+      const model = { ...documentOf(...blocks), review: everything.review };
+      expect(answer(model)).toBe(answer(structuredClone(model)));
+    }),
+    { numRuns: 60 },
+  );
 });
