@@ -43,16 +43,14 @@ export async function startShell<Handover>(
   }
 
   const browser = new Browser(path.join(ownFolder, "browser"), receive);
+  let quitting: Promise<void> | undefined;
 
   return {
     dataDirectory,
     documentsDirectory: documentsFolder(),
     onSecondStart: (listener) => secondStarts.add(listener),
     onEndRequest: (listener) => endRequests.add(listener),
-    async quit() {
-      await browser.end();
-      instance.release();
-    },
+    quit: () => (quitting ??= browser.end().finally(() => instance.release())),
     openWindow: (window) => browser.openWindow(window),
     answerAddresses: (handler) => {
       browser.answerAddresses = handler;
