@@ -1,0 +1,188 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { FakeTamwick } from "../../testing/fake-tamwick";
+import { screensInBrowser, type Screens } from "../../testing/screens-in-browser";
+
+const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+let screens: Screens;
+let page: Page;
+
+beforeAll(async () => {
+  screens = await screensInBrowser();
+}, 60_000);
+
+afterEach(() => page?.close());
+afterAll(() => screens?.close());
+
+/** Runs in the page, with the main process's fake. */
+function inPage<Result>(work: (tamwick: FakeTamwick) => Result) {
+  return page.evaluate(`(${work})(window.tamwick)`) as Promise<Awaited<Result>>;
+}
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const textArea = () => page.getByRole("textbox", { name: "Plain text document" });
+const focusedName = () =>
+  page.evaluate(
+    () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent,
+  );
+
+/** What an accessibility checker finds, and what sticks out of the window. */
+async function faults() {
+  const found = (await page.evaluate(`${checker}; axe.run().then(({ violations }) =>
+    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
+  const sticksOut = await page.evaluate(() => document.documentElement.scrollWidth > innerWidth);
+  return sticksOut ? [...found, "wider than the window"] : found;
+}
+
+const visits: [screen: string, visit: () => Promise<unknown>][] = [
+  ["home", async () => {}],
+  [
+    "home with drafts and messages",
+    () =>
+      inPage((tamwick) =>
+        tamwick.sendStatus({
+          recovery: [{ id: "1", name: "Letter.txt", updated: 0 }],
+          pdfImporting: true,
+        }),
+      ),
+  ],
+  ["spreadsheets", () => button("Spreadsheets").click()],
+  [
+    "templates",
+    async () => {
+      await inPage((tamwick) =>
+        tamwick.answer({
+          templates: () => ({
+            warnings: 1,
+            entries: [
+              {
+                id: "1",
+                name: "Budget",
+                description: "By month",
+                kind: "workbook",
+                source: "built-in",
+              },
+              { id: "2", name: "Mine", description: "", kind: "text", source: "personal" },
+            ],
+          }),
+        }),
+      );
+      await button("Templates").click();
+      await page.getByRole("button", { name: "Budget" }).waitFor();
+    },
+  ],
+  ["a section that is not built", () => button("Mail").click()],
+  ["text editor", () => button("Open").click()],
+  [
+    "save as template",
+    async () => {
+      await button("Open").click();
+      await button("Save as template").click();
+    },
+  ],
+  [
+    "version history",
+    async () => {
+      await button("Open").click();
+      await button("Version history").click();
+      await button("Open separate copy").waitFor();
+    },
+  ],
+  ["feedback", () => button("Tip / feedback").click()],
+  [
+    "connection",
+    async () => {
+      await inPage((tamwick) => {
+        const { connection } = tamwick.status;
+        tamwick.sendStatus({ connection: { ...connection, paired: true } });
+      });
+      await button("Settings & connection").click();
+      await button("Add folder or file").click();
+    },
+  ],
+  [
+    "full screen",
+    async () => {
+      await button("Open").click();
+      await page.keyboard.press("F11");
+      await button("Show Toolbar").click();
+    },
+  ],
+];
+
+test.each(visits)("%s can be read and used by everyone", async (_, visit) => {
+  page = await screens.open({ width: 1380, height: 920 });
+  await visit();
+  expect(await faults()).toEqual([]);
+  // The smallest window at twice the zoom.
+  await page.setViewportSize({ width: 480, height: 340 });
+  expect(await faults()).toEqual([]);
+});
+
+test("a dialog holds the keyboard and gives it back", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Settings & connection").focus();
+  await page.keyboard.press("Enter");
+  const dialog = page.getByRole("dialog", { name: "Connection & offline sync" });
+  await dialog.waitFor();
+  for (let i = 0; i < 30; i += 1) {
+    await page.keyboard.press("Tab");
+    expect(await page.evaluate(() => document.activeElement!.closest("#root"))).toBeNull();
+  }
+  await page.keyboard.press("Control+n");
+  expect(await inPage((tamwick) => tamwick.requests.some(({ command }) => command === "new"))).toBe(
+    false,
+  );
+
+  await dialog.getByRole("textbox").first().press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  expect(await focusedName()).toBe("Settings & connection");
+});
+
+test("a message that comes while a dialog covers the window shows in the dialog", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Open").click();
+  await button("Save as template").click();
+  await inPage((tamwick) =>
+    tamwick.answer({
+      saveTemplate: () => Promise.reject(new Error("The personal template library is full.")),
+    }),
+  );
+  await page.getByLabel("Template name").press("Enter");
+  const alert = page.getByRole("dialog").getByRole("alert");
+  await alert.waitFor();
+  expect(await alert.textContent()).toBe("The personal template library is full.");
+  expect(await page.getByLabel("Template name").inputValue()).toBe("Notes");
+});
+
+test("a text is written, saved and closed by keyboard, and keeps its line ends", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+o");
+  await textArea().waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(" More.");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await page.getByText("Saved on this computer").waitFor();
+  const texts = await inPage((tamwick) =>
+    [...tamwick.files.values()].map(({ model }) => (model.kind === "text" ? model.text : "")),
+  );
+  expect(texts).toEqual(["A line. More.\r\n\r\nAnother line.\r\n"]);
+
+  // The save has moved neither the caret nor the history of edits.
+  await page.keyboard.type("x");
+  expect(await textArea().inputValue()).toBe("A line. More.\nx\nAnother line.\n");
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+z");
+  expect(await textArea().inputValue()).not.toContain("x");
+
+  await button("Close Notes.txt").focus();
+  await page.keyboard.press("Enter");
+  await button("No, don’t save").focus();
+  await page.keyboard.press("Enter");
+  await textArea().waitFor({ state: "detached" });
+  expect(await inPage((tamwick) => tamwick.files.size)).toBe(0);
+});

@@ -1,0 +1,61 @@
+// The built pages in a real browser, with the fake main process behind them: for
+// tests of what only a browser knows, such as focus, layout and colours. The pages
+// come under the policy that the application gives them.
+
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { build as bundle } from "esbuild";
+import { chromium, type Page } from "playwright-core";
+import { build } from "vite";
+import { answerPrivateAddresses } from "../../core/app/private-addresses";
+import { findBrowser } from "../../shell/browser/find-browser";
+
+export type Screens = {
+  /** A window of this size, as it stands after the start. */
+  open(size: { width: number; height: number }): Promise<Page>;
+  close(): Promise<void>;
+};
+
+const origin = "https://zezavav.test";
+
+export async function screensInBrowser(): Promise<Screens> {
+  const executablePath = findBrowser();
+  if (!executablePath) throw new Error("Install Chromium to run the tests of the screens.");
+  const folder = await mkdtemp(path.join(tmpdir(), "tamwick-pages-"));
+  const [browser, fake] = await Promise.all([
+    chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ["--no-sandbox"] : [] }),
+    bundle({
+      entryPoints: ["src/screens/testing/install-fake-tamwick.ts"],
+      bundle: true,
+      write: false,
+    }),
+    build({ logLevel: "error", build: { outDir: folder } }),
+  ]);
+  const answer = answerPrivateAddresses({}, folder);
+
+  return {
+    async open(viewport) {
+      const page = await browser.newPage({ viewport, reducedMotion: "reduce" });
+      await page.route("**", async (route) => {
+        const answered = await answer({
+          address: route.request().url().replace(origin, "tamwick://zezavav"),
+          method: route.request().method(),
+          headers: new Map(),
+          signal: new AbortController().signal,
+        });
+        if (answered === "refused") return route.abort();
+        const { status, headers = {}, body = "" } = answered;
+        return route.fulfill({ status, headers, body: Buffer.from(body as Uint8Array) });
+      });
+      await page.addInitScript({ content: fake.outputFiles[0]!.text });
+      await page.goto(`${origin}/index.html`);
+      await page.getByRole("navigation", { name: "Tamwick applications" }).waitFor();
+      return page;
+    },
+    async close() {
+      await browser.close();
+      await rm(folder, { recursive: true });
+    },
+  };
+}
