@@ -2,15 +2,10 @@
 // Runs in plain Node, before any package exists.
 
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
-
-const lockFile = "package-lock.json";
-const installedLock = "node_modules/.installed-lock";
+import { readFileSync } from "node:fs";
 
 export function installPackages() {
-  const wanted = createHash("sha256").update(readFileSync(lockFile)).digest("hex");
-  if (existsSync(installedLock) && readFileSync(installedLock, "utf8") === wanted) return;
+  if (isInstalled()) return;
 
   console.log("Installing packages…");
   // npm tells its own program file to the scripts it runs; a plain `node` start has to find it.
@@ -19,9 +14,23 @@ export function installPackages() {
   const { status } = npm
     ? spawnSync(process.execPath, [npm, ...options], { stdio: "inherit" })
     : spawnSync("npm", options, { stdio: "inherit", shell: process.platform === "win32" });
-  if (status !== 0) {
-    console.error("The packages could not be installed. Check the connection and start again.");
-    process.exit(1);
-  }
-  writeFileSync(installedLock, wanted);
+  if (status === 0) return;
+  console.error("The packages could not be installed. Check the connection and start again.");
+  process.exit(1);
 }
+
+/** npm notes inside `node_modules` what it has put there. */
+function isInstalled() {
+  try {
+    const wanted = readPackages("package-lock.json");
+    const installed = readPackages("node_modules/.package-lock.json");
+    return Object.entries(wanted).every(
+      ([name, { version, optional }]) =>
+        name === "" || optional || installed[name]?.version === version,
+    );
+  } catch {
+    return false;
+  }
+}
+
+const readPackages = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
