@@ -24,6 +24,7 @@ import { addSheets } from "./add-sheets";
 import { cellFormats, formatCell, type StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
 import { sheetXml, xml } from "./edit-xml";
+import { ensureChild } from "./ensure-child";
 import { insertCell } from "./insert-cell";
 import {
   bookPart,
@@ -144,9 +145,13 @@ function setCell(cell: XmlElement, edit: Edit) {
 
 const isFiniteNumber = (text: string) => decimalNumber.test(text) && Number.isFinite(Number(text));
 
+/** What follows the calculation settings in a workbook. */
+const workbookOrder = (
+  "calcPr oleSize customWorkbookViews pivotCaches smartTagPr smartTagTypes webPublishing " +
+  "fileRecoveryPr webPublishObjects extLst"
+).split(" ");
+
 function askForCalculation(workbook: XmlElement) {
-  let properties = child(workbook, NS.sheet, "calcPr");
-  if (!properties) append(workbook, (properties = createElement(NS.sheet, "calcPr")));
-  setAttribute(properties, "", "fullCalcOnLoad", "1");
-  setAttribute(properties, "", "forceFullCalc", "1");
+  const settings = { fullCalcOnLoad: "1", forceFullCalc: "1" };
+  ensureChild(workbook, NS.sheet, "calcPr", settings, workbookOrder);
 }
