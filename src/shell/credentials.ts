@@ -40,8 +40,16 @@ export const credentials: CredentialStore = {
   },
 };
 
-/** Made at the first use. The store may ask the user to unlock it, so this can take long. */
-async function sealingKey(): Promise<Buffer> {
+let asking: Promise<Buffer> | undefined;
+
+/** Two first uses at once must not make two keys, of which the store would lose one. */
+function sealingKey(): Promise<Buffer> {
+  asking ??= askForKey().finally(() => (asking = undefined));
+  return asking;
+}
+
+/** The store may ask the user to unlock it, so this can take long. */
+async function askForKey(): Promise<Buffer> {
   const { AsyncEntry } = await import("@napi-rs/keyring");
   const entry = new AsyncEntry(service, account);
   const kept = await entry.getPassword();

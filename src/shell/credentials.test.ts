@@ -1,0 +1,33 @@
+import { expect, test, vi } from "vitest";
+import { credentials } from "./credentials";
+
+const store = vi.hoisted(() => ({ isUnlocked: true, passwords: new Map<string, string>() }));
+
+vi.mock("@napi-rs/keyring", () => ({
+  AsyncEntry: class {
+    constructor(
+      readonly service: string,
+      readonly account: string,
+    ) {}
+    async getPassword() {
+      if (!store.isUnlocked) throw new Error("AccessDenied");
+      return store.passwords.get(this.account);
+    }
+    async setPassword(password: string) {
+      store.passwords.set(this.account, password);
+    }
+  },
+}));
+
+test("seals with one key that only the unlocked store gives back", async () => {
+  const texts = ["tökén 😀", "", "another"];
+  const sealed = await Promise.all(texts.map((text) => credentials.seal(text)));
+  expect(await Promise.all(sealed.map((bytes) => credentials.unseal(bytes)))).toEqual(texts);
+  expect(Buffer.from(sealed[0]).toString()).not.toContain("ken");
+
+  const changed = sealed[0].with(-1, sealed[0].at(-1)! ^ 1);
+  await expect(credentials.unseal(changed)).rejects.toThrow();
+  store.isUnlocked = false;
+  expect(await credentials.isAvailable()).toBe(false);
+  await expect(credentials.unseal(sealed[0])).rejects.toThrow();
+});
