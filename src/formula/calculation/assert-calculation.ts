@@ -1,0 +1,18 @@
+// Makes sure that a workbook can be calculated at all.
+
+import type { AssertWorkbookCalculation } from "../types";
+import { createWorkbookEngine } from "./workbook-engine";
+
+/**
+ * Calculates every formula once and gives the calculator. Formulas may fail, which is
+ * a value like any other; a workbook whose formulas cost more than one budget may not.
+ */
+export const assertWorkbookCalculation: AssertWorkbookCalculation = (model) => {
+  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  for (const { name, cells } of model.sheets) {
+    const engine = calculator.forSheet(name);
+    for (const [address, { formula }] of Object.entries(cells))
+      if (formula) engine.evaluate(formula, address);
+  }
+  return calculator;
+};

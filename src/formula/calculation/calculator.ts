@@ -1,0 +1,56 @@
+// What the engines of a workbook's worksheets share during one calculation.
+
+import { failWith } from "../../functions/worksheet-errors";
+import type { WorksheetModel } from "../../workbook/model/workbook-model";
+import type { WorkbookName } from "../../workbook/model/workbook-name";
+import type { CalculationBudget } from "../calculation-budget";
+import { nameKey } from "../identifiers";
+import { tableResolver, type TableResolver } from "../table-references";
+import { CalculationOrder } from "./calculation-order";
+import type { FinishedCells } from "./finished-cells";
+import { ZezavavEngine } from "./zezavav-engine";
+
+export type CalculatedWorkbook = {
+  readonly sheets: readonly WorksheetModel[];
+  readonly namedRanges: readonly WorkbookName[];
+  readonly date1904: boolean;
+};
+
+export class Calculator {
+  readonly order: CalculationOrder;
+  readonly tables: TableResolver;
+  readonly #engines = new Map<string, ZezavavEngine>(); // by each spelling that was asked for
+
+  constructor(
+    readonly workbook: CalculatedWorkbook,
+    readonly budget: CalculationBudget,
+    readonly past: FinishedCells,
+  ) {
+    this.order = new CalculationOrder(budget, past);
+    this.tables = tableResolver(workbook.sheets);
+  }
+
+  /** The engine of a worksheet, built when it is first needed. */
+  engine(name: string): ZezavavEngine {
+    return this.#engines.get(name) ?? this.#findEngine(name);
+  }
+
+  #findEngine(name: string): ZezavavEngine {
+    const key = nameKey(name);
+    let engine = this.#engines.get(key);
+    if (!engine) {
+      const sheet = this.workbook.sheets.find((sheet) => nameKey(sheet.name) === key);
+      if (!sheet) return failWith("#REF!");
+      engine = new ZezavavEngine(this, sheet);
+      this.#engines.set(key, engine);
+    }
+    this.#engines.set(name, engine);
+    return engine;
+  }
+
+  clear(): void {
+    for (const engine of this.#engines.values()) engine.forgetResults();
+    this.order.clear();
+    this.budget.reset();
+  }
+}

@@ -1,0 +1,41 @@
+// What formulas see of a stored cell that has no formula.
+
+import { failWith, worksheetFailure } from "../../functions/worksheet-errors";
+import { plainNumber } from "../../functions/worksheet-values";
+import type { WorksheetCell } from "../../workbook/model/workbook-model";
+import type { ScalarValue } from "../types";
+
+/**
+ * A cell with neither formula nor value. The Delete key leaves number and boolean
+ * cells with the empty text; in other cells the empty text is a value.
+ */
+export function isBlankCell(cell: WorksheetCell | undefined): boolean {
+  if (!cell) return true;
+  if (cell.formula) return false;
+  const { value, type } = cell;
+  return value === undefined || (value === "" && (type === "number" || type === "boolean"));
+}
+
+/** Whole numbers and decimals as a program writes them; "007", "1." and ".5" stay texts. */
+const canonicalNumber = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:e[+-]?\d+)?$/i;
+
+/** Fails with the cell's error, or with "#VALUE!" for a number that is none. */
+export function storedValue(cell: WorksheetCell | undefined): ScalarValue {
+  if (isBlankCell(cell)) return "";
+  const value = cell!.value!;
+  switch (cell!.type) {
+    case "text":
+      return value;
+    case "error":
+      throw worksheetFailure(String(value));
+    case "boolean":
+      return value === true || value === 1 || value === "1" || value === "true";
+    case "number":
+      return finite(plainNumber(value));
+  }
+  return typeof value === "string" && canonicalNumber.test(value) ? finite(Number(value)) : value;
+}
+
+function finite(number: number): number {
+  return Number.isFinite(number) ? number : failWith("#VALUE!");
+}

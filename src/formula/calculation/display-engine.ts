@@ -1,0 +1,22 @@
+// The calculator behind the grid. Its worksheet shows "Calculation paused" once the
+// budget is spent, and a workbook that is opened read-only shows its stored values
+// and calculates nothing.
+
+import type { CalculatorOptions, CreateWorkbookEngine, WorkbookEngine } from "../types";
+import { createWorkbookEngine } from "./workbook-engine";
+
+type DisplayOptions = CalculatorOptions & { editable?: boolean };
+
+export function createDisplayEngine(
+  sheets: Parameters<CreateWorkbookEngine>[0],
+  currentName: string,
+  options?: Parameters<CreateWorkbookEngine>[2],
+  { editable = true, ...calculator }: DisplayOptions = {},
+): WorkbookEngine {
+  const engine = createWorkbookEngine(sheets, currentName, options, calculator);
+  const cells = sheets.find(({ name }) => name === currentName)?.cells;
+  const evaluate: WorkbookEngine["evaluate"] = editable
+    ? (formula, id) => engine.evaluateForDisplay(formula, id)
+    : (_, id) => cells?.[id]?.value ?? "Calculation unavailable";
+  return Object.create(engine, { evaluate: { value: evaluate } }) as WorkbookEngine;
+}

@@ -1,0 +1,133 @@
+// Finds the cells that a text refers to: an address, a table reference, a defined
+// name, or an expression that leads to cells.
+
+import { failureText, failWith, worksheetFailure } from "../../functions/worksheet-errors";
+import { rangeSizeLimit } from "../../workbook/names/named-range-address";
+import { namedReference } from "../../workbook/names/named-reference";
+import { isSignal, passSignals } from "../calculation-signals";
+import { type CellPosition, isOnGrid, parseCellRef } from "../cell-address";
+import { sheetQualifier } from "../formula-scanner";
+import { argumentText } from "../formula-text";
+import { argumentTree } from "../formula-tree";
+import { gridCellPoint } from "../identifiers";
+import { structuredReference } from "../table-references";
+import type { FormulaAstNode, ReferenceLocation } from "../types";
+import type { Calculator } from "./calculator";
+import { resolveReferenceExpression } from "./reference-expressions";
+import type { ZezavavEngine } from "./zezavav-engine";
+
+export const mostCells = 100_000; // in one area
+
+/** An area inside the grid, from its top-left to its bottom-right cell. */
+export type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };
+
+/** Costs as much work as the area has cells, whether or not they are read. */
+export function referencedArea(engine: ZezavavEngine, text: string, origin?: string): Area {
+  const from = origin ?? engine.currentCell ?? "A1";
+  const locate = (plain: string) => plainArea(engine, plain, from);
+  try {
+    return locate(text);
+  } catch (failure) {
+    if (isSignal(failure)) throw failure;
+    const tree = referenceTree(text);
+    if (!tree) throw failure;
+    if (tree.kind === "range") return locate(argumentText(tree));
+    return boundedArea(
+      engine.calculator,
+      resolveReferenceExpression(engine, tree, (plain) => {
+        const { engine, ...corners } = locate(plain);
+        return { sheet: engine.sheet.name, ...corners };
+      }),
+    );
+  }
+}
+
+/** The tree of an expression that may lead to cells. */
+function referenceTree(text: string): FormulaAstNode | undefined {
+  let tree: FormulaAstNode;
+  try {
+    tree = argumentTree(text);
+  } catch {
+    return undefined;
+  }
+  const { kind } = tree;
+  const isRange = kind === "range" || (kind === "binary" && tree.operator === ":");
+  return isRange || kind === "group" || kind === "call" ? tree : undefined;
+}
+
+function plainArea(engine: ZezavavEngine, text: string, origin: string): Area {
+  const { calculator } = engine;
+  const address = addressArea(engine, text);
+  if (address) return bounded(calculator, address);
+
+  const table = structuredReference(text);
+  let location: ReferenceLocation;
+  try {
+    location =
+      table?.length === text.length
+        ? calculator.tables(engine.sheet.name, origin, table)
+        : namedLocation(engine, text, origin);
+  } catch (failure) {
+    passSignals(failure);
+    if ((failure as { code?: unknown }).code === rangeSizeLimit) return failWith("#NUM!");
+    const error = failureText(failure);
+    throw error.startsWith("#") ? failure : worksheetFailure("#REF!");
+  }
+  return boundedArea(calculator, location);
+}
+
+/** Most references are plain addresses, which need no look at the names. */
+function addressArea(engine: ZezavavEngine, text: string): Area | undefined {
+  const qualifier = text.includes("!") ? sheetQualifier(text, 0) : undefined;
+  if (!qualifier?.sheet && (qualifier || engine.isNamedFormula)) return undefined;
+  const from = qualifier?.end ?? 0;
+  const colon = text.indexOf(":", from);
+  const start = gridCellPoint(text.slice(from, colon < 0 ? undefined : colon));
+  const end = colon < 0 ? start : gridCellPoint(text.slice(colon + 1));
+  if (!start || !end) return undefined;
+  return { engine: qualifier ? engine.forSheet(qualifier.sheet) : engine, start, end };
+}
+
+function namedLocation(engine: ZezavavEngine, text: string, origin: string): ReferenceLocation {
+  const { workbook, order } = engine.calculator;
+  const { name } = order.run.place;
+  const worksheet = engine.sheet.name;
+  const use = { caller: name?.caller ?? worksheet, qualified: !!name?.isQualified };
+  const scope = name ? "" : worksheet;
+  const { sheet, ref } = namedReference(workbook, scope, text, new Set(), origin, use);
+  const [first, last] = ref.replaceAll("$", "").split(":");
+  const start = parseCellRef(first!) ?? failWith("#REF!");
+  const end = last === undefined ? start : (parseCellRef(last) ?? failWith("#REF!"));
+  return { sheet, start, end };
+}
+
+function boundedArea(calculator: Calculator, { sheet, start, end }: ReferenceLocation): Area {
+  return bounded(calculator, { engine: calculator.engine(sheet), start, end });
+}
+
+function bounded(calculator: Calculator, area: Area): Area {
+  const { start, end } = area;
+  const isOrdered = start.row <= end.row && start.col <= end.col;
+  if (!isOrdered || !isOnGrid(start) || !isOnGrid(end)) failWith("#REF!");
+  calculator.budget.charge(cellCount(area));
+  return area;
+}
+
+/** Fails with "#NUM!" for more cells than an area may have. */
+function cellCount({ start, end }: Pick<Area, "start" | "end">): number {
+  const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
+  return cells > mostCells ? failWith("#NUM!") : cells;
+}
+
+/** The area with the same top-left corner and another size. */
+export function resizedArea(area: Area, size: { height: number; width: number }): Area {
+  const { height, width } = size;
+  if (!Number.isSafeInteger(height) || !Number.isSafeInteger(width) || height < 1 || width < 1)
+    failWith("#NUM!");
+  if (height * width > mostCells) failWith("#NUM!");
+  const { row, col } = area.start;
+  const end = { row: row + height - 1, col: col + width - 1 };
+  if (!isOnGrid(end)) failWith("#REF!");
+  area.engine.calculationBudget.charge(height * width);
+  return { ...area, end };
+}

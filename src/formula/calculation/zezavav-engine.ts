@@ -1,0 +1,390 @@
+// Calculates the formulas of one worksheet. Failures travel as exceptions whose
+// message is a worksheet error or a plain sentence; they become values only where a
+// formula ends.
+
+import { functionFamilies } from "../../functions/families";
+import {
+  failureText,
+  failWith,
+  isWorksheetErrorText,
+  worksheetFailure,
+} from "../../functions/worksheet-errors";
+import type { WorksheetModel } from "../../workbook/model/workbook-model";
+import { rowPassesFilter } from "../../workbook/rules/filter";
+import type { CalculationStatus } from "../calculation-budget";
+import { isCalculationLimit } from "../calculation-budget";
+import { passSignals } from "../calculation-signals";
+import {
+  cellName,
+  type CellPosition,
+  type CellRectangle,
+  getColName,
+  isOnGrid,
+  parseCellRef,
+} from "../cell-address";
+import { argumentText } from "../formula-text";
+import { argumentTree } from "../formula-tree";
+import { isFormulaName, withoutFilePrefix } from "../function-names";
+import { nameKey } from "../identifiers";
+import type {
+  EvaluationResult,
+  FormulaAstNode,
+  FormulaValue,
+  OperandResult,
+  ReferenceData,
+  ReferenceLocation,
+  StructuredReference,
+  SubtotalCell,
+  WorkbookEngine,
+} from "../types";
+import { argumentTexts } from "./call-arguments";
+import type { FormulaCell } from "./calculation-order";
+import type { Calculator } from "./calculator";
+import { isBlankCell, storedValue } from "./cell-content";
+import type { ComparisonOperand } from "./comparison";
+import { definedNameValue } from "./defined-names";
+import { type ExpressionContext, expressionValue, zezavavExpression } from "./expression";
+import { FormulaEngine } from "./formula-engine";
+import { expandReferenceExpression } from "./reference-expressions";
+import { mostCells, referencedArea, resizedArea } from "./references";
+
+const deepestExpression = 128; // within one formula
+
+const rulePrefix = "validation:";
+
+/** All that changes during a calculation is kept elsewhere, so engines may be inherited from. */
+export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
+  readonly sheetKey: string;
+  private readonly formulas = new Map<string, FormulaCell>();
+  private readonly context: ExpressionContext;
+
+  constructor(
+    readonly calculator: Calculator,
+    readonly sheet: WorksheetModel,
+  ) {
+    super();
+    this.sheetKey = nameKey(sheet.name);
+    this.context = {
+      cell: (address, sheet) => this.getCellValue(address, sheet),
+      range: (first, last, sheet) =>
+        (sheet === undefined ? this : this.forSheet(sheet)).getRangeValues(first, last),
+      call: (name, args) => this.executeFunction(name, this.parseArguments(args)),
+      named: (name, sheet) => definedNameValue(calculator, this.sheet.name, name, sheet),
+      structured: (reference) => this.tableValue(reference),
+      comparisonOperand: (source, value) => this.comparisonOperand(source, value),
+    };
+  }
+
+  get calculationBudget() {
+    return this.calculator.budget;
+  }
+
+  get date1904() {
+    return this.calculator.workbook.date1904;
+  }
+
+  get currentCell() {
+    return this.calculator.order.run.place.currentCell;
+  }
+
+  get rangeComparisons() {
+    return this.calculator.order.run.rangeComparisons;
+  }
+
+  forSheet(name: string): ZezavavEngine {
+    return this.calculator.engine(name);
+  }
+
+  // --- Formulas ---------------------------------------------------------------
+
+  evaluate(formula: string, id: string): FormulaValue {
+    return this.evaluateResult(formula, id).value;
+  }
+
+  evaluateResult(formula: string, id: string): EvaluationResult {
+    this.calculationBudget.check();
+    if (!formula.startsWith("=")) return { value: formula, error: false };
+    const { value, error } = this.calculator.order.result(this.formulaAt(formula, id));
+    return { value, error };
+  }
+
+  evaluateForDisplay(formula: string, id: string): FormulaValue {
+    try {
+      return this.evaluateResult(formula, id).value;
+    } catch (failure) {
+      if (isCalculationLimit(failure)) return "Calculation paused";
+      throw failure;
+    }
+  }
+
+  evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean } {
+    const { order } = this.calculator;
+    const before = order.unresolvedNames;
+    const result = this.evaluateResult(formula, id);
+    return { ...result, unresolvedName: order.unresolvedNames > before };
+  }
+
+  private formulaAt(formula: string, id: string): FormulaCell {
+    const isStored = this.sheet.cells[id]?.formula === formula;
+    const key = isStored ? id : id + formula;
+    const known = this.formulas.get(key);
+    if (known) return known;
+    // Whatever is tried out at a cell stands in the place of the cell's own formula.
+    const stored = isStored ? undefined : this.sheet.cells[id]?.formula;
+    const place = stored ? this.formulaAt(stored, id).place : { position: 0 };
+    const cell: FormulaCell = { engine: this, id, formula, isStored, place };
+    this.formulas.set(key, cell);
+    return cell;
+  }
+
+  /** Called by the calculation's order, when it is this formula's turn. */
+  calculateFormula({ formula, id }: FormulaCell): EvaluationResult {
+    const { budget, order } = this.calculator;
+    order.run.place = { currentCell: id.startsWith(rulePrefix) ? id.slice(rulePrefix.length) : id };
+    try {
+      const text = formula.slice(1).trim();
+      const value = this.evaluateExpression(text);
+      const isBlank = value === "" && this.comparisonOperand(text, value).blank;
+      budget.check();
+      return { value: isBlank ? 0 : value, error: false };
+    } catch (failure) {
+      budget.check();
+      passSignals(failure);
+      const error = failureText(failure);
+      return { value: error.startsWith("#") ? error : "#ERROR!", error: true };
+    }
+  }
+
+  clearCache(): void {
+    this.calculator.clear();
+  }
+
+  forgetResults(): void {
+    this.formulas.clear();
+  }
+
+  calculationStatus(): CalculationStatus {
+    return this.calculationBudget.snapshot();
+  }
+
+  // --- Expressions --------------------------------------------------------------
+
+  evaluateExpression(text: string): FormulaValue {
+    const { budget, order } = this.calculator;
+    const { run } = order;
+    budget.charge();
+    budget.charge(text.length, "text");
+    if (run.depth === 0) order.beginExpression();
+    run.depth++;
+    try {
+      if (run.depth > deepestExpression) failWith("#NUM!");
+      const expanded = text.includes(":") ? this.withFixedRanges(text) : text;
+      return run.depth === 1
+        ? zezavavExpression(expanded, this.context)
+        : expressionValue(expanded, this.context);
+    } finally {
+      run.depth--;
+    }
+  }
+
+  private withFixedRanges(text: string): string {
+    const tree = argumentTree(text, { anyFunction: true });
+    const locate = (node: FormulaAstNode) => this.referenceLocation(argumentText(node));
+    const expanded = expandReferenceExpression(tree, locate);
+    return expanded.changed ? expanded.text : text;
+  }
+
+  parseArguments(text: string): string[] {
+    return argumentTexts(text);
+  }
+
+  /** Tells whether an operand of a comparison is a single blank cell. */
+  comparisonOperand(source: string, value: FormulaValue): ComparisonOperand {
+    if (typeof value === "object" && value.length > 1) this.calculator.order.run.rangeComparisons++;
+    if (value !== "" && value !== 0) return { value };
+    const node = referringNode(source);
+    if (!node) return { value };
+    try {
+      const { results } = this.referenceData(argumentText(node));
+      return results.length === 1 && results[0]!.blank ? { value, blank: true } : { value };
+    } catch (failure) {
+      if (!isNoReference.has(failureText(failure))) throw failure;
+      return { value };
+    }
+  }
+
+  executeFunction(name: string, args: readonly string[]): FormulaValue {
+    this.calculationBudget.charge(1 + args.length);
+    const plain = withoutFilePrefix(name);
+    const known = isFormulaName(plain) ? plain : name;
+    for (const family of functionFamilies) {
+      const result = family(this, known, args);
+      if (result.handled) return result.value;
+    }
+    const value = super.executeFunction(known, args);
+    if (value === "#ERROR!" || isWorksheetErrorText(value)) throw worksheetFailure(value);
+    return value;
+  }
+
+  private tableValue(reference: StructuredReference): FormulaValue {
+    const { tables, budget } = this.calculator;
+    const { sheet, start, end } = tables(this.sheet.name, this.currentCell, reference);
+    const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
+    if (cells > mostCells) failWith("#NUM!");
+    budget.charge(cells);
+    const values = this.forSheet(sheet).valuesIn({ start, end });
+    return reference.selector === "row" && values.length === 1 ? values[0]! : values;
+  }
+
+  // --- Cells ----------------------------------------------------------------------
+
+  getCellValue(address: string, sheet?: string): FormulaValue {
+    this.calculationBudget.charge();
+    const engine = sheet === undefined ? this : this.forSheet(sheet);
+    const position = parseCellRef(address);
+    if (!position || !isOnGrid(position)) return failWith("#REF!");
+    return engine.cellValue(cellName(position.row, position.col));
+  }
+
+  /** The value of a cell inside the grid, by the address under which it is stored. */
+  private cellValue(address: string): FormulaValue {
+    const stored = this.sheet.cells[address];
+    let value: FormulaValue;
+    if (stored?.formula) {
+      const result = this.evaluateResult(stored.formula, address);
+      if (result.error) throw worksheetFailure(String(result.value));
+      value = result.value;
+    } else value = storedValue(stored);
+    if (typeof value === "string") this.calculationBudget.charge(value.length, "text");
+    return value;
+  }
+
+  getRangeValues(first: string, last: string): FormulaValue[] {
+    const one = parseCellRef(first);
+    const other = parseCellRef(last);
+    if (!one || !other) return failWith("#REF!");
+    const start = { row: Math.min(one.row, other.row), col: Math.min(one.col, other.col) };
+    const end = { row: Math.max(one.row, other.row), col: Math.max(one.col, other.col) };
+    if (!isOnGrid(end) || !isOnGrid(start)) failWith("#REF!");
+    const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
+    if (cells > mostCells) failWith("#NUM!");
+    this.calculationBudget.charge(cells);
+    return this.valuesIn({ start, end });
+  }
+
+  private valuesIn(area: CellRectangle): FormulaValue[] {
+    return Array.from(addresses(area), (address) => {
+      this.calculationBudget.charge();
+      return this.cellValue(address);
+    });
+  }
+
+  // --- References -------------------------------------------------------------------
+
+  /** Whether the formula of a defined name is being calculated, which belongs to no worksheet. */
+  get isNamedFormula(): boolean {
+    return this.calculator.order.run.place.name !== undefined;
+  }
+
+  referenceLocation(text: string, origin?: string): ReferenceLocation {
+    const { engine, start, end } = referencedArea(this, text, origin);
+    return { sheet: engine.sheet.name, start, end };
+  }
+
+  referenceFormula(text: string, origin?: string): string | undefined {
+    const { engine, start } = referencedArea(this, text, origin);
+    return engine.sheet.cells[cellName(start.row, start.col)]?.formula || undefined;
+  }
+
+  referenceData(
+    text: string,
+    origin?: string,
+    size?: { height: number; width: number },
+  ): ReferenceData {
+    const found = referencedArea(this, text, origin);
+    const area = size ? resizedArea(found, size) : found;
+    const { engine, start, end } = area;
+    const results = Array.from(addresses(area), (address) => engine.cellOperand(address));
+    return { start, end, results };
+  }
+
+  private cellOperand(address: string): OperandResult {
+    try {
+      this.calculationBudget.charge();
+      const value = this.cellValue(address);
+      return { value, blank: isBlankCell(this.sheet.cells[address]), reference: true };
+    } catch (failure) {
+      const error = failureText(failure);
+      if (!isWorksheetErrorText(error)) throw failure;
+      return { error, blank: false, reference: true };
+    }
+  }
+
+  *referenceValues(text: string, origin?: string): Iterable<FormulaValue> {
+    const area = referencedArea(this, text, origin);
+    yield* area.engine.valuesIn(area);
+  }
+
+  referenceMatrix(text: string, origin?: string): FormulaValue[][] {
+    const { engine, start, end } = referencedArea(this, text, origin);
+    const rows: FormulaValue[][] = [];
+    for (let { row } = start; row <= end.row; row++)
+      rows.push(engine.valuesIn({ start: { row, col: start.col }, end: { row, col: end.col } }));
+    return rows;
+  }
+
+  subtotalCells(text: string): Iterable<SubtotalCell> {
+    const area = referencedArea(this, text);
+    const cell = parseCellRef(this.currentCell ?? "");
+    if (area.engine.sheet === this.sheet && cell && isWithin(area, cell)) failWith("#CIRCULAR!");
+    return area.engine.shownCells(area);
+  }
+
+  private *shownCells({ start, end }: CellRectangle): Generator<SubtotalCell> {
+    const { cells } = this.sheet;
+    const filterValue = (address: string) => {
+      const { error, value } = this.cellOperand(address);
+      return error ?? value;
+    };
+    for (let { row } = start; row <= end.row; row++) {
+      this.calculationBudget.charge();
+      if (!rowPassesFilter(this.sheet, row, filterValue)) continue;
+      for (const address of addresses({ start: { ...start, row }, end: { ...end, row } }))
+        yield {
+          blank: isBlankCell(cells[address]),
+          formula: cells[address]?.formula || undefined,
+          self: false,
+          read: () => this.getCellValue(address),
+        };
+    }
+  }
+}
+
+const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!"]);
+
+const referringKinds = new Set(["cell", "range", "name", "structured", "call", "binary"]);
+
+/** The part of an operand that may stand for cells, without what surrounds it. */
+function referringNode(source: string): FormulaAstNode | undefined {
+  let node: FormulaAstNode;
+  try {
+    node = argumentTree(source);
+  } catch {
+    return undefined;
+  }
+  while (node.kind === "group" || (node.kind === "unary" && node.operator === "+"))
+    node = node.value;
+  return referringKinds.has(node.kind) ? node : undefined;
+}
+
+function isWithin({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
+  return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
+}
+
+/** The addresses of an area, row by row. */
+function* addresses({ start, end }: CellRectangle): Generator<string> {
+  const columns: string[] = [];
+  for (let { col } = start; col <= end.col; col++) columns.push(getColName(col));
+  for (let { row } = start; row <= end.row; row++)
+    for (const column of columns) yield column + (row + 1);
+}

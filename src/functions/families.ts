@@ -1,0 +1,27 @@
+// The families of worksheet functions in the order in which the calculation asks
+// them: where two know a name, the earlier one computes it. A family is a line.
+
+import type { FunctionFamily } from "../formula/types";
+import { aggregateFunction } from "./aggregate-functions";
+import { worksheetDateFunction } from "./date-functions";
+
+export const functionFamilies: readonly FunctionFamily[] = [
+  // logical
+  // subtotal
+  aggregateFunction,
+  // bounded math and joining
+  // financial
+  // text
+  // ADDRESS
+  // OFFSET
+  // references: ROW, COLUMN…
+  // information
+  // criteria
+  // statistics
+  // VALUE and TEXT
+  // math
+  // extended: lookups and elementary functions
+  // VLOOKUP and HLOOKUP
+  // MATCH
+  worksheetDateFunction,
+];
