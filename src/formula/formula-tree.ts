@@ -13,8 +13,11 @@ const deepestNesting = 128;
 const mostArguments = 255;
 
 /** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
-export function xlsbFormulaAst(formula: string): FormulaAstNode {
-  return new FormulaParser(safeZezavavFormula(formula), true).parse();
+export function xlsbFormulaAst(
+  formula: string,
+  { anyFunction }: Pick<PolicyRules, "anyFunction"> = {},
+): FormulaAstNode {
+  return new FormulaParser(safeZezavavFormula(formula, { anyFunction }), true).parse();
 }
 
 const missing: FormulaAstNode = { kind: "missing" };

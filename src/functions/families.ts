@@ -3,9 +3,12 @@
 
 import type { FunctionFamily } from "../formula/types";
 import { aggregateFunction } from "./aggregate-functions";
+import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
+import { indexFunction } from "./index-function";
 
 export const functionFamilies: readonly FunctionFamily[] = [
+  constantFunction,
   // logical
   // subtotal
   aggregateFunction,
@@ -21,6 +24,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   // VALUE and TEXT
   // math
   // extended: lookups and elementary functions
+  indexFunction,
   // VLOOKUP and HLOOKUP
   // MATCH
   worksheetDateFunction,

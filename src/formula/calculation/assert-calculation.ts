@@ -7,8 +7,8 @@ import { createWorkbookEngine } from "./workbook-engine";
  * Calculates every formula once and gives the calculator. Formulas may fail, which is
  * a value like any other; a workbook whose formulas cost more than one budget may not.
  */
-export const assertWorkbookCalculation: AssertWorkbookCalculation = (model) => {
-  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, options) => {
+  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);
     for (const [address, { formula }] of Object.entries(cells))

@@ -26,27 +26,22 @@ export type ExpressionContext = {
 
 const longestExpression = 16_384;
 
-/**
- * The value of an expression as people write it, without "=". Fails with a worksheet
- * error, or with a plain message where the text is no expression.
- */
-export function zezavavExpression(input: string, context: ExpressionContext): FormulaValue {
-  const text = String(input);
-  if (text.length > longestExpression) throw new Error("Formula is too long");
-  return expressionValue(text, context);
-}
-
-export type PartRules = {
-  /** Reads Sales!A1:Sales!B2 as Sales!A1:B2. */
-  repeatedSheets?: boolean;
+/** What holds for the pieces of a formula in a calculation, and not for a text on its own. */
+export type ExpressionRules = {
+  anyLength?: boolean; // a piece that was printed is longer than what was written
+  repeatedSheets?: boolean; // Sales!A1:Sales!B2 is Sales!A1:B2
 };
 
-/** The value of a piece of a formula, which may have grown longer than any formula. */
-export function expressionValue(
+/**
+ * The value of an expression, given without "=". Fails with a worksheet error, or
+ * with a plain message where the text is no expression.
+ */
+export function zezavavExpression(
   text: string,
   context: ExpressionContext,
-  rules: PartRules = {},
+  rules: ExpressionRules = {},
 ): FormulaValue {
+  if (text.length > longestExpression && !rules.anyLength) throw new Error("Formula is too long");
   const value = new ExpressionReader(text, context, rules).value();
   return typeof value === "number" && !Number.isFinite(value) ? failWith("#NUM!") : value;
 }
@@ -91,12 +86,12 @@ const name = new RegExp(identifierSource, "uy");
 class ExpressionReader {
   readonly #text: string;
   readonly #context: ExpressionContext;
-  readonly #rules: PartRules;
+  readonly #rules: ExpressionRules;
   readonly #pending: Pending[] = [];
   #chain: Chain = { start: 0, hasCompared: false };
   #at = 0;
 
-  constructor(text: string, context: ExpressionContext, rules: PartRules) {
+  constructor(text: string, context: ExpressionContext, rules: ExpressionRules) {
     this.#text = text;
     this.#context = context;
     this.#rules = rules;

@@ -23,7 +23,7 @@ import {
   parseCellRef,
 } from "../cell-address";
 import { argumentText } from "../formula-text";
-import { argumentTree } from "../formula-tree";
+import { argumentTree, xlsbFormulaAst } from "../formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../function-names";
 import { nameKey } from "../identifiers";
 import type {
@@ -43,7 +43,7 @@ import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue } from "./defined-names";
-import { type ExpressionContext, expressionValue, zezavavExpression } from "./expression";
+import { type ExpressionContext, zezavavExpression } from "./expression";
 import { FormulaEngine } from "./formula-engine";
 import { expandReferenceExpression } from "./reference-expressions";
 import { mostCells, referencedArea, resizedArea } from "./references";
@@ -178,17 +178,20 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     run.depth++;
     try {
       if (run.depth > deepestExpression) failWith("#NUM!");
-      const expanded = text.includes(":") ? this.withFixedRanges(text) : text;
-      return run.depth === 1
-        ? zezavavExpression(expanded, this.context)
-        : expressionValue(expanded, this.context);
+      // Limits of length and nesting hold for what people write, not for the pieces
+      // of it that functions print.
+      const isWritten = run.depth === 1;
+      const expanded = text.includes(":") ? this.withFixedRanges(text, isWritten) : text;
+      const anyLength = !isWritten || expanded !== text;
+      return zezavavExpression(expanded, this.context, { anyLength, repeatedSheets: true });
     } finally {
       run.depth--;
     }
   }
 
-  private withFixedRanges(text: string): string {
-    const tree = argumentTree(text, { anyFunction: true });
+  private withFixedRanges(text: string, isWritten: boolean): string {
+    const parse = isWritten ? xlsbFormulaAst : argumentTree;
+    const tree = parse(isWritten ? `=${text}` : text, { anyFunction: true });
     const locate = (node: FormulaAstNode) => this.referenceLocation(argumentText(node));
     const expanded = expandReferenceExpression(tree, locate);
     return expanded.changed ? expanded.text : text;
@@ -217,6 +220,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     this.calculationBudget.charge(1 + args.length);
     const plain = withoutFilePrefix(name);
     const known = isFormulaName(plain) ? plain : name;
+    if (volatileFunctions.has(known)) this.calculator.order.run.isVolatile = true;
     for (const family of functionFamilies) {
       const result = family(this, known, args);
       if (result.handled) return result.value;
@@ -359,6 +363,9 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     }
   }
 }
+
+/** Their values change without any cell having changed. */
+const volatileFunctions = new Set(["TODAY", "NOW", "RAND", "RANDBETWEEN"]);
 
 const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!"]);
 

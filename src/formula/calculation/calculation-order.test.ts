@@ -1,0 +1,98 @@
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import type { WorkbookModel } from "../../workbook/model/workbook-model";
+import { createWorkbookEngine } from "./workbook-engine";
+import { smallWorkbook, type TypedCells } from "./testing/small-workbook";
+
+type Place = { sheet: string; address: string; formula: string };
+
+function formulasOf(model: WorkbookModel): Place[] {
+  return model.sheets.flatMap(({ name, cells }) =>
+    Object.entries(cells).flatMap(([address, { formula }]) =>
+      formula ? [{ sheet: name, address, formula }] : [],
+    ),
+  );
+}
+
+function shuffled<Item>(items: readonly Item[]): Item[] {
+  const [order] = fc.sample(fc.shuffledSubarray([...items], { minLength: items.length }), {
+    numRuns: 1,
+    seed: items.length,
+  });
+  return order!;
+}
+
+/** The values and the charges, whichever way the formulas are asked for. */
+function calculatedInOrder(model: WorkbookModel, places: readonly Place[]) {
+  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  const values = new Map(
+    places.map(({ sheet, address, formula }) => [
+      `${sheet}!${address}`,
+      engine.forSheet(sheet).evaluate(formula, address),
+    ]),
+  );
+  const { work, text, limited } = engine.calculationStatus();
+  return { values: Object.fromEntries([...values].sort()), work, text, limited };
+}
+
+function expectSameInEveryOrder(model: WorkbookModel) {
+  const places = formulasOf(model);
+  const forwards = calculatedInOrder(model, places);
+  expect(calculatedInOrder(model, places.toReversed())).toEqual(forwards);
+  expect(calculatedInOrder(model, shuffled(places))).toEqual(forwards);
+  return forwards;
+}
+
+test("a long balance gives the same values and charges wherever it is entered", () => {
+  const cells: TypedCells = { A1: 0 };
+  for (let row = 2; row <= 5_000; row++) cells[`A${row}`] = `=SUM(A${row - 1},1)`;
+  const { values } = expectSameInEveryOrder(smallWorkbook({ Sheet1: cells }));
+  expect(values["Sheet1!A5000"]).toBe(4_999);
+});
+
+test("so does a chain that leads through two sheets and relative names", () => {
+  const one: TypedCells = { A1: 1 };
+  const two: TypedCells = {};
+  for (let row = 2; row <= 1_000; row++) one[`A${row}`] = `=(Two!A${row - 1}+Above)/2`;
+  for (let row = 1; row <= 1_000; row++) two[`A${row}`] = `=SUM(One!A${row},1)`;
+  const above = { name: "Above", sheet: "One", formula: "=One!$A1048576" }; // one row up, seen from A1
+  const { values } = expectSameInEveryOrder(
+    smallWorkbook({ One: one, Two: two }, { namedRanges: [above] }),
+  );
+  expect(values["One!A3"]).toBe(2);
+});
+
+test("and so do many chains that meet in one sum", () => {
+  const cells: TypedCells = { A1001: "=SUM(A1000:J1000)" };
+  for (const column of "ABCDEFGHIJ") {
+    cells[`${column}1`] = 1;
+    for (let row = 2; row <= 1_000; row++) cells[`${column}${row}`] = `=${column}${row - 1}+1`;
+  }
+  const { values } = expectSameInEveryOrder(smallWorkbook({ Sheet1: cells }));
+  expect(values["Sheet1!A1001"]).toBe(10_000);
+});
+
+test("every cell of a cycle fails, however long it is", () => {
+  const cells: TypedCells = { A1: "=A1000", B1: "=A7", C1: 5, D1: "=C1+D1", E1: "=C1+1" };
+  for (let row = 2; row <= 1_000; row++) cells[`A${row}`] = `=A${row - 1}+1`;
+  const { values } = expectSameInEveryOrder(smallWorkbook({ Sheet1: cells }));
+  const { "Sheet1!E1": outside, ...circular } = values;
+  expect(outside).toBe(6);
+  expect(new Set(Object.values(circular))).toEqual(new Set(["#CIRCULAR!"]));
+});
+
+test("a cell that catches errors has the same value wherever its cycle is entered", () => {
+  // COUNT passes over errors.
+  const cells = { A1: "=COUNT(B1)", B1: "=C1+1", C1: "=A1", D1: "=B1", E1: "=COUNT(A1,A2:A3)" };
+  for (const first of Object.keys(cells)) {
+    const model = smallWorkbook({ Sheet1: cells });
+    const places = formulasOf(model).sort((place) => (place.address === first ? -1 : 1));
+    expect(calculatedInOrder(model, places).values).toEqual({
+      "Sheet1!A1": 0,
+      "Sheet1!B1": "#CIRCULAR!",
+      "Sheet1!C1": "#CIRCULAR!",
+      "Sheet1!D1": "#CIRCULAR!",
+      "Sheet1!E1": 1,
+    });
+  }
+});

@@ -1,0 +1,42 @@
+// Workbooks written as a person would type them, for tests of formulas.
+
+import type {
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
+import type { FormulaValue } from "../../types";
+import { createWorkbookEngine } from "../workbook-engine";
+
+/** A text that begins with "=" is a formula. A record is the cell as it is stored. */
+export type TypedCells = Record<string, string | number | boolean | WorksheetCell>;
+
+export function smallWorkbook(
+  sheets: Record<string, TypedCells>,
+  rest: Partial<WorkbookModel> = {},
+): WorkbookModel {
+  return { kind: "workbook", sheets: Object.entries(sheets).map(worksheet), ...rest };
+}
+
+function worksheet([name, typed]: [string, TypedCells]): WorksheetModel {
+  const cells = Object.entries(typed).map(([address, cell]) => [address, storedCell(cell)]);
+  return { name, cells: Object.fromEntries(cells) as WorksheetModel["cells"] };
+}
+
+function storedCell(typed: TypedCells[string]): WorksheetCell {
+  if (typeof typed === "object") return typed;
+  const type = typeof typed === "string" ? "text" : (typeof typed as "number" | "boolean");
+  return typeof typed === "string" && typed.startsWith("=")
+    ? { formula: typed }
+    : { value: typed, type };
+}
+
+/** The value of a formula in the cell Z99 of the first worksheet. */
+export function calculated(
+  formula: string,
+  sheets: Record<string, TypedCells> = { Sheet1: {} },
+  rest: Partial<WorkbookModel> = {},
+): FormulaValue {
+  const model = smallWorkbook(sheets, rest);
+  return createWorkbookEngine(model.sheets, model.sheets[0]!.name, model).evaluate(formula, "Z99");
+}
