@@ -51,7 +51,7 @@ export type Run = {
   unresolvedNames: number;
   nameDepth: number;
   nameVisits: number;
-  names: Map<WorkbookName, NameResults>;
+  names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one
   place: FormulaPlace;
 };
 
@@ -76,7 +76,7 @@ function newRun(position: number, nesting: number): Run {
     unresolvedNames: 0,
     nameDepth: 0,
     nameVisits: 0,
-    names: new Map(),
+    names: undefined,
     place: {},
   };
 }
@@ -115,12 +115,13 @@ export class CalculationOrder {
   /** Names are calculated anew for each formula, and for each expression asked from outside. */
   beginExpression(): void {
     this.#run.nameVisits = 0;
-    this.#run.names.clear();
+    this.#run.names = undefined;
   }
 
   /** The result of a formula for whoever asks, another formula or a caller. */
   result(cell: FormulaCell): Finished {
-    const result = cell.finished ?? this.#unfinished(cell);
+    const isFinished = cell.finished && cell.place.position === 0;
+    const result = isFinished ? cell.finished! : this.#unfinished(cell);
     const reader = this.#run;
     if (reader.position > 0 && reader.reads.at(-1) !== result) reader.reads.push(result);
     if (result.isVolatile) reader.isVolatile = true;
@@ -198,12 +199,19 @@ export class CalculationOrder {
       this.#run = outer;
       cell.place.position = before;
     }
-    const now = this.#unsettled();
-    const charges = { work: now.work - work, text: now.text - text };
-    this.#settle(charges);
     this.unresolvedNames += run.unresolvedNames;
-    const { reads, isVolatile, lowest } = run;
-    return { result: { ...outcome, ...charges, formula: cell.formula, reads, isVolatile }, lowest };
+    const now = this.#unsettled();
+    const result: Finished = {
+      value: outcome.value,
+      error: outcome.error,
+      work: now.work - work,
+      text: now.text - text,
+      formula: cell.formula,
+      reads: run.reads,
+      isVolatile: run.isVolatile,
+    };
+    this.#settle(result);
+    return { result, lowest: run.lowest };
   }
 
   #finish(cell: FormulaCell, result: Finished): void {

@@ -66,6 +66,7 @@ export function definedNameValue(
 }
 
 function resultsOf(run: Run, entry: WorkbookName): NameResults {
+  run.names ??= new Map();
   let results = run.names.get(entry);
   if (!results) run.names.set(entry, (results = { finished: new Map(), active: new Set() }));
   return results;
