@@ -1,0 +1,116 @@
+// Calculating workbooks, each scenario beside the time it may take.
+
+import { assertWorkbookCalculation } from "../../src/formula/calculation/assert-calculation";
+import { createWorkbookEngine } from "../../src/formula/calculation/workbook-engine";
+import {
+  smallWorkbook,
+  type TypedCells,
+} from "../../src/formula/calculation/testing/small-workbook";
+import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
+import { printFigure } from "./lib/figures";
+
+/** The best of five runs, so that other work on the machine counts little. */
+function bestTime(run: () => void): number {
+  const times = Array.from({ length: 5 }, () => {
+    const start = performance.now();
+    run();
+    return performance.now() - start;
+  });
+  return Math.min(...times);
+}
+
+function compare(scenario: string, allowed: number, run: () => void): number {
+  const time = bestTime(run);
+  printFigure(scenario, { time, comparison: allowed, mark: 1 });
+  return time;
+}
+
+/** Rows of money in and out, with the balance in column D. */
+function balance(rows: number): WorkbookModel {
+  const cells: TypedCells = { D1: 100 };
+  for (let row = 2; row <= rows; row++) {
+    cells[`B${row}`] = (row * 37) % 100;
+    cells[`C${row}`] = (row * 17) % 90;
+    cells[`D${row}`] = `=IF(B${row}="","",ROUND(D${row - 1}+B${row}-C${row},2))`;
+  }
+  return smallWorkbook({ Sheet1: cells });
+}
+
+function calculateBackwards(model: WorkbookModel): void {
+  const { name, cells } = model.sheets[0]!;
+  const engine = createWorkbookEngine(model.sheets, name, model);
+  for (const [address, { formula }] of Object.entries(cells).reverse())
+    if (formula) engine.evaluate(formula, address);
+}
+
+const rows = balance(5_000);
+const forwards = compare("a balance of 5,000 rows, first cell first", 150, () =>
+  assertWorkbookCalculation(rows),
+);
+const backwards = bestTime(() => calculateBackwards(rows));
+printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 1.3 });
+
+/** Numbers in A, words in B and, in column D, as many formulas as fit into one budget. */
+function overRanges(count: number, formula: (row: number) => string): WorkbookModel {
+  const cells: TypedCells = {};
+  for (let row = 1; row <= 10_000; row++) {
+    cells[`A${row}`] = row;
+    cells[`B${row}`] = `word ${row % 50}`;
+  }
+  for (let row = 1; row <= count; row++) cells[`D${row}`] = formula(row);
+  return smallWorkbook({ Sheet1: cells });
+}
+
+/** The largest workbook of its kind that one budget can calculate. */
+function fullBudget(formula: (row: number) => string): WorkbookModel {
+  for (let count = 60; ; count--) {
+    const model = overRanges(count, formula);
+    try {
+      assertWorkbookCalculation(model);
+      return model;
+    } catch {
+      // One formula less.
+    }
+  }
+}
+
+const overTenThousandCells: [string, (row: number) => string][] = [
+  ["sums", (row) => `=SUM(A1:A10000)+${row}`],
+  ["sums of different ranges", (row) => `=SUM(A${row}:A${row + 9_900})`],
+  ["exact lookups", (row) => `=VLOOKUP(${row + 5_000},A1:B10000,2,FALSE)`],
+  ["conditional counts", (row) => `=COUNTIFS(B1:B10000,"word ${row % 50}",A1:A10000,">5")`],
+];
+for (const [scenario, formula] of overTenThousandCells) {
+  const model = fullBudget(formula);
+  const count = Object.keys(model.sheets[0]!.cells).filter((cell) => cell.startsWith("D")).length;
+  compare(`${count} ${scenario} over 10,000 cells`, 400, () => assertWorkbookCalculation(model));
+}
+
+const hostile = ["a", "(", '"', "SUM(", "1+", "-", "A1:", "IF(A1=", "(A1=0)="];
+const times = hostile.map((piece) => {
+  const formula = `=${piece.repeat(8_192 / piece.length)}`;
+  const { sheets } = smallWorkbook({ Sheet1: { B1: formula } });
+  return {
+    piece,
+    time: bestTime(() => createWorkbookEngine(sheets, "Sheet1").evaluate(formula, "B1")),
+  };
+});
+for (const { piece, time } of times)
+  printFigure(`8,192 characters of ${JSON.stringify(piece)}`, { time, comparison: 5, mark: 1 });
+
+function callFunctions(cells: number): () => void {
+  const typed: TypedCells = {};
+  for (let row = 1; row <= cells; row++) typed[`A${row}`] = row;
+  const model = smallWorkbook({ Sheet1: typed });
+  return () => {
+    for (let call = 1; call <= 1_000; call++)
+      createWorkbookEngine(model.sheets, "Sheet1", model).evaluate(
+        `=SUM('Sheet1'!A1,${call})`,
+        "B2",
+      );
+  };
+}
+
+const few = compare("1,000 calls, a calculator each, among 100 cells", 100, callFunctions(100));
+const many = bestTime(callFunctions(100_000));
+printFigure("the same among 100,000 cells", { time: many, comparison: few, mark: 1.5 });
