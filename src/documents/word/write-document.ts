@@ -1,0 +1,77 @@
+// Writes a document as a Word file that any word processor opens. It also carries the
+// exact model, so that reading it back loses nothing.
+
+import { documentLayout } from "../model/layout";
+import { referenceItems } from "../model/references";
+import type { RichDocument } from "../model/rich-document";
+import { validateRichDocument } from "../model/validate";
+import { validateReview } from "../review/validate-review";
+import { addDocumentState, packDocument } from "./document-state";
+import { writeBlocks } from "./write/blocks";
+import { commentAnchors } from "./write/comment-anchors";
+import { writeComments } from "./write/comments";
+import { ListDefinitions } from "./write/list-definitions";
+import { wordPart } from "./write/markup";
+import { notesPart } from "./write/notes";
+import { textWidth, writeSection } from "./write/section";
+import { addCoreProperties, settingsPart } from "./write/settings";
+import { stylesPart } from "./write/styles";
+import { WordPackage } from "./write/word-package";
+import type { Writing } from "./write/writing";
+
+/** The same model at the same time gives the same bytes, at most 10 MiB. */
+export async function writeRichDocument(
+  model: RichDocument,
+  { now = new Date() }: { now?: Date } = {},
+): Promise<Uint8Array> {
+  validateRichDocument(model);
+  const files = writeParts(model, now).files();
+  addDocumentState(files, model);
+  return packDocument(files, now);
+}
+
+const main = "word/document.xml";
+
+function writeParts(model: RichDocument, now: Date): WordPackage {
+  const layout = documentLayout(model.layout);
+  const review = validateReview(model);
+  const target = new WordPackage();
+  target.relate("", { type: "officeDocument", target: main });
+  const writing: Writing = {
+    package: target,
+    part: main,
+    lists: new ListDefinitions(),
+    anchors: commentAnchors(model.doc, review.comments),
+    references: referenceItems(model.doc),
+    footnotes: [],
+    endnotes: [],
+    counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
+  };
+
+  const body = writeBlocks(model.doc.content, { quotes: 0, width: textWidth(layout) }, writing);
+  const section = writeSection(layout, target);
+  target.addWordPart(
+    "document.xml",
+    "document.main",
+    wordPart("document", `<w:body>${body}${section}</w:body>`),
+  );
+  writeComments(review, writing);
+
+  const add = (name: string, content: string) => {
+    target.addWordPart(`${name}.xml`, name, content);
+    target.relate(main, { type: name, target: `${name}.xml` });
+  };
+  if (!writing.lists.isEmpty) add("numbering", writing.lists.part());
+  if (writing.footnotes.length > 0) add("footnotes", notesPart("footnote", writing.footnotes));
+  if (writing.endnotes.length > 0) add("endnotes", notesPart("endnote", writing.endnotes));
+  add("styles", stylesPart(layout, review, writing));
+  add("settings", settingsPart(review, writing));
+  // Nothing has checked what kind of value the title is.
+  addCoreProperties(target, String(model.title || "Document"), now);
+  target.relate(main, {
+    id: "rIdTamwickZezavav",
+    type: "customXml",
+    target: "../customXml/tamwick-zezavav.xml",
+  });
+  return target;
+}

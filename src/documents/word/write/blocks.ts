@@ -1,0 +1,110 @@
+// The blocks of a document, in its body, in quotes, in list items and in table cells.
+
+import type {
+  BlockNode,
+  BulletListNode,
+  CodeBlockNode,
+  HeadingNode,
+  OrderedListNode,
+  ParagraphNode,
+} from "../../model/rich-document";
+import { headingBookmark } from "../../model/references";
+import { word } from "./markup";
+import { writeInline } from "./inline";
+import { numbering, paragraph, paragraphFormat, ruleColor, type Surroundings } from "./paragraphs";
+import { writePicture } from "./pictures";
+import { properties } from "./properties";
+import { writeBibliography, writeContents } from "./reference-blocks";
+import { writeTable } from "./tables";
+import type { Writing } from "./writing";
+
+export type BlockPlace = Surroundings & { width: number }; // room for tables, in twips
+
+export function writeBlocks(
+  blocks: readonly BlockNode[] = [],
+  place: BlockPlace,
+  writing: Writing,
+): string {
+  let markup = "";
+  for (const block of blocks) {
+    const next = writeBlock(block, place, writing);
+    // Word makes one table of two that touch.
+    if (next.startsWith("<w:tbl>") && markup.endsWith("</w:tbl>")) markup += "<w:p/>";
+    markup += next;
+  }
+  return markup;
+}
+
+function writeBlock(block: BlockNode, place: BlockPlace, writing: Writing): string {
+  switch (block.type) {
+    case "paragraph":
+    case "heading":
+    case "codeBlock":
+      return writeTextBlock(block, place, writing);
+    case "blockquote":
+      // The same item goes on inside the quote.
+      return writeBlocks(block.content, { ...place, quotes: place.quotes + 1 }, writing);
+    case "bulletList":
+    case "orderedList":
+      return writeList(block, place, writing);
+    case "table":
+      return writeTable(block, place.width, (content, width) =>
+        writeBlocks(content, { quotes: 0, width }, writing),
+      );
+    case "image":
+      return writePicture(block.attrs, writing);
+    case "pageBreak":
+      return `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
+    case "horizontalRule":
+      return paragraph({ pBdr: rule }, "");
+    case "tableOfContents":
+      return writeContents(block.attrs.levels, writing);
+    case "bibliography":
+      return writeBibliography(writing);
+  }
+}
+
+const rule = properties("pBdr", {
+  bottom: { val: "single", sz: 6, space: 1, color: ruleColor },
+});
+
+function writeTextBlock(
+  block: ParagraphNode | HeadingNode | CodeBlockNode,
+  place: BlockPlace,
+  writing: Writing,
+): string {
+  const format = paragraphFormat(block.attrs, place);
+  const content = writeInline(block.content, writing);
+  if (block.type === "paragraph") return paragraph(format, content);
+  if (block.type === "codeBlock") return paragraph({ ...format, pStyle: { val: "Code" } }, content);
+  const id = (writing.counts.headings += 1);
+  const start = word("bookmarkStart", { id, name: headingBookmark(id) });
+  const pStyle = { val: `Heading${block.attrs.level}` };
+  return paragraph({ ...format, pStyle }, start + content + word("bookmarkEnd", { id }));
+}
+
+// ── Lists ────────────────────────────────────────────────────────────────────
+
+const takesNumber = new Set(["paragraph", "heading", "codeBlock", "blockquote"]);
+
+function writeList(
+  list: BulletListNode | OrderedListNode,
+  place: BlockPlace,
+  writing: Writing,
+): string {
+  const level = place.item ? place.item.level + 1 : 0;
+  const start = (list.type === "orderedList" && list.attrs?.start) || 1;
+  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level });
+  return (list.content ?? [])
+    .map(({ content = [] }) => {
+      const item = { list: id, level, isNumbered: false };
+      const hasText = content.length > 0 && takesNumber.has(content[0].type);
+      if (hasText) return writeBlocks(content, { ...place, item }, writing);
+      // The number needs a paragraph to stand in.
+      const number = paragraph({ numPr: numbering(item) }, "");
+      return (
+        number + writeBlocks(content, { ...place, item: { ...item, isNumbered: true } }, writing)
+      );
+    })
+    .join("");
+}

@@ -1,0 +1,46 @@
+// Pictures: each stands alone in a paragraph of its own.
+
+import { decodeBase64 } from "../../model/pictures/base64";
+import { checkPicture } from "../../model/pictures/picture-info";
+import type { ImageAttributes } from "../../model/rich-document";
+import { escapeAttribute } from "../../../core/office/write-xml";
+import { justification, paragraph } from "./paragraphs";
+import type { Writing } from "./writing";
+
+const widest = 600; // pixels: what fits between ordinary margins
+const emuPerPixel = 9_525;
+
+const drawing = "http://schemas.openxmlformats.org/drawingml/2006";
+
+export function writePicture(attrs: ImageAttributes, writing: Writing): string {
+  const { src, alt = "", textAlign } = attrs;
+  const bytes = decodeBase64(src.slice(src.indexOf(",") + 1));
+  const info = checkPicture(bytes);
+  const { width, height } = shownSize(attrs, info);
+  const id = (writing.counts.pictures += 1);
+  const name = `image${id}.${info.type}`;
+  writing.package.add(`word/media/${name}`, bytes);
+  const link = writing.package.relate(writing.part, { type: "image", target: `media/${name}` });
+
+  const extent = `cx="${Math.round(width * emuPerPixel)}" cy="${height * emuPerPixel}"`;
+  const text = escapeAttribute(alt);
+  const properties = `id="${id}" name="${text || "Picture"}" descr="${text}" title="${text}"`;
+  const markup =
+    `<w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0">` +
+    `<wp:extent ${extent}/><wp:docPr ${properties}/>` +
+    `<a:graphic xmlns:a="${drawing}/main"><a:graphicData uri="${drawing}/picture">` +
+    `<pic:pic xmlns:pic="${drawing}/picture"><pic:nvPicPr><pic:cNvPr ${properties}/><pic:cNvPicPr/></pic:nvPicPr>` +
+    `<pic:blipFill><a:blip r:embed="${link}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>` +
+    `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/></a:xfrm>` +
+    `<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic>` +
+    `</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  return paragraph({ jc: justification(textAlign || "left") }, markup);
+}
+
+/** In pixels. A picture that is too wide keeps its proportions. */
+function shownSize(attrs: ImageAttributes, own: { width: number; height: number }) {
+  const fullWidth = attrs.width ?? own.width;
+  const fullHeight = attrs.height ?? own.height;
+  const width = Math.min(widest, fullWidth);
+  return { width, height: Math.max(1, Math.round((fullHeight * width) / fullWidth)) };
+}
