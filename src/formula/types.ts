@@ -209,4 +209,7 @@ export type CreateWorkbookEngine = (
 ) => WorkbookEngine;
 
 /** Calculates every formula once; fails when that takes more than one budget. */
-export type AssertWorkbookCalculation = (model: WorkbookModel) => WorkbookEngine;
+export type AssertWorkbookCalculation = (
+  model: WorkbookModel,
+  calculator?: CalculatorOptions,
+) => WorkbookEngine;

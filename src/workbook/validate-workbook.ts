@@ -7,6 +7,7 @@ import { assertWorkbookCalculation } from "../formula/calculation/assert-calcula
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";
+import { RangeReader } from "./analysis/range-rows";
 import { validateAnalysis } from "./analysis/validate-analysis";
 import { checkMerges } from "./gate/check-merges";
 import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
@@ -42,11 +43,12 @@ export function validateWorkbook(
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
   const formulas = checkSheets(model.sheets, checked.counts);
-  validateAnalysis(model);
+  const reader = new RangeReader(model);
+  validateAnalysis(model, reader);
   validateNamedRanges(model);
   if (modelSize(model, checked.sizes).bytes > mostBytes)
     throw new Error("Workbook model exceeds 4 MiB.");
-  if (formulas > 0) assertWorkbookCalculation(model);
+  if (formulas > 0) assertWorkbookCalculation(model, { after: reader.calculator });
   return model;
 }
 

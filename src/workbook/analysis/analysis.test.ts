@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { chartData } from "./chart-data";
 import { pivotSummary } from "./pivot-summary";
-import { rangeRows } from "./range-rows";
+import { RangeReader, rangeRows } from "./range-rows";
 import { validateAnalysis } from "./validate-analysis";
 
 /** A worksheet from rows of plain values; a text that begins with "=" is a formula. */
@@ -36,6 +36,16 @@ test("reads values, results and errors", () => {
   expect(() => rangeRows(model, 0, "A1:AY1")).toThrow("Choose a range of up to 50 columns");
   expect(() => rangeRows(model, 0, "A1:B10001")).toThrow("Choose a range of up to 50 columns");
   expect(() => rangeRows(model, 1, "A1")).toThrow("Choose a worksheet.");
+});
+
+test("each range may cost as much as if it were the only one", () => {
+  const model = workbook([]);
+  const { cells } = model.sheets[0]!;
+  for (let row = 1; row <= 40; row++) cells[`A${row}`] = { formula: `=SUM(C1:L2000)+${row}` };
+  const reader = new RangeReader(model);
+  for (let row = 1; row <= 40; row++) expect(reader.read(0, `A${row}`)).toEqual([[row]]);
+  expect(() => reader.read(0, "A1:A40")).toThrow("Calculation paused");
+  expect(reader.read(0, "A1:A2")).toEqual([[1], [2]]);
 });
 
 test("charts draw gaps for what is no number", () => {

@@ -3,10 +3,11 @@
 // by the budget of one calculation.
 
 import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { isCalculationLimit } from "../../formula/calculation-budget";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue, WorkbookEngine } from "../../formula/types";
 import { isWorksheetErrorText } from "../../functions/worksheet-errors";
-import type { WorkbookModel } from "../model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { rangeCells, rangeSize } from "../rules/rule-range";
 
 const mostColumns = 50;
@@ -15,44 +16,73 @@ const mostCells = 20_000;
 /** From top to bottom and left to right. Empty cells give the empty text, errors their own text. */
 export type RangeRows = FormulaValue[][];
 
-export type RangeReader = (sheetIndex: number, ref: string) => RangeRows;
-
 export function rangeRows(model: WorkbookModel, sheetIndex: number, ref: string): RangeRows {
-  return rangeReader(model)(sheetIndex, ref);
+  return new RangeReader(model).read(sheetIndex, ref);
 }
 
 /**
- * Reads many ranges of a workbook that does not change meanwhile. Each read has a
- * budget of its own, but no formula is calculated twice.
+ * Reads many ranges of a workbook that does not change meanwhile. No formula is
+ * calculated twice, and yet each read may cost as much as if it were the only one.
  */
-export function rangeReader(model: WorkbookModel): RangeReader {
-  let before: WorkbookEngine | undefined;
-  return (sheetIndex, ref) => {
-    const sheet = model.sheets[sheetIndex];
+export class RangeReader {
+  readonly #model: WorkbookModel;
+  #calculator: WorkbookEngine | undefined;
+  #results = new Map<WorksheetModel, FormulaResults>();
+
+  constructor(model: WorkbookModel) {
+    this.#model = model;
+  }
+
+  /** Holds all results so far, for calculations that go on from here. */
+  get calculator(): WorkbookEngine | undefined {
+    return this.#calculator;
+  }
+
+  read(sheetIndex: number, ref: string): RangeRows {
+    const sheet = this.#model.sheets[sheetIndex];
     if (!sheet) throw new Error("Choose a worksheet.");
     const range = readableRange(ref);
-    const engine = createWorkbookEngine(model.sheets, sheet.name, model, { after: before });
-    before = engine;
-    return readRows(engine, range);
-  };
+    // What all reads cost together is never less than the cost of the latest. Only when
+    // it is too much does that one have to show that it keeps within a budget alone.
+    try {
+      if (this.#calculator) return this.#rows(this.#calculator, sheet, range);
+    } catch (failure) {
+      if (!isCalculationLimit(failure)) throw failure;
+    }
+    const { sheets } = this.#model;
+    const after = this.#calculator;
+    this.#calculator = createWorkbookEngine(sheets, sheet.name, this.#model, { after });
+    this.#results.clear();
+    return this.#rows(this.#calculator, sheet, range);
+  }
+
+  #rows(calculator: WorkbookEngine, sheet: WorksheetModel, { start, end }: CellRectangle) {
+    const engine = calculator.forSheet(sheet.name);
+    const results: FormulaResults = this.#results.get(sheet) ?? new Map();
+    this.#results.set(sheet, results);
+    const rows: RangeRows = [];
+    for (let row = start.row; row <= end.row; row++) {
+      const values: FormulaValue[] = [];
+      for (let col = start.col; col <= end.col; col++) {
+        const address = cellName(row, col);
+        const value = results.get(address) ?? valueOrError(engine, address);
+        if (sheet.cells[address]?.formula) results.set(address, value);
+        values.push(value);
+      }
+      rows.push(values);
+    }
+    return rows;
+  }
 }
+
+/** Of the formulas that were read since the budget was new, by address. */
+type FormulaResults = Map<string, FormulaValue>;
 
 function readableRange(ref: unknown): CellRectangle {
   const range = dataRange(typeof ref === "string" ? ref : "");
   if (rangeSize(range).columns > mostColumns || rangeCells(range) > mostCells)
     throw new Error("Choose a range of up to 50 columns and 20,000 cells.");
   return range;
-}
-
-function readRows(engine: WorkbookEngine, { start, end }: CellRectangle): RangeRows {
-  const rows: RangeRows = [];
-  for (let row = start.row; row <= end.row; row++) {
-    const values: FormulaValue[] = [];
-    for (let col = start.col; col <= end.col; col++)
-      values.push(valueOrError(engine, cellName(row, col)));
-    rows.push(values);
-  }
-  return rows;
 }
 
 function valueOrError(engine: WorkbookEngine, address: string): FormulaValue {

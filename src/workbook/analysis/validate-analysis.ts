@@ -8,7 +8,7 @@ import { isWorksheetErrorText } from "../../functions/worksheet-errors";
 import { isRecord } from "../model/checks";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { rangesOverlap } from "../rules/rule-range";
-import { type RangeReader, type RangeRows, rangeReader } from "./range-rows";
+import { RangeReader, type RangeRows } from "./range-rows";
 
 const mostTables = 20; // on one worksheet
 const mostCharts = 50; // in the workbook
@@ -22,14 +22,11 @@ type Unchecked = Record<string, unknown>;
 type ReadRange = (ref: unknown) => RangeRows;
 
 /** The worksheets themselves must have been checked. */
-export function validateAnalysis(
-  model: WorkbookModel,
-  read: RangeReader = rangeReader(model),
-): void {
+export function validateAnalysis(model: WorkbookModel, reader = new RangeReader(model)): void {
   const takenNames = workbookNameKeys(model);
   let charts = 0;
   model.sheets.forEach((sheet, sheetIndex) => {
-    const readRange: ReadRange = (ref) => read(sheetIndex, ref as string);
+    const readRange: ReadRange = (ref) => reader.read(sheetIndex, ref as string);
     checkTables(sheet, takenNames, readRange);
     for (const chart of chartList(sheet)) {
       charts += 1;

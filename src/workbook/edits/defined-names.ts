@@ -29,14 +29,14 @@ export function defineWorkbookName(model: WorkbookModel, request: NameRequest): 
   const names = model.namedRanges ?? [];
   const at = names.findIndex((entry) => isNamed(entry, name, scope));
   const before = names[at];
-  const note = comment ?? before?.comment;
+  const note = comment === "" ? undefined : (comment ?? before?.comment);
   const entry: WorkbookName = {
     name,
     sheet,
     ...meaning(model, request),
     ...(scope && { scope }),
     ...(before?.hidden && { hidden: true }),
-    ...(note && { comment: note }),
+    ...(note !== undefined && { comment: note }),
     ...(before?.sourceNameId !== undefined && { sourceNameId: before.sourceNameId }),
   };
   const namedRanges = before ? names.with(at, entry) : [...names, entry];
