@@ -12,6 +12,7 @@ import { CalculateFirst, isStackOverflow } from "../calculation-signals";
 import type { EvaluationResult, FormulaValue } from "../types";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
 import type { FinishedCells } from "./finished-cells";
+import type { Outcomes } from "./repeated-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 /** A formula at a cell. */
@@ -62,6 +63,7 @@ export type NameResults = { finished: Map<string, FormulaValue>; active: Set<str
 export type FormulaPlace = {
   readonly currentCell?: string;
   readonly name?: { caller: string; isQualified: boolean }; // the use of a defined name
+  outcomes?: Outcomes; // of expressions that are calculated repeatedly from here
 };
 
 function newRun(position: number, nesting: number): Run {
@@ -150,7 +152,7 @@ export class CalculationOrder {
     try {
       for (;;) {
         const next = waiting.at(-1)!;
-        const unsettled = this.#unsettled();
+        const unsettled = this.unsettled();
         try {
           const result = this.#calculate(next, waiting.length);
           waiting.pop();
@@ -184,7 +186,7 @@ export class CalculationOrder {
   #attempt(cell: FormulaCell, position: number): { result: Finished; lowest: number } {
     const outer = this.#run;
     const before = cell.place.position;
-    const { work, text } = this.#unsettled();
+    const { work, text } = this.unsettled();
     const run = newRun(position, outer.nesting + outer.depth);
     this.#run = run;
     cell.place.position = position;
@@ -200,7 +202,7 @@ export class CalculationOrder {
       cell.place.position = before;
     }
     this.unresolvedNames += run.unresolvedNames;
-    const now = this.#unsettled();
+    const now = this.unsettled();
     const result: Finished = {
       value: outcome.value,
       error: outcome.error,
@@ -278,14 +280,14 @@ export class CalculationOrder {
     this.#settled.text += text;
   }
 
-  /** What formulas that are not yet finished have been charged. */
-  #unsettled(): BudgetLimits {
+  /** What formulas that are not yet finished have been charged so far. */
+  unsettled(): BudgetLimits {
     const { work, text } = this.#budget;
     return { work: work - this.#settled.work, text: text - this.#settled.text };
   }
 
   #refundTo({ work, text }: BudgetLimits): void {
-    const now = this.#unsettled();
+    const now = this.unsettled();
     this.#budget.refund({ work: now.work - work, text: now.text - text });
   }
 

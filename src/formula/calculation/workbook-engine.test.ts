@@ -158,6 +158,13 @@ test("errors are told from texts, and unknown names from names of other sheets",
   expect(engine.evaluateForImport("=Nothing", "A1").unresolvedName).toBe(false); // told already
 });
 
+/** Comparisons within each other, which double the work with every level. */
+function nestedLooks(depth: number): string {
+  let text = "1";
+  for (let level = 0; level < depth; level++) text = `INDEX(A4:A5,(${text}=0)+1)`;
+  return `=${text}`;
+}
+
 test.each<[formula: string, work: number, text: number]>([
   ["=1", 1, 1],
   ["=A1", 2, 2], // the expression and the cell
@@ -166,6 +173,7 @@ test.each<[formula: string, work: number, text: number]>([
   ["=SUM(A1:A3)", 1 + 2 + 1 + 3 + 3 + 3, 10],
   ["=SUM(1,2)", 1 + 3 + (1 + 1 + 1) * 2, 8 + 2],
   ["=A2=0", 1 + 1 + (1 + 1), 4], // a blank cell is looked at twice
+  [nestedLooks(8), 3_132, 21_951], // and so is a function, with everything inside it
 ])("%s costs %d units of work and %d characters", (formula, work, text) => {
   const engine = engineOf({ A1: 1, A3: 3, B1: "Jan" });
   engine.evaluate(formula, "Z1");

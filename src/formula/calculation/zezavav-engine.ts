@@ -45,6 +45,7 @@ import type { ComparisonOperand } from "./comparison";
 import { definedNameValue } from "./defined-names";
 import { type ExpressionContext, zezavavExpression } from "./expression";
 import { FormulaEngine } from "./formula-engine";
+import { rememberedValue } from "./repeated-expressions";
 import { expandReferenceExpression } from "./reference-expressions";
 import { mostCells, referencedArea, resizedArea } from "./references";
 
@@ -171,6 +172,14 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   evaluateExpression(text: string): FormulaValue {
     const { budget, order } = this.calculator;
+    const { outcomes } = order.run.place;
+    return outcomes
+      ? rememberedValue(order, budget, outcomes, text, () => this.calculateExpression(text))
+      : this.calculateExpression(text);
+  }
+
+  private calculateExpression(text: string): FormulaValue {
+    const { budget, order } = this.calculator;
     const { run } = order;
     budget.charge();
     budget.charge(text.length, "text");
@@ -203,10 +212,12 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   /** Tells whether an operand of a comparison is a single blank cell. */
   comparisonOperand(source: string, value: FormulaValue): ComparisonOperand {
-    if (typeof value === "object" && value.length > 1) this.calculator.order.run.rangeComparisons++;
+    const { order } = this.calculator;
+    if (typeof value === "object" && value.length > 1) order.run.rangeComparisons++;
     if (value !== "" && value !== 0) return { value };
     const node = referringNode(source);
     if (!node) return { value };
+    if (node.kind === "call") order.run.place.outcomes ??= new Map();
     try {
       const { results } = this.referenceData(argumentText(node));
       return results.length === 1 && results[0]!.blank ? { value, blank: true } : { value };

@@ -1,0 +1,63 @@
+// A comparison looks at its operands twice: at the value, and at whether it came from
+// a blank cell. Where comparisons stand within each other, that doubles with every
+// level, so what a formula has calculated once is remembered. It is charged every time.
+
+import type { CalculationBudget } from "../calculation-budget";
+import { passSignals } from "../calculation-signals";
+import type { FormulaValue } from "../types";
+import type { CalculationOrder } from "./calculation-order";
+
+/** What came of an expression, and what it added to the counts of its formula. */
+type Outcome = ({ value: FormulaValue } | { failure: unknown }) & {
+  work: number;
+  text: number;
+  nameVisits: number;
+  rangeComparisons: number;
+};
+
+export type Outcomes = Map<string, Outcome>;
+
+const mostOutcomes = 1_000;
+
+export function rememberedValue(
+  order: CalculationOrder,
+  budget: CalculationBudget,
+  outcomes: Outcomes,
+  text: string,
+  evaluate: () => FormulaValue,
+): FormulaValue {
+  const { run } = order;
+  const known = outcomes.get(text);
+  if (known) {
+    budget.charge(known.work);
+    budget.charge(known.text, "text");
+    run.nameVisits += known.nameVisits;
+    run.rangeComparisons += known.rangeComparisons;
+    if ("failure" in known) throw known.failure;
+    return known.value;
+  }
+
+  const { work, text: characters } = order.unsettled();
+  const { nameVisits, rangeComparisons } = run;
+  const remember = (result: { value: FormulaValue } | { failure: unknown }) => {
+    if (run.isVolatile || outcomes.size >= mostOutcomes) return;
+    const charges = order.unsettled();
+    outcomes.set(text, {
+      ...result,
+      work: charges.work - work,
+      text: charges.text - characters,
+      nameVisits: run.nameVisits - nameVisits,
+      rangeComparisons: run.rangeComparisons - rangeComparisons,
+    });
+  };
+  let value: FormulaValue;
+  try {
+    value = evaluate();
+  } catch (failure) {
+    passSignals(failure);
+    remember({ failure });
+    throw failure;
+  }
+  remember({ value });
+  return value;
+}
