@@ -22,15 +22,28 @@ export function findNamedRange(
   name: string,
 ): WorkbookName | undefined {
   if (!namedRanges || namedRanges.length === 0) return undefined;
-  const key = nameKey(name);
-  let everywhere: WorkbookName | undefined;
-  for (const entry of namedRanges) {
-    if (nameKey(entry.name) !== key) continue;
-    const scope = nameScope(entry);
-    if (isSameName(scope, sheetName)) return entry;
-    if (scope === "") everywhere ??= entry;
+  const entries = namesByKey(namedRanges).get(nameKey(name)) ?? [];
+  return (
+    entries.find((entry) => isSameName(nameScope(entry), sheetName)) ??
+    entries.find((entry) => nameScope(entry) === "")
+  );
+}
+
+// Every formula that uses a name asks, so each list of names is sorted out once.
+const sortedNames = new WeakMap<readonly WorkbookName[], Map<string, WorkbookName[]>>();
+
+function namesByKey(names: readonly WorkbookName[]): Map<string, WorkbookName[]> {
+  const known = sortedNames.get(names);
+  if (known) return known;
+  const byKey = new Map<string, WorkbookName[]>();
+  for (const entry of names) {
+    const key = nameKey(entry.name);
+    const sameName = byKey.get(key);
+    if (sameName) sameName.push(entry);
+    else byKey.set(key, [entry]);
   }
-  return everywhere;
+  sortedNames.set(names, byKey);
+  return byKey;
 }
 
 export function findWorksheet<Sheet extends { readonly name: string }>(
