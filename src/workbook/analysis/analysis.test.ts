@@ -21,7 +21,7 @@ const sales = [
   ["Region", "Amount", "Tax"],
   ["North", 10, 1],
   ["", 3, "=1/0"],
-  ["South", 5, ""],
+  ["South", 5, "=1+"],
   ["North", 7, 2],
 ];
 

@@ -90,7 +90,12 @@ function valueOrError(engine: WorkbookEngine, address: string): FormulaValue {
     return engine.getCellValue(address);
   } catch (failure) {
     const text = (failure as Error).message;
-    if (isWorksheetErrorText(text)) return text;
+    if (isErrorText(text)) return text;
     throw failure;
   }
+}
+
+/** A formula that was left half-typed gives "#ERROR!", which is no reason to refuse a workbook. */
+export function isErrorText(value: unknown): boolean {
+  return isWorksheetErrorText(value) || value === "#ERROR!";
 }

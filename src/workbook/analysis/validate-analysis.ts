@@ -4,11 +4,10 @@
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
-import { isWorksheetErrorText } from "../../functions/worksheet-errors";
 import { isRecord } from "../model/checks";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { rangesOverlap } from "../rules/rule-range";
-import { RangeReader, type RangeRows } from "./range-rows";
+import { isErrorText, RangeReader, type RangeRows } from "./range-rows";
 
 const mostTables = 20; // on one worksheet
 const mostCharts = 50; // in the workbook
@@ -109,5 +108,5 @@ function checkChart(chart: unknown, readRange: ReadRange) {
 
 /** Empty cells and errors are allowed: the chart leaves a gap. */
 function isChartValue(value: FormulaValue): boolean {
-  return value === "" || isWorksheetErrorText(value) || Number.isFinite(value);
+  return value === "" || isErrorText(value) || Number.isFinite(value);
 }

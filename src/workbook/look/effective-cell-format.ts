@@ -10,7 +10,7 @@ import type {
 } from "../model/data-rules";
 import type { CellFormat, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { matchesComparison } from "../rules/comparison";
-import { visualThresholds } from "../rules/sheet-data";
+import { visualThresholds } from "../rules/thresholds";
 import { ruleMatches, type CellEvaluator } from "./formula-rule";
 import { limitsFor, visualNumber } from "./visual-limits";
 import { worksheetIcon, type WorksheetIcon } from "./worksheet-icons";

@@ -4,7 +4,7 @@ import type { WorkbookEngine } from "../../formula/types";
 import type { ValidationRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
 import { foldedText, matchesComparison, numericReading } from "../rules/comparison";
-import { inDataRange } from "../rules/sheet-data";
+import { inDataRange } from "../rules/rule-range";
 import { ruleMatches, type CellEvaluator } from "./formula-rule";
 import { dependentListItems } from "./list-choices";
 

@@ -5,7 +5,7 @@ import { cellName, dataRange } from "../../formula/cell-address";
 import type { VisualRule, VisualThreshold } from "../model/data-rules";
 import type { WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { numericReading } from "../rules/comparison";
-import { visualThresholds } from "../rules/sheet-data";
+import { visualThresholds } from "../rules/thresholds";
 import type { CellEvaluator } from "./formula-rule";
 
 type LimitsOfRules = WeakMap<VisualRule, number[]>;

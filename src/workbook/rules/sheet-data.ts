@@ -12,9 +12,6 @@ import { iconCount } from "./icon-sets";
 import { rangeCells, rangeSize, rangesOverlap, ruleRange } from "./rule-range";
 import { checkThresholds } from "./thresholds";
 
-export { inDataRange } from "./rule-range";
-export { visualThresholds } from "./thresholds";
-
 const mostRules = 100; // of each kind
 const mostVisualCells = 100_000;
 const longestMessage = 255;
