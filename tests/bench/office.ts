@@ -3,6 +3,7 @@
 // on the main thread, so each time is also how long it stands still.
 
 import { spawnSync } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -19,6 +20,7 @@ const scratch = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
 try {
   readManyParts();
   parseLongText();
+  writePictures();
   refuseHostileFiles();
 } finally {
   rmSync(scratch, { recursive: true });
@@ -67,6 +69,26 @@ print(sorted(times)[4] * 1000)`;
   });
   const writing = milliseconds(packXml, () => document, 9);
   console.log(`write it again: ${writing.toFixed()} ms`);
+}
+
+/** As when one word changes in a document full of photos. */
+function writePictures() {
+  const files = new Map(Array.from({ length: 9 }, (_, n) => [`${n}.jpg`, randomBytes(mebibyte)]));
+  files.set("document.xml", Buffer.from(paragraphs(0, 2_000)));
+  for (const [name, bytes] of files) writeFileSync(path.join(scratch, name), bytes);
+  printFigure("write a package of 9 MiB of pictures beside zip", {
+    time: milliseconds(writeOfficeArchive, () => files, 9),
+    comparison: milliseconds(
+      () => run("zip", "-qFSj", path.join(scratch, "a.zip"), ...pathsOf(files)),
+      () => rmSync(path.join(scratch, "a.zip"), { force: true }),
+      9,
+    ),
+    mark: 1,
+  });
+}
+
+function pathsOf(files: Map<string, unknown>): string[] {
+  return Array.from(files.keys(), (name) => path.join(scratch, name));
 }
 
 function refuseHostileFiles() {

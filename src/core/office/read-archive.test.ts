@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { crc32, deflateRawSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { archiveDigest } from "./archive-digest";
@@ -128,6 +129,7 @@ test("what is written reads back in its order, and the same parts give the same 
     ["9", Buffer.alloc(0)],
     ["word/", Buffer.alloc(0)],
     ["é.xml", Buffer.from("é")],
+    ["word/media/photo.jpg", randomBytes(300_000)],
   ]);
   const mtime = new Date(2024, 1, 29, 12, 30, 10);
   const bytes = writeOfficeArchive(files, { mtime });

@@ -43,7 +43,7 @@ type PackedEntry = {
 
 function packEntry(name: string, bytes: Uint8Array, { mtime, level }: EntryOptions): PackedEntry {
   const rawName = Buffer.from(name, "utf8");
-  const isStored = level === 0 || bytes.length === 0;
+  const isStored = level === 0 || bytes.length === 0 || (!level && isCompact(bytes));
   const packed = isStored ? bytes : deflateRawSync(bytes, { level });
   const shared = Buffer.alloc(22);
   shared.writeUInt16LE(isStored ? 10 : 20, 0);
@@ -54,6 +54,19 @@ function packEntry(name: string, bytes: Uint8Array, { mtime, level }: EntryOptio
   shared.writeUInt32LE(packed.length, 14);
   shared.writeUInt32LE(bytes.length, 18);
   return { name: rawName, packed, shared };
+}
+
+const sampleSize = 64 * 1024;
+
+/**
+ * Whether compressing is a waste of time, as for most pictures. A sample from the middle
+ * tells: compressing megabytes would hold up every save.
+ */
+function isCompact(bytes: Uint8Array): boolean {
+  if (bytes.length < 4 * sampleSize) return false;
+  const middle = bytes.length >> 1;
+  const sample = bytes.subarray(middle, middle + sampleSize);
+  return deflateRawSync(sample, { level: 1 }).length > 0.98 * sampleSize;
 }
 
 function localHeader({ name, shared }: PackedEntry): Buffer {

@@ -13,48 +13,61 @@ import {
 } from "./xml-tree";
 
 /** The whole document as UTF-8 without a byte-order mark. */
-export function packXml(document: XmlDocument): Uint8Array {
-  return Buffer.from(xmlText(document), "utf8");
+export function packXml({ prolog, root, epilog }: XmlDocument): Buffer {
+  return new Writer().pack([...prolog, root, ...epilog]);
 }
 
 export function xmlText(document: XmlDocument): string {
-  const writer = new Writer();
-  for (const node of [...document.prolog, document.root, ...document.epilog]) writer.write(node);
-  return writer.text;
+  return packXml(document).toString("utf8");
 }
 
 /** One element as a text that stands on its own. */
 export function elementText(element: XmlElement): string {
-  const writer = new Writer();
-  writer.write(element);
-  return writer.text;
+  return new Writer().pack([element]).toString("utf8");
 }
 
+const pieceLength = 64 * 1024;
+
 class Writer {
-  text = "";
+  // Text becomes bytes piece by piece: one long text would be built of a million
+  // small ones that all have to stay in memory until the end.
+  #text = "";
+  readonly #pieces: Buffer[] = [];
   #scope: Scope | undefined;
 
-  write(node: XmlNode): void {
+  pack(nodes: XmlNode[]): Buffer {
+    for (const node of nodes) this.#write(node);
+    this.#finishPiece();
+    return Buffer.concat(this.#pieces);
+  }
+
+  #finishPiece() {
+    this.#pieces.push(Buffer.from(this.#text, "utf8"));
+    this.#text = "";
+  }
+
+  #write(node: XmlNode) {
     switch (node.kind) {
       case "element":
         this.#writeElement(node);
         break;
       case "text":
-        this.text += escapeText(node.text);
+        this.#text += escapeText(node.text);
         break;
       case "cdata":
-        this.text += `<![CDATA[${node.text.replaceAll("]]>", "]]]]><![CDATA[>")}]]>`;
+        this.#text += `<![CDATA[${node.text.replaceAll("]]>", "]]]]><![CDATA[>")}]]>`;
         break;
       case "comment":
-        this.text += `<!--${node.text}-->`;
+        this.#text += `<!--${node.text}-->`;
         break;
       case "instruction":
-        this.text += node.text ? `<?${node.target} ${node.text}?>` : `<?${node.target}?>`;
+        this.#text += node.text ? `<?${node.target} ${node.text}?>` : `<?${node.target}?>`;
         break;
     }
   }
 
   #writeElement(element: XmlElement) {
+    if (this.#text.length > pieceLength) this.#finishPiece();
     const outer = this.#scope;
     const declared = declaredHere(element);
     if (declared) this.#scope = { namespaces: declared, outer };
@@ -81,11 +94,11 @@ class Writer {
     for (const [name, namespace] of missing)
       tag += ` xmlns${name && `:${name}`}="${escapeAttribute(namespace)}"`;
 
-    if (element.children.length === 0) this.text += `${tag}/>`;
+    if (element.children.length === 0) this.#text += `${tag}/>`;
     else {
-      this.text += `${tag}>`;
-      for (const child of element.children) this.write(child);
-      this.text += `</${element.name}>`;
+      this.#text += `${tag}>`;
+      for (const child of element.children) this.#write(child);
+      this.#text += `</${element.name}>`;
     }
     this.#scope = outer;
   }
