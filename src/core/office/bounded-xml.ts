@@ -307,10 +307,14 @@ function splitName(name: string): { prefix: string; local: string } {
 
 /** Whether two prefixes give one attribute twice. Equal names never get this far. */
 function hasTwins(attributes: XmlAttribute[]): boolean {
-  const prefixed = attributes.filter(({ name, local }) => name !== local);
-  return prefixed.some((one, at) =>
-    prefixed.slice(0, at).some((two) => one.local === two.local && one.namespace === two.namespace),
-  );
+  for (let second = 1; second < attributes.length; second++) {
+    const { local, namespace } = attributes[second]!;
+    if (namespace === "") continue;
+    for (let first = 0; first < second; first++)
+      if (attributes[first]!.local === local && attributes[first]!.namespace === namespace)
+        return true;
+  }
+  return false;
 }
 
 /** Tells Word's XML files from others by a namespace near their start. Never throws. */
