@@ -12,6 +12,7 @@ import type {
 import type { Tamwick } from "../../core/bridge/tamwick";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../../core/model/document-model";
 import type { DocumentView } from "../../core/model/document-session";
+import { notAvailable } from "../../core/model/not-available";
 import { modules, type ZezavavStatus } from "../../core/model/zezavav-status";
 
 type Answers = {
@@ -153,7 +154,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       const asked = (payload ?? {}) as CommandPayload<typeof command>;
       requests.push({ command, payload: asked as Record<string, unknown> });
       const answer = answers[command];
-      if (!answer) throw new Error("This part of the application isn’t available here.");
+      if (!answer) throw new Error(notAvailable(`“${command}”`));
       return answer(asked);
     },
     onShellOpen: (callback) => subscribe(listeners.shellOpen, callback),

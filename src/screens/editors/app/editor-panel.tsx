@@ -9,6 +9,7 @@ import { QuietPanel } from "../../look/quiet-panel";
 import type { EditorProps, Flush } from "../editor-props";
 import { useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
+import { FaultBoundary } from "./fault-boundary";
 import type { LibraryScreens } from "./library-screens";
 import { TextEditor } from "./text-editor";
 
@@ -25,9 +26,11 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
           {session.reason || "This file is read-only."}
         </p>
       )}
-      <Suspense>
-        <Editor session={session} screens={screens} />
-      </Suspense>
+      <FaultBoundary>
+        <Suspense>
+          <Editor session={session} screens={screens} />
+        </Suspense>
+      </FaultBoundary>
     </section>
   );
 }

@@ -5,6 +5,7 @@ import { Suspense, useState, type ReactNode } from "react";
 import { notAvailable } from "../../../core/model/not-available";
 import { QuietPanel } from "../../look/quiet-panel";
 import { useApp, useWindowState } from "./app-context";
+import { FaultBoundary } from "./fault-boundary";
 import { HomePanel } from "./home-panel";
 import type { LibraryScreens } from "./library-screens";
 import { onDemand } from "./on-demand";
@@ -28,9 +29,11 @@ export function SectionScreens({ screens }: Screens) {
   return (
     <>
       {shown && (
-        <Suspense key={shown}>
-          <SectionScreen section={shown} screens={screens} />
-        </Suspense>
+        <FaultBoundary key={shown}>
+          <Suspense>
+            <SectionScreen section={shown} screens={screens} />
+          </Suspense>
+        </FaultBoundary>
       )}
       {MediaPlayer &&
         (["music", "video"] as const).map((kind) => (
@@ -115,7 +118,9 @@ function Kept({ isShown, children }: { isShown: boolean; children: ReactNode }) 
   return (
     (isShown || wasShown) && (
       <div className="kept" hidden={!isShown}>
-        <Suspense>{children}</Suspense>
+        <FaultBoundary>
+          <Suspense>{children}</Suspense>
+        </FaultBoundary>
       </div>
     )
   );
