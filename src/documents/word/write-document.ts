@@ -1,6 +1,7 @@
 // Writes a document as a Word file that any word processor opens. It also carries the
 // exact model, so that reading it back loses nothing.
 
+import type { OfficeFiles } from "../../core/office/office-files";
 import { documentLayout } from "../model/layout";
 import { referenceItems } from "../model/references";
 import type { RichDocument } from "../model/rich-document";
@@ -24,10 +25,14 @@ export async function writeRichDocument(
   model: RichDocument,
   { now = new Date() }: { now?: Date } = {},
 ): Promise<Uint8Array> {
-  validateRichDocument(model);
-  const files = writeParts(model, now).files();
+  const files = freshParts(model, now);
   addDocumentState(files, model);
   return packDocument(files, now);
+}
+
+/** All parts but the one with the exact model, which has to be added last. */
+export function freshParts(model: RichDocument, now: Date): OfficeFiles {
+  return writeParts(validateRichDocument(model), now).files();
 }
 
 const main = "word/document.xml";
