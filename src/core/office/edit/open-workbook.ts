@@ -52,7 +52,7 @@ export function openWorkbook(files: OfficeFiles): OpenWorkbook {
 }
 
 /** Some programs write the element into every workbook; only its locks protect anything. */
-export function isProtected(workbook: XmlElement): boolean {
+function isProtected(workbook: XmlElement): boolean {
   const protection = child(workbook, NS.sheet, "workbookProtection");
   return ["lockStructure", "lockWindows", "lockRevision"].some((lock) =>
     ["1", "true"].includes(attribute(protection, "", lock)),

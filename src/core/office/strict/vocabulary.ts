@@ -2,7 +2,7 @@
 // everything here reads and writes. They differ in the names of namespaces and in some
 // values; the tables are read in both directions.
 
-export const strictRoot = "http://purl.oclc.org/ooxml/";
+const strictRoot = "http://purl.oclc.org/ooxml/";
 export const transitionalRoot = "http://schemas.openxmlformats.org/";
 
 /** Namespaces after their root, Strict before Transitional. */
