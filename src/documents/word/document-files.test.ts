@@ -1,0 +1,147 @@
+// Word files in the hands of the real store: opened, edited, saved and opened again.
+
+import { readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { normalizeMacroOffice, restoreMacroOffice } from "../../core/office/macros/macro-office";
+import type { OfficeFiles } from "../../core/office/office-files";
+import { readOfficeArchive } from "../../core/office/read-archive";
+import { contentTypes, partText, relationships } from "../../core/office/testing/package-of";
+import { wordFiles } from "../../core/office/testing/own-package";
+import { macroFormats } from "../../core/office/macros/macro-formats";
+import { writeOfficeArchive } from "../../core/office/write-archive";
+import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import { officeTemplateKind } from "../../core/office/template-kind";
+import { DocumentStore } from "../../core/store/document-store";
+import { sameDocument } from "../model/canonical";
+import type { RichDocument } from "../model/rich-document";
+import { documentOf, everything, paragraph } from "../testing/documents";
+import { editorCopy } from "../testing/editor-copy";
+import { documentFiles } from "./document-files";
+import { documentTextRuns } from "./patch-text";
+import { writeRichDocument } from "./write-document";
+
+const fixtures = path.resolve("tests/fixtures/word");
+const packages = {
+  normalizeMacroOffice,
+  restoreMacroOffice,
+  normalizeStrictOffice,
+  officeTemplateKind,
+};
+
+let folder: string;
+let store: DocumentStore;
+beforeEach(() => {
+  folder = scratchFolder();
+  store = new DocumentStore(path.join(folder, "data"), path.join(folder, "workspace"), {
+    document: documentFiles,
+    packages,
+  });
+});
+
+function openFile(name: string, content: Uint8Array) {
+  const file = path.join(folder, name);
+  writeFileSync(file, content);
+  const view = store.open(file);
+  return { ...view, file, model: view.model as RichDocument };
+}
+
+const fixture = (name: string) => readFileSync(path.join(fixtures, name));
+const parts = (file: string) => readOfficeArchive(readFileSync(file), { allowMacros: true });
+const reopened = (file: string) => store.session(store.open(file).id).model as RichDocument;
+const textOf = ({ doc }: RichDocument) =>
+  documentTextRuns(doc)
+    .map(({ text }) => text)
+    .join("");
+
+/** Names of the parts that are not the same in both. */
+function differences(one: OfficeFiles, other: OfficeFiles): string[] {
+  const names = new Set([...one.keys(), ...other.keys()]);
+  return [...names].filter(
+    (name) =>
+      Buffer.compare(one.get(name) ?? Buffer.alloc(0), other.get(name) ?? Buffer.alloc(0)) !== 0,
+  );
+}
+
+test("an own document opens as it was saved", async () => {
+  const { id } = store.create("document");
+  const file = path.join(folder, "own.docx");
+  await store.save(id, everything, file);
+  expect(reopened(file)).toEqual(everything);
+});
+
+test("an unchanged file is saved byte for byte", async () => {
+  const { id, file, model } = openFile("a.docx", fixture("python-docx.docx"));
+  await store.save(id, editorCopy(model));
+  expect(readFileSync(file).equals(fixture("python-docx.docx"))).toBe(true);
+});
+
+test("after changed words, only the body of the file differs, save after save", async () => {
+  const { id, file, model, editable } = openFile("a.docx", fixture("python-docx.docx"));
+  expect(editable).toBe(true);
+  const original = parts(file);
+  const first = editorCopy(model, { Monday: "Tuesday" });
+  await store.save(id, first);
+  const second = editorCopy(first, { "meet again": "dance" });
+  await store.save(id, second);
+  expect(differences(original, parts(file))).toEqual(["word/document.xml"]);
+  expect(textOf(reopened(file))).toContain("We agreed to dance on Tuesday.");
+});
+
+test("after larger edits, what other programs keep in the file is still there", async () => {
+  const { id, file, model } = openFile("a.docx", fixture("python-docx.docx"));
+  const original = parts(file);
+  let edited = model;
+  for (const words of ["one", "two", "three"]) {
+    edited = {
+      ...edited,
+      doc: { ...edited.doc, content: [...edited.doc.content!, paragraph(words)] },
+    };
+    await store.save(id, edited);
+    const outside = differences(original, parts(file)).filter((name) => !name.startsWith("word/"));
+    expect(outside).toEqual([
+      "[Content_Types].xml",
+      "_rels/.rels",
+      "customXml/tamwick-zezavav.xml",
+    ]);
+    expect(reopened(file)).toEqual(edited);
+  }
+});
+
+test("a file that the model can't hold opens as text, and says why", () => {
+  const { editable, reason, model } = openFile("a.docx", fixture("libreoffice.docx"));
+  expect(editable).toBe(false);
+  expect(reason).toMatch(/^This Word file stays read-only to preserve [a-z].*[^.]\.$/);
+  expect(textOf(model)).toContain("We agreed to meet again.");
+});
+
+test("a Strict file opens as a copy that loses nothing", async () => {
+  const strict = createStrictOffice(await writeRichDocument(everything), "document");
+  const { id, model } = openFile("a.docx", strict);
+  expect(model).toEqual(everything);
+  expect(store.session(id).path).toBeUndefined();
+});
+
+test("macros stay with the file through every save", async () => {
+  const macroFile = wordFiles("<w:p><w:r><w:t>Run me.</w:t></w:r></w:p>", {
+    "[Content_Types].xml": contentTypes(
+      { "word/document.xml": macroFormats.docm.macroType },
+      `<Default Extension="bin" ContentType="application/vnd.ms-office.vbaProject"/>`,
+    ),
+    "word/_rels/document.xml.rels": relationships({ rId1: ["vbaProject", "vbaProject.bin"] }),
+    "word/vbaProject.bin": "the project",
+  });
+  const { id, file, model } = openFile("a.docm", writeOfficeArchive(macroFile));
+  let edited = editorCopy(model, { Run: "Walk" });
+  await store.save(id, edited);
+  edited = { ...edited, doc: documentOf(paragraph("Walk me."), paragraph("Twice.")).doc };
+  await store.save(id, edited);
+  expect(partText(parts(file), "word/vbaProject.bin")).toBe("the project");
+  expect(sameDocument(reopened(file), edited)).toBe(true);
+});
+
+test("a template opens as a new document", async () => {
+  const template = officeTemplateKind(await writeRichDocument(everything), "document", true);
+  expect(openFile("a.dotx", template)).toMatchObject({ model: everything, name: "a.docx" });
+});

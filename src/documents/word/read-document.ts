@@ -1,0 +1,80 @@
+// Opens Word packages. Our own files give back exactly the model that was saved; others
+// are imported. What the model can't hold whole opens read-only as text, so that no save
+// can lose it.
+
+import type { ModelReadResult } from "../../core/model/document-model";
+import { parseLargeXml } from "../../core/office/bounded-xml";
+import type { OfficeFiles } from "../../core/office/office-files";
+import { NS } from "../../core/office/office-xml";
+import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
+import { validateOfficeArchive } from "../../core/office/read-archive";
+import { documentStatePart, findState } from "../../core/office/state-part";
+import { descendants, isElement, textContent } from "../../core/office/xml-tree";
+import { documentLayout } from "../model/layout";
+import type { ParagraphNode, RichDocument } from "../model/rich-document";
+import { validateRichDocument } from "../model/validate";
+import { importWordDocument } from "./import/import-document";
+import { rememberImport } from "./known-imports";
+
+export type DocumentReadResult = ModelReadResult<RichDocument>;
+
+const mostReasons = 5;
+const mostParagraphs = 2_000; // of a read-only text
+
+export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
+  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  return savedModel(files) ?? importedModel(bytes, files);
+}
+
+/** Damage, a newer version or another program's edits only mean that the file is imported. */
+function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
+  const state = findState(files, documentStatePart);
+  if (!state) return undefined;
+  try {
+    return {
+      model: validateRichDocument(state.value.model),
+      editable: true,
+      preserveArchive: state.value.preserveArchive === true,
+      originalPreserved: true,
+    };
+  } catch {
+    return undefined;
+  }
+}
+
+function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResult {
+  const { model, issues: reasons } = importWordDocument(files);
+  if (reasons.length === 0)
+    try {
+      validateRichDocument(model);
+      rememberImport(bytes, model);
+      return { model, editable: true, preserveArchive: true, originalPreserved: true };
+    } catch (error) {
+      reasons.push((error as Error).message);
+    }
+  const kept = reasons.slice(0, mostReasons).join("; ").replace(/\.$/, "");
+  return {
+    model: plainText(files),
+    editable: false,
+    originalPreserved: true,
+    reason: `This Word file stays read-only to preserve ${kept}.`,
+  };
+}
+
+function plainText(files: OfficeFiles): RichDocument {
+  const { root } = parseLargeXml(files.get("word/document.xml"), "Word document XML");
+  if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
+  const content = descendants(root, NS.word, "p")
+    .slice(0, mostParagraphs)
+    .map((paragraph): ParagraphNode => {
+      const text = descendants(paragraph, NS.word, "t").map(textContent).join("");
+      return text === ""
+        ? { type: "paragraph" }
+        : { type: "paragraph", content: [{ type: "text", text }] };
+    });
+  const doc = {
+    type: "doc" as const,
+    content: content.length > 0 ? content : [{ type: "paragraph" as const }],
+  };
+  return { kind: "document", doc, layout: documentLayout() };
+}

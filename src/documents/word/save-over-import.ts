@@ -1,0 +1,41 @@
+// Saves over a Word file that was imported, or that was saved this way before. Edited
+// words alone change nothing but the words; after larger edits the content is written
+// anew and joined by what else the file holds.
+
+import type { OfficeFiles } from "../../core/office/office-files";
+import { validateOfficeArchive } from "../../core/office/read-archive";
+import { documentStatePart } from "../../core/office/state-part";
+import { sameDocument } from "../model/canonical";
+import type { RichDocument } from "../model/rich-document";
+import { packDocument } from "./document-state";
+import { importWordDocument } from "./import/import-document";
+import { knownImport, rememberImport } from "./known-imports";
+import { patchImportedText } from "./patch-text";
+import { preserveWordArchive } from "./preserve-archive";
+import { freshParts } from "./write-document";
+
+export async function saveOverImport(
+  model: RichDocument,
+  archive: Uint8Array,
+  { now = new Date() }: { now?: Date } = {},
+): Promise<Uint8Array> {
+  const original = validateOfficeArchive(archive);
+  const patched = provenPatch(original, archive, model);
+  if (patched) {
+    const bytes = packDocument(patched.files, now);
+    rememberImport(bytes, patched.model);
+    return bytes;
+  }
+  return packDocument(preserveWordArchive(original, freshParts(model, now), model), now);
+}
+
+/** Reading the patched file back must give the edited document. */
+function provenPatch(original: OfficeFiles, archive: Uint8Array, model: RichDocument) {
+  if (original.has(documentStatePart)) return undefined;
+  const before = knownImport(archive) ?? importWordDocument(original).model;
+  const files = patchImportedText(original, before, model);
+  if (!files) return undefined;
+  const proof = importWordDocument(files);
+  const isProven = proof.issues.length === 0 && sameDocument(proof.model, model);
+  return isProven ? { files, model: proof.model } : undefined;
+}
