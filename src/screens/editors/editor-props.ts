@@ -1,6 +1,7 @@
 // What the window gives to the editor of an open file. An editor stays in the
 // page while its file is open and is hidden while another one shows. The window
-// owns drafts, saves and questions: an editor only reports each new model.
+// owns drafts, saves and questions: an editor only reports each new model. In full
+// screen the window hides what has the class "ribbon-tabs", "ribbon" or "status-bar".
 
 import type { DelimitedOptions, PrintOptions } from "../../core/bridge/commands";
 import type {

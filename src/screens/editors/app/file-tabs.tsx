@@ -41,8 +41,8 @@ export function FileTabs() {
               onClick={() => app.chooseFile(id)}
             >
               <Icon size={16} aria-hidden="true" />
-              <span>
-                {name}
+              <span className="name">
+                <span>{name}</span>
                 {dirty && " •"}
               </span>
             </button>
