@@ -1,0 +1,26 @@
+// Reads the patterns in which "*" stands for any run of characters, "?" for any one
+// and "~" takes the next character literally.
+
+export type WildcardToken = "any run" | "any one" | { literal: string };
+
+/** A "~" at the very end has nothing to escape: it is a character like others, or it is dropped. */
+export function wildcardTokens(
+  characters: readonly string[],
+  finalTilde: "literal" | "dropped",
+): WildcardToken[] {
+  const tokens: WildcardToken[] = [];
+  for (let at = 0; at < characters.length; at++) {
+    const character = characters[at]!;
+    if (character === "~" && at + 1 < characters.length)
+      tokens.push({ literal: characters[++at]! });
+    else if (character === "~" && finalTilde === "dropped") break;
+    else if (character === "?") tokens.push("any one");
+    else if (character !== "*") tokens.push({ literal: character });
+    else if (tokens.at(-1) !== "any run") tokens.push("any run");
+  }
+  return tokens;
+}
+
+export function matchesOne(token: WildcardToken, character: string): boolean {
+  return typeof token === "object" ? token.literal === character : token === "any one";
+}
