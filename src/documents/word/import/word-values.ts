@@ -32,3 +32,15 @@ export function onOff(text: string): boolean | undefined {
 export function isDecimalId(text: string): boolean {
   return /^(?:0|[1-9]\d*)$/.test(text) && Number(text) <= Number.MAX_SAFE_INTEGER;
 }
+
+const off = new Set(["0", "false", "off", "none"]);
+
+/** Whether a property that is either on or off is on. Its mere presence switches it on. */
+export function enabled(element: XmlElement | undefined): boolean {
+  return element !== undefined && !off.has(wordValue(element));
+}
+
+/** From a twentieth of a point, the unit of most lengths in Word files. */
+export function points(twips: string): number {
+  return Number(twips) / 20;
+}

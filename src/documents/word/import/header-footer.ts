@@ -1,0 +1,115 @@
+// Reads the header and footer of a page. The model keeps one line of plain text for
+// each, and the page number at the end of the footer.
+
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { relationshipTarget } from "../../../core/office/relationships";
+import {
+  attribute,
+  childrenNamed,
+  descendants,
+  elements,
+  isElement,
+  textContent,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import type { DocumentLayout } from "../../model/layout";
+import { main, type WordReading } from "./reading";
+
+export type MarginKind = "header" | "footer";
+
+export function readHeaderOrFooter(
+  section: XmlElement | undefined,
+  kind: MarginKind,
+  reading: WordReading,
+): DocumentLayout {
+  const { issues, relationships, files } = reading;
+  const references = childrenNamed(section, NS.word, `${kind}Reference`);
+  const isDefault = (each: XmlElement) => attribute(each, NS.word, "type") === "default";
+  if (references.length > 1 || !references.every(isDefault))
+    issues.add("different first-page or even-page headers");
+
+  const link = relationships.get(attribute(references[0], NS.relationship, "id"));
+  if (!link) return {};
+  if (link.external) {
+    issues.add("external headers");
+    return {};
+  }
+  const bytes = files.get(relationshipTarget(main, link.target));
+  if (!bytes) throw new Error("Document header or footer is missing.");
+  return marginLayout(parseOfficeXml(bytes).root, kind, reading);
+}
+
+function marginLayout(
+  root: XmlElement,
+  kind: MarginKind,
+  { issues, formatting }: WordReading,
+): DocumentLayout {
+  const line = readLine(root);
+  if (!line.isPlain) issues.add("complex headers or footers");
+  const hasNumber = line.fields.includes("PAGE");
+  const isNumberAlone = kind === "footer" && line.fields.length === 1 && hasNumber;
+  const isLast = line.behindField.trim() === "" && line.openFields === 0;
+  if (line.fields.length > 0 && !(isNumberAlone && isLast)) issues.add("header/footer fields");
+
+  const formats = descendants(root, NS.word, "rPr").map(formatting.runProperties);
+  if (formats.some((format) => Object.keys(format).length > 0))
+    issues.add("formatted headers or footers");
+  const text = (line.text + line.behindField).trimEnd();
+  return { [kind]: text, ...(hasNumber ? { pageNumbers: true } : {}) };
+}
+
+// ── The line ─────────────────────────────────────────────────────────────────
+
+type Line = {
+  text: string;
+  behindField: string; // the text behind the first field
+  fields: string[]; // what each field shows; "PAGE" is the page number
+  openFields: number;
+  isPlain: boolean; // holds nothing but text and fields
+};
+
+const withoutContent = new Set(
+  "pPr rPr bookmarkStart bookmarkEnd proofErr lastRenderedPageBreak".split(" "),
+);
+
+function readLine(root: XmlElement): Line {
+  const paragraphs = elements(root);
+  const isPlain = paragraphs.length === 1 && isElement(paragraphs[0], NS.word, "p");
+  const line = { text: "", behindField: "", fields: [], openFields: 0, isPlain };
+  for (const paragraph of paragraphs) readInto(line, paragraph);
+  return { ...line, fields: line.fields.map((field: string) => field.trim()) };
+}
+
+function readInto(line: Line, element: XmlElement): void {
+  for (const part of elements(element)) {
+    const local = part.namespace === NS.word ? part.local : "";
+    if (withoutContent.has(local)) continue;
+    if (local === "t") addText(line, textContent(part));
+    else if (local === "fldSimple") line.fields.push(attribute(part, NS.word, "instr"));
+    else if (local === "fldChar") markField(line, attribute(part, NS.word, "fldCharType"));
+    else if (local === "instrText") addInstruction(line, textContent(part));
+    else {
+      if (local !== "r") line.isPlain = false;
+      readInto(line, part);
+    }
+  }
+}
+
+/** What a field last showed is no text: it is worked out again on every page. */
+function addText(line: Line, text: string): void {
+  if (line.openFields > 0) return;
+  if (line.fields.length > 0) line.behindField += text;
+  else line.text += text;
+}
+
+function markField(line: Line, type: string): void {
+  if (type === "begin") {
+    if (line.openFields === 0) line.fields.push("");
+    else addInstruction(line, "{"); // a field within a field
+    line.openFields += 1;
+  } else if (type === "end") line.openFields -= 1;
+}
+
+function addInstruction(line: Line, text: string): void {
+  line.fields.push((line.fields.pop() ?? "") + text);
+}

@@ -1,0 +1,114 @@
+// Makes a document of a Word file that another program wrote. Whatever the model can't
+// hold becomes a phrase, and reading goes on, so that one pass names everything. Only a
+// document without phrases may be edited: a save would lose the rest.
+
+import { parseLargeXml } from "../../../core/office/bounded-xml";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { NS } from "../../../core/office/office-xml";
+import { officeRelationships } from "../../../core/office/relationships";
+import { child, descendants, type XmlElement } from "../../../core/office/xml-tree";
+import type { DocumentLayout } from "../../model/layout";
+import type { DocumentReview } from "../../model/review-state";
+import type { DocNode, RichDocument } from "../../model/rich-document";
+import { readBlocks } from "./blocks";
+import { CommentAnchors } from "./comment-anchors";
+import { readWordComments } from "./comments";
+import { reportLeftoverParts } from "./leftover-parts";
+import { wordLists } from "./lists";
+import { wordNoteContents } from "./notes";
+import { main, type WordReading } from "./reading";
+import { normalizeWordReplyAnchors } from "./reply-anchors";
+import { runMarks } from "./run-properties";
+import { readSection } from "./section";
+import { readSettings } from "./settings";
+import { wordFormatting, type WordFormatting } from "./styles";
+
+export type WordImportResult = {
+  model: RichDocument; // not validated yet
+  issues: string[]; // in the order of their finding, each once
+};
+
+export function importWordDocument(files: OfficeFiles): WordImportResult {
+  const issues = new Set<string>();
+  const { root, body } = documentBody(files);
+  const relationships = officeRelationships(files, main);
+  const settings = readSettings(files, issues);
+  const notes = wordNoteContents(files, issues);
+  const formatting = wordFormatting(files, issues);
+  const { comments, commentIds } = readWordComments(files, issues, {
+    runMarks: (properties, paragraph, href) =>
+      runMarks(formatting.ofRun(properties, formatting.ofParagraph(paragraph).run), href),
+    paragraphNumbering: (paragraph) => formatting.ofParagraph(paragraph).paragraph.numbering,
+  });
+  const commentFormatting = comments.length > 0 ? formattingOfComments(formatting) : undefined;
+  const reading: WordReading = {
+    files,
+    issues,
+    relationships,
+    formatting,
+    notes,
+    anchors: new CommentAnchors(commentIds, issues),
+    lists: wordLists(files, issues),
+    pictures: new Map(),
+  };
+
+  const layout = { ...defaultLayout(formatting), ...readSection(root, reading) };
+  const content = readBlocks(body, reading);
+  const doc: DocNode = {
+    type: "doc",
+    content: content.length > 0 ? content : [{ type: "paragraph" }],
+  };
+  normalizeWordReplyAnchors(doc, comments, issues);
+  reading.anchors.reportEmpty(comments);
+  notes.finish();
+  reportLeftoverParts(files.keys(), reading.pictures, issues);
+  if (reading.anchors.isOpen) issues.add("unclosed comment anchors");
+
+  const hasReview = settings.tracksChanges || comments.length > 0 || hasTrackedChanges(root);
+  const review: DocumentReview = {
+    enabled: settings.tracksChanges,
+    author: "User",
+    display: "markup",
+    comments,
+    ...(commentFormatting ? { commentFormatting } : {}),
+  };
+  return {
+    model: { kind: "document", doc, layout, ...(hasReview ? { review } : {}) },
+    issues: [...issues],
+  };
+}
+
+function documentBody(files: OfficeFiles): { root: XmlElement; body: XmlElement } {
+  const bytes = files.get(main);
+  if (!bytes) throw new Error("Word document body is missing.");
+  const { root } = parseLargeXml(bytes, "Word document XML");
+  const body = child(root, NS.word, "body");
+  if (root.namespace !== NS.word || !body) throw new Error("Invalid Word document body.");
+  return { root, body };
+}
+
+function formattingOfComments({ base, style }: WordFormatting) {
+  return runMarks({ ...base.run, ...style("CommentText").run });
+}
+
+function defaultLayout({ base }: WordFormatting): DocumentLayout {
+  const { fontFamily, fontSize = "", ligatures } = base.run;
+  return {
+    paper: "Letter",
+    landscape: false,
+    top: 1,
+    right: 1,
+    bottom: 1,
+    left: 1,
+    header: "",
+    footer: "",
+    pageNumbers: false,
+    defaultFont: fontFamily,
+    defaultSize: Number.parseFloat(fontSize),
+    ...(ligatures ? { defaultLigatures: ligatures } : {}),
+  };
+}
+
+function hasTrackedChanges(root: XmlElement): boolean {
+  return ["ins", "del"].some((local) => descendants(root, NS.word, local).length > 0);
+}

@@ -1,0 +1,209 @@
+// Reads one paragraph: its format, and its runs with their formatting, links, tracked
+// changes and comments. Every text of the file gives one text node; saves of a few
+// changed words rely on it.
+
+import { NS } from "../../../core/office/office-xml";
+import type { OfficeRelationship } from "../../../core/office/relationships";
+import {
+  attribute,
+  child,
+  elements,
+  isElement,
+  textContent,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import type {
+  HeadingNode,
+  InlineNode,
+  Mark,
+  PageBreakNode,
+  ParagraphNode,
+  TrackedChangeMark,
+} from "../../model/rich-document";
+import { isSafeLink, parseUrl } from "../../review/comment-link";
+import type { ParagraphNumber } from "./nest-comment-paragraphs";
+import type { ParagraphProperties } from "./paragraph-properties";
+import type { WordReading } from "./reading";
+import { runMarks, type RunProperties } from "./run-properties";
+
+export type ReadParagraph = {
+  block: ParagraphNode | HeadingNode | PageBreakNode;
+  numbering?: ParagraphNumber | undefined;
+};
+
+/** What is gathered of a paragraph while its runs are read. */
+type Content = { inline: InlineNode[]; hasPageBreak: boolean };
+
+/** What stands around a run. */
+type Around = { format: RunProperties; href?: string | undefined; change?: TrackedChangeMark };
+
+export function readParagraph(element: XmlElement, reading: WordReading): ReadParagraph {
+  const { issues, formatting, anchors } = reading;
+  const { run: format, paragraph: properties } = formatting.ofParagraph(element);
+  const content: Content = { inline: [], hasPageBreak: false };
+  for (const part of elements(element)) {
+    if (part.namespace !== NS.word) {
+      issues.add("embedded document objects");
+      continue;
+    }
+    switch (part.local) {
+      case "r":
+        readRun(part, { format }, content, reading);
+        break;
+      case "ins":
+      case "del":
+        readChange(part, format, content, reading);
+        break;
+      case "hyperlink":
+        readLink(part, format, content, reading);
+        break;
+      case "commentRangeStart":
+        anchors.start(attribute(part, NS.word, "id"));
+        break;
+      case "commentRangeEnd":
+        anchors.end(attribute(part, NS.word, "id"));
+        break;
+      case "pPr":
+        if (isMarkTracked(part)) issues.add("complex tracked revisions");
+        break;
+      case "bookmarkStart":
+      case "bookmarkEnd":
+      case "proofErr":
+        break;
+      default:
+        issues.add(`document fields, comments, or revisions: ${part.local}`);
+    }
+  }
+  return { block: buildBlock(content, properties, reading), numbering: properties.numbering };
+}
+
+function buildBlock(
+  { inline, hasPageBreak }: Content,
+  { numbering: _, level, ...attrs }: ParagraphProperties,
+  { issues }: WordReading,
+): ReadParagraph["block"] {
+  if (hasPageBreak) {
+    if (inline.length > 0) issues.add("page breaks inside a paragraph");
+    return { type: "pageBreak" };
+  }
+  const content = inline.length > 0 ? { content: inline } : {};
+  if (level) return { type: "heading", attrs: { ...attrs, level }, ...content };
+  return { type: "paragraph", attrs, ...content };
+}
+
+// ── Around runs ──────────────────────────────────────────────────────────────
+
+const paragraphMarkChanges = ["ins", "del", "moveFrom", "moveTo"];
+
+/** Two paragraphs joined or parted by a tracked change. */
+function isMarkTracked(properties: XmlElement): boolean {
+  const mark = child(properties, NS.word, "rPr");
+  return paragraphMarkChanges.some((local) => child(mark, NS.word, local));
+}
+
+function readChange(
+  element: XmlElement,
+  format: RunProperties,
+  content: Content,
+  reading: WordReading,
+): void {
+  const given = (name: string) => attribute(element, NS.word, name);
+  const change: TrackedChangeMark = {
+    type: element.local === "ins" ? "insertion" : "deletion",
+    attrs: {
+      id: Number(given("id")) + 1,
+      author: given("author") || "User",
+      date: given("date") || "1970-01-01T00:00:00Z",
+    },
+  };
+  for (const part of elements(element))
+    if (isElement(part, NS.word, "r")) readRun(part, { format, change }, content, reading);
+    else reading.issues.add("complex tracked revisions");
+}
+
+function readLink(
+  element: XmlElement,
+  format: RunProperties,
+  content: Content,
+  reading: WordReading,
+): void {
+  const { issues, relationships } = reading;
+  const target = relationships.get(attribute(element, NS.relationship, "id"));
+  const href = linkAddress(target, attribute(element, NS.word, "anchor"));
+  if (!href) issues.add("internal or unsupported links");
+  for (const part of elements(element))
+    if (isElement(part, NS.word, "r")) readRun(part, { format, href }, content, reading);
+    else issues.add("complex links");
+}
+
+/** Word keeps the part of an address behind "#" apart. */
+function linkAddress(link: OfficeRelationship | undefined, anchor: string): string | undefined {
+  const url = link?.external ? parseUrl(link.target) : undefined;
+  if (!url || !isSafeLink(url)) return undefined;
+  if (anchor) url.hash = anchor;
+  return url.href;
+}
+
+// ── Runs ─────────────────────────────────────────────────────────────────────
+
+function readRun(run: XmlElement, around: Around, content: Content, reading: WordReading): void {
+  const { issues, formatting, anchors, notes } = reading;
+  const { format, href, change } = around;
+  const properties = formatting.ofRun(child(run, NS.word, "rPr"), format);
+  let marks: Mark[] | undefined;
+  const addText = (text: string) => {
+    if (text === "") return;
+    marks ??= [...runMarks(properties, href), ...anchors.cover(), ...(change ? [change] : [])];
+    content.inline.push({ type: "text", text, marks });
+  };
+
+  for (const part of elements(run)) {
+    if (part.namespace !== NS.word) {
+      issues.add("embedded document objects");
+      continue;
+    }
+    switch (part.local) {
+      case "t":
+        addText(textContent(part));
+        break;
+      case "tab":
+        addText("\t");
+        break;
+      case "softHyphen":
+        addText("\u00ad");
+        break;
+      case "noBreakHyphen":
+        addText("\u2011");
+        break;
+      case "br":
+      case "cr":
+        if (change) issues.add("complex tracked revisions");
+        readBreak(attribute(part, NS.word, "type"), content, reading);
+        break;
+      case "footnoteReference":
+      case "endnoteReference": {
+        if (change || href || anchors.isOpen)
+          issues.add("note references inside review annotations or links");
+        const type = part.local === "footnoteReference" ? "footnote" : "endnote";
+        const note = notes.reference(type, part);
+        if (note) content.inline.push(note);
+        break;
+      }
+      case "commentReference":
+        anchors.mention(attribute(part, NS.word, "id"));
+        break;
+      case "rPr":
+      case "lastRenderedPageBreak":
+        break;
+      default:
+        if (part.local === "delText" && change?.type === "deletion") addText(textContent(part));
+        else issues.add(`inline content: ${part.local}`);
+    }
+  }
+}
+
+function readBreak(type: string, content: Content, { issues }: WordReading): void {
+  if (type === "page") content.hasPageBreak = true;
+  else if (type === "" || type === "textWrapping") content.inline.push({ type: "hardBreak" });
+  else issues.add("column breaks");
+}

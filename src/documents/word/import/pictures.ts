@@ -1,0 +1,137 @@
+// Reads a picture that stands alone in its paragraph, as the model has it. Pictures of
+// other kinds get a phrase, and their paragraph is read as text.
+
+import { NS } from "../../../core/office/office-xml";
+import { relationshipTarget } from "../../../core/office/relationships";
+import {
+  attribute,
+  child,
+  descendants,
+  elements,
+  isElement,
+  textContent,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import { pictureInfo } from "../../model/pictures/picture-info";
+import type { Alignment, ImageNode } from "../../model/rich-document";
+import { drawingInText, drawingMain, drawingPicture } from "../namespaces";
+import { main, type WordReading } from "./reading";
+import { wordValue } from "./word-values";
+
+const emuPerPixel = 9_525;
+const longestSide = 8_000; // pixels
+
+const alignments = new Map<string, Alignment>([
+  ["left", "left"],
+  ["start", "left"],
+  ["center", "center"],
+  ["right", "right"],
+  ["end", "right"],
+]);
+
+/** Nothing for a paragraph of text. */
+export function standalonePicture(
+  paragraph: XmlElement,
+  reading: WordReading,
+): ImageNode | undefined {
+  const [drawing, ...others] = descendants(paragraph, NS.word, "drawing");
+  if (!drawing) return undefined;
+  const refuse = (phrase: string) => {
+    reading.issues.add(phrase);
+    return undefined;
+  };
+  if (others.length > 0 || !standsAlone(drawing, paragraph))
+    return refuse("pictures mixed with paragraph text or review annotations");
+  const inline = child(drawing, drawingInText, "inline");
+  const blip = plainBlip(drawing);
+  if (!inline || !blip) return refuse("floating, cropped or transformed pictures");
+  const part = picturePart(blip, reading);
+  if (part === undefined) return refuse("linked pictures");
+  const size = shownSize(inline);
+  const src = size && pictureSource(part, reading);
+  if (!src) return refuse("unsupported or oversized pictures");
+  const justification = child(child(paragraph, NS.word, "pPr"), NS.word, "jc");
+  const textAlign = alignments.get(wordValue(justification));
+  if (justification && !textAlign) return refuse("unsupported picture alignment");
+
+  reading.pictures.set(part, src);
+  const alt = attribute(child(inline, drawingInText, "docPr"), "", "descr");
+  return { type: "image", attrs: { src, ...size, ...(textAlign ? { textAlign } : {}), alt } };
+}
+
+// ── What stands beside it ────────────────────────────────────────────────────
+
+const withoutContent = new Set(
+  "bookmarkStart bookmarkEnd proofErr rPr lastRenderedPageBreak".split(" "),
+);
+const annotations = ["numPr", "ins", "del", "commentReference"];
+
+function standsAlone(drawing: XmlElement, paragraph: XmlElement): boolean {
+  const below = (local: string) => descendants(paragraph, NS.word, local);
+  const isLinked = descendants(drawing, drawingMain, "hlinkClick").length > 0;
+  return (
+    !isLinked &&
+    !below("t").some((text) => textContent(text).trim() !== "") &&
+    !annotations.some((local) => below(local).length > 0) &&
+    elements(paragraph).every((part) => isElement(part, NS.word, "pPr") || isEmpty(part))
+  );
+}
+
+/** Whether a part of the paragraph shows nothing but the picture. */
+function isEmpty(part: XmlElement): boolean {
+  if (part.namespace !== NS.word) return descendants(part, NS.word, "drawing").length > 0;
+  if (part.local === "r") return elements(part).every(isEmpty);
+  return part.local === "drawing" || part.local === "t" || withoutContent.has(part.local);
+}
+
+// ── The picture itself ───────────────────────────────────────────────────────
+
+/** The reference to the picture's bytes, where the picture is shown as it is. */
+function plainBlip(drawing: XmlElement): XmlElement | undefined {
+  const below = (local: string) => descendants(drawing, drawingMain, local);
+  const [inline, ...otherChildren] = elements(drawing);
+  const blips = below("blip");
+  const isPlain =
+    otherChildren.length === 0 &&
+    child(inline, drawingInText, "extent") !== undefined &&
+    descendants(drawing, drawingPicture, "pic").length === 1 &&
+    blips.length === 1 &&
+    elements(blips[0]).length === 0 &&
+    !below("srcRect").some((crop) =>
+      ["l", "t", "r", "b"].some((side) => Number(attribute(crop, "", side)) !== 0),
+    ) &&
+    !below("xfrm").some((turn) =>
+      ["rot", "flipH", "flipV"].some(
+        (name) => !["", "0", "false"].includes(attribute(turn, "", name)),
+      ),
+    );
+  return isPlain ? blips[0] : undefined;
+}
+
+function picturePart(blip: XmlElement, { relationships }: WordReading): string | undefined {
+  const link = relationships.get(attribute(blip, NS.relationship, "embed"));
+  const isInside = link && !link.external && link.type.endsWith("/image");
+  if (!isInside || attribute(blip, NS.relationship, "link")) return undefined;
+  return relationshipTarget(main, link.target);
+}
+
+/** In pixels. */
+function shownSize(inline: XmlElement): { width: number; height: number } | undefined {
+  const extent = child(inline, drawingInText, "extent");
+  const [width, height] = ["cx", "cy"].map(
+    (side) => Number(attribute(extent, "", side)) / emuPerPixel,
+  );
+  const isSide = (side: number) => side > 0 && side <= longestSide;
+  return isSide(width) && isSide(height) ? { width, height } : undefined;
+}
+
+/** A picture that is shown many times is kept once. */
+function pictureSource(part: string, { files, pictures }: WordReading): string | undefined {
+  const known = pictures.get(part);
+  if (known) return known;
+  try {
+    return pictureInfo(files.get(part) ?? new Uint8Array()).src;
+  } catch {
+    return undefined; // not a picture that documents can hold: the caller says so
+  }
+}

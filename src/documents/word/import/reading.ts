@@ -1,0 +1,22 @@
+// What the parts of one import share while it walks through the document.
+
+import type { OfficeFiles } from "../../../core/office/office-files";
+import type { OfficeRelationship } from "../../../core/office/relationships";
+import type { CommentAnchors } from "./comment-anchors";
+import type { WordLists } from "./lists";
+import type { WordNotes } from "./notes";
+import type { WordFormatting } from "./styles";
+import type { ImportIssues } from "./word-values";
+
+export const main = "word/document.xml";
+
+export type WordReading = {
+  files: OfficeFiles;
+  issues: ImportIssues;
+  relationships: ReadonlyMap<string, OfficeRelationship>; // of the main part
+  formatting: WordFormatting;
+  notes: WordNotes;
+  anchors: CommentAnchors;
+  lists: WordLists;
+  pictures: Map<string, string>; // the data URLs of the pictures in the text, by their parts
+};
