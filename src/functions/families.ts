@@ -6,6 +6,7 @@ import { aggregateFunction } from "./aggregate-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
+import { worksheetTextFunction } from "./text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
@@ -14,7 +15,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   aggregateFunction,
   // bounded math and joining
   // financial
-  // text
+  worksheetTextFunction,
   // ADDRESS
   // OFFSET
   // references: ROW, COLUMN…

@@ -4,19 +4,20 @@
 import type { FormulaValue, FunctionEngine, FunctionFamily } from "../formula/types";
 import { failWith } from "./worksheet-errors";
 
-export type WorksheetFunction = {
-  takes: number | readonly [fewest: number, most: number]; // arguments
-  /** Gets the arguments as texts, and evaluates from left to right those that it needs. */
-  compute: (engine: FunctionEngine, ...args: string[]) => FormulaValue;
-};
+/** So many arguments, or from so many to so many. */
+export type ArgumentCount = number | readonly [fewest: number, most: number];
 
-export function functionFamily(functions: ReadonlyMap<string, WorksheetFunction>): FunctionFamily {
+/** `call` reads the arguments of a function from their texts and computes it. */
+export function functionFamily<Known extends { takes: ArgumentCount }>(
+  functions: ReadonlyMap<string, Known>,
+  call: (known: Known, engine: FunctionEngine, args: readonly string[]) => FormulaValue,
+): FunctionFamily {
   return (engine, name, args) => {
     const known = functions.get(name);
     if (!known) return { handled: false };
-    const { takes, compute } = known;
+    const { takes } = known;
     const [fewest, most] = typeof takes === "number" ? [takes, takes] : takes;
     if (args.length < fewest || args.length > most) failWith("#VALUE!");
-    return { handled: true, value: compute(engine, ...args) };
+    return { handled: true, value: call(known, engine, args) };
   };
 }
