@@ -2,10 +2,13 @@
 // neither reads nor writes it for a key, so long texts type as fast as the browser
 // lets them, and a save moves neither caret nor scroll position.
 
-import { useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef, type InputEvent } from "react";
 import type { TextModel } from "../../../core/model/document-model";
 import type { EditorProps } from "../editor-props";
 import { editedText, takeEdit } from "./edited-text";
+
+/** Hebrew, Arabic and their neighbours. */
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 type TextEditorProps = Pick<EditorProps<TextModel>, "session" | "onChange" | "onSave" | "onPrint">;
 
@@ -18,6 +21,7 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
     if (text === edited.current.text) return;
     edited.current = editedText(text);
     area.current!.value = edited.current.shown;
+    letLinesChooseDirection(area.current!, text);
   }, [text]);
 
   // Whoever opens a file wants to type in it.
@@ -26,7 +30,8 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
     area.current!.focus();
   }, []);
 
-  function takeInput() {
+  function takeInput(event: InputEvent<HTMLTextAreaElement>) {
+    letLinesChooseDirection(area.current!, event.nativeEvent.data ?? "");
     edited.current = takeEdit(edited.current, area.current!.value);
     onChange({ kind: "text", text: edited.current.text });
   }
@@ -59,4 +64,9 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
       />
     </div>
   );
+}
+
+/** Long texts pay for it with a slower layout, so only those that need it get it. */
+function letLinesChooseDirection(area: HTMLTextAreaElement, text: string) {
+  if (rightToLeft.test(text)) area.style.unicodeBidi = "plaintext";
 }
