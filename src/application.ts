@@ -23,6 +23,7 @@ import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
+import { documentFiles } from "./documents/word/document-files";
 import type { AppWindow, Shell } from "./shell/shell";
 
 export type StartZezavav = {
@@ -94,6 +95,7 @@ const officePackages: OfficePackages = {
 
 /** What the store can read and write besides plain text. */
 const formats: StoreFormats = {
+  document: documentFiles,
   packages: officePackages,
   readers: { looksLikeWordXml },
 };

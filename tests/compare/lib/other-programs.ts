@@ -1,0 +1,63 @@
+// Runs the programs that our files are tried in. Each gets a folder of its own, which is
+// gone afterwards.
+
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+
+type Program = { names: string[]; test: string[]; install: string };
+
+const libreOffice: Program = {
+  names: ["soffice", "libreoffice"],
+  test: ["--version"],
+  install: "LibreOffice Writer (on Debian: libreoffice-writer-nogui)",
+};
+
+/** Other Pythons than the system's may lack its packages. */
+const python: Program = {
+  names: ["/usr/bin/python3", "python3", "python"],
+  test: ["-c", "import docx"],
+  install: "Python with python-docx (on Debian: python3-docx)",
+};
+
+function find({ names, test, install }: Program): string {
+  const found = names.find((name) => spawnSync(name, test, { stdio: "ignore" }).status === 0);
+  if (!found) throw new Error(`This comparison needs ${install}. Install it and start again.`);
+  return found;
+}
+
+function inFolder<Result>(run: (folder: string) => Result): Result {
+  const folder = mkdtempSync(path.join(tmpdir(), "tamwick-compare-"));
+  try {
+    return run(folder);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** What LibreOffice makes of a file. The target is its extension, with a filter if need be. */
+export function convertedByLibreOffice(file: Uint8Array, from: string, to: string): Buffer {
+  const program = find(libreOffice);
+  return inFolder((folder) => {
+    const source = path.join(folder, `file.${from}`);
+    const output = path.join(folder, "output");
+    writeFileSync(source, file);
+    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    spawnSync(program, ["--headless", profile, "--convert-to", to, "--outdir", output, source]);
+    return readFileSync(path.join(output, `file.${to.split(":")[0]}`));
+  });
+}
+
+/** Runs a script on a file at `path`. Gives the file as it is then, and what was printed. */
+export function inPython(script: string, file: Uint8Array = Buffer.alloc(0)) {
+  const program = find(python);
+  return inFolder((folder) => {
+    const target = path.join(folder, "file.docx");
+    writeFileSync(target, file);
+    const code = `import docx, json\npath = ${JSON.stringify(target)}\n${script}`;
+    const { status, stdout, stderr } = spawnSync(program, ["-c", code], { encoding: "utf8" });
+    if (status !== 0) throw new Error(stderr);
+    return { file: readFileSync(target), printed: stdout };
+  });
+}
