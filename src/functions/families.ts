@@ -6,6 +6,7 @@ import { aggregateFunction } from "./aggregate-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
+import { worksheetMathFunction } from "./math-functions";
 import { worksheetTextFunction } from "./text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
@@ -23,7 +24,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   // criteria
   // statistics
   // VALUE and TEXT
-  // math
+  worksheetMathFunction,
   // extended: lookups and elementary functions
   indexFunction,
   // VLOOKUP and HLOOKUP
