@@ -96,3 +96,30 @@ test("a cell that catches errors has the same value wherever its cycle is entere
     });
   }
 });
+
+test("cycles that cross and catch errors don't depend on where they are entered", () => {
+  // Every formula reads the others through a chain too long for one call stack.
+  const ends = ["A150", "B150", "C150", "D150"];
+  const end = fc.constantFrom(...ends);
+  const formula = fc.oneof(
+    fc.constant("=1"),
+    fc.tuple(end, end).map(([one, other]) => `=COUNT(${one})+${other}`),
+    fc.tuple(end, end).map(([one, other]) => `=COUNT(${one})+COUNT(${other})*2`),
+  );
+  const formulas = fc.tuple(formula, formula, formula, formula);
+  fc.assert(
+    fc.property(formulas, (first) => {
+      const cells: TypedCells = {};
+      ["A", "B", "C", "D"].forEach((column, index) => {
+        cells[`${column}1`] = first[index]!;
+        for (let row = 2; row <= 150; row++) cells[`${column}${row}`] = `=${column}${row - 1}`;
+      });
+      const model = smallWorkbook({ Sheet1: cells });
+      const places = formulasOf(model);
+      const { values } = calculatedInOrder(model, places);
+      expect(calculatedInOrder(model, places.toReversed()).values).toEqual(values);
+      expect(calculatedInOrder(model, shuffled(places)).values).toEqual(values);
+    }),
+    { numRuns: 50 },
+  );
+});

@@ -5,7 +5,8 @@
 // - Chains of any length work. Where formulas nest too deeply for the call stack,
 //   the cell that was reached is calculated first, on an empty stack, and what
 //   waits for it starts again. The abandoned attempts leave no charge.
-// - Cells that lead back to themselves fail where they read each other.
+// - Cells that lead back to themselves are a cycle, and each fails for the others. Only
+//   a formula that catches errors has a value there.
 
 import type { BudgetLimits, CalculationBudget } from "../calculation-budget";
 import { CalculateFirst, isStackOverflow } from "../calculation-signals";
@@ -23,14 +24,14 @@ export type FormulaCell = {
   readonly isStored: boolean; // the cell's own formula, not one that is tried out there
   readonly place: Place;
   finished?: Finished;
-  assumed?: Assumed | undefined;
+  partOfCycle?: CyclePart | undefined;
 };
 
-/** A result within a cycle that is not yet complete. */
-type Assumed = { cell: FormulaCell; result: Finished; lowest: number };
+/** A result that stands, but that no other cell may read before its cycle is complete. */
+type CyclePart = { cell: FormulaCell; number: number; lowest: number; result: Finished };
 
-/** Where a cell stands on the way from the outermost cell to the present one; 0 when it doesn't. */
-type Place = { position: number };
+/** Cells are numbered as their calculation begins. 0 while a cell isn't being calculated. */
+type Place = { number: number };
 
 /** What came of a formula, and what the calculation was charged for it alone. */
 export type Finished = EvaluationResult &
@@ -42,9 +43,9 @@ export type Finished = EvaluationResult &
 
 /** One formula while it is being calculated. Every limit in here holds for that formula alone. */
 export type Run = {
-  readonly position: number; // 0 for what is asked from outside
+  readonly number: number; // 0 for what is asked from outside
   readonly nesting: number; // expressions on the call stack below it
-  lowest: number; // the lowest position that it has led back to
+  lowest: number; // the first cell that it has led back to
   reads: Finished[];
   isVolatile: boolean;
   depth: number; // of expressions within each other
@@ -66,9 +67,9 @@ export type FormulaPlace = {
   outcomes?: Outcomes; // of expressions that are calculated repeatedly from here
 };
 
-function newRun(position: number, nesting: number): Run {
+function newRun(number: number, nesting: number): Run {
   return {
-    position,
+    number,
     nesting,
     lowest: Infinity,
     reads: [],
@@ -101,8 +102,9 @@ export class CalculationOrder {
   readonly #past: FinishedCells;
   #charged = new Set<Finished>();
   #settled: BudgetLimits = { work: 0, text: 0 }; // charges of finished formulas
-  #assumed: Assumed[] = [];
+  #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
+  #begun = 0; // cells, counted
   unresolvedNames = 0;
 
   constructor(budget: CalculationBudget, past: FinishedCells) {
@@ -122,84 +124,95 @@ export class CalculationOrder {
 
   /** The result of a formula for whoever asks, another formula or a caller. */
   result(cell: FormulaCell): Finished {
-    const isFinished = cell.finished && cell.place.position === 0;
+    const isFinished = cell.finished && cell.place.number === 0;
     const result = isFinished ? cell.finished! : this.#unfinished(cell);
     const reader = this.#run;
-    if (reader.position > 0 && reader.reads.at(-1) !== result) reader.reads.push(result);
+    if (reader.number > 0 && reader.reads.at(-1) !== result) reader.reads.push(result);
     if (result.isVolatile) reader.isVolatile = true;
     return result;
   }
 
   #unfinished(cell: FormulaCell): Finished {
     const reader = this.#run;
-    const back = cell.place.position || cell.assumed?.lowest;
+    const back = cell.place.number || cell.partOfCycle?.lowest;
     if (back) {
       reader.lowest = Math.min(reader.lowest, back);
-      return cell.place.position ? circular : cell.assumed!.result;
+      return circular;
     }
     const earlier = cell.isStored ? this.#past.find(cell) : undefined;
     if (earlier) {
       this.#chargeAgain(earlier);
       return (cell.finished = earlier);
     }
-    if (reader.position === 0) return this.#outermost(cell);
+    if (reader.number === 0) return this.#outermost(cell);
     if (reader.nesting + reader.depth > deepestNesting) throw new CalculateFirst(cell);
-    return this.#calculate(cell, reader.position + 1);
+    return this.#calculate(cell, ++this.#begun);
   }
 
   #outermost(cell: FormulaCell): Finished {
-    const waiting = [cell];
+    const waiting = [{ cell, number: ++this.#begun, lowest: Infinity }];
     try {
       for (;;) {
         const next = waiting.at(-1)!;
         const unsettled = this.unsettled();
+        const cycleParts = this.#cycleParts.length;
         try {
-          const result = this.#calculate(next, waiting.length);
+          const result = this.#calculate(next.cell, next.number, next.lowest);
+          next.cell.place.number = 0;
           waiting.pop();
-          next.place.position = 0;
-          if (waiting.length === 0) return result;
+          const reader = waiting.at(-1);
+          if (!reader) return result;
+          reader.lowest = Math.min(reader.lowest, next.cell.partOfCycle?.lowest ?? Infinity);
         } catch (signal) {
           if (!(signal instanceof CalculateFirst)) throw signal;
+          for (const { result } of this.#takeCycleParts(cycleParts)) this.#settle(result, -1);
           this.#refundTo(unsettled);
-          this.#takeAssumed(waiting.length + 1);
-          next.place.position = waiting.length;
-          waiting.push(signal.cell);
+          next.cell.place.number = next.number;
+          waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
         }
       }
     } finally {
-      for (const { place } of waiting) place.position = 0;
-      this.#takeAssumed(0);
+      for (const { cell } of waiting) cell.place.number = 0;
+      this.#takeCycleParts(0);
     }
   }
 
-  #calculate(cell: FormulaCell, position: number): Finished {
-    const { result, lowest } = this.#attempt(cell, position);
-    if (lowest === position) return this.#finishCycle(cell, result, position);
-    if (lowest < position) {
-      cell.assumed = { cell, result, lowest };
-      this.#assumed.push(cell.assumed);
+  /** `known` is the first cell that earlier attempts have led back to. */
+  #calculate(cell: FormulaCell, number: number, known = Infinity): Finished {
+    const attempt = this.#attempt(cell, number);
+    const { result } = attempt;
+    const lowest = Math.min(attempt.lowest, known);
+    if (lowest < number) {
+      cell.partOfCycle = { cell, number, lowest, result };
+      this.#cycleParts.push(cell.partOfCycle);
       this.#run.lowest = Math.min(this.#run.lowest, lowest);
-    } else this.#finish(cell, result);
+      return circular;
+    }
+    this.#finish(cell, result);
+    const before = this.#cycleParts.findLastIndex((part) => part.number < number);
+    // A formula that is only tried out says nothing about the cells of the workbook.
+    for (const part of this.#takeCycleParts(before + 1))
+      if (cell.isStored) this.#finish(part.cell, part.result);
     return result;
   }
 
-  #attempt(cell: FormulaCell, position: number): { result: Finished; lowest: number } {
+  #attempt(cell: FormulaCell, number: number): { result: Finished; lowest: number } {
     const outer = this.#run;
-    const before = cell.place.position;
+    const before = cell.place.number;
     const { work, text } = this.unsettled();
-    const run = newRun(position, outer.nesting + outer.depth);
+    const run = newRun(number, outer.nesting + outer.depth);
     this.#run = run;
-    cell.place.position = position;
+    cell.place.number = number;
     let outcome: EvaluationResult;
     try {
       outcome = cell.engine.calculateFormula(cell);
     } catch (failure) {
       if (!isStackOverflow(failure)) throw failure;
-      if (outer.position > 0) throw new CalculateFirst(cell);
+      if (outer.number > 0) throw new CalculateFirst(cell);
       outcome = { value: "#ERROR!", error: true };
     } finally {
       this.#run = outer;
-      cell.place.position = before;
+      cell.place.number = before;
     }
     this.unresolvedNames += run.unresolvedNames;
     const now = this.unsettled();
@@ -222,43 +235,10 @@ export class CalculationOrder {
     if (cell.isStored && !result.isVolatile) this.#past.add(cell, result);
   }
 
-  /** The cell is the outermost of a cycle: what was found within it is complete now. */
-  #finishCycle(first: FormulaCell, result: Finished, position: number): Finished {
-    const within = this.#takeAssumed(position);
-    const cells = [first, ...within.map(({ cell }) => cell)];
-    let results = [result, ...within.map((assumed) => assumed.result)];
-    if (!results.every(isCircular)) results = this.#withoutEachOther(cells, position);
-    cells.forEach((cell, index) => {
-      // A formula that is only tried out says nothing about the cells of the workbook.
-      if (first.isStored || cell === first) this.#finish(cell, results[index]!);
-    });
-    return results[0]!;
-  }
-
-  /**
-   * Where a formula of a cycle catches errors, the values depend on the cell that was
-   * asked first. So each is calculated again, with all cells of the cycle failing.
-   */
-  #withoutEachOther(cells: FormulaCell[], position: number): Finished[] {
-    try {
-      for (;;) {
-        for (const { place } of cells) place.position = position;
-        const results = cells.map((cell) => this.#attempt(cell, position).result);
-        const joined = this.#takeAssumed(position);
-        if (joined.length === 0) return results;
-        cells.push(...joined.map(({ cell }) => cell));
-      }
-    } finally {
-      for (const { place } of cells) place.position = 0;
-    }
-  }
-
-  /** Removes the results that lead back to this position or a later one. */
-  #takeAssumed(position: number): Assumed[] {
-    if (this.#assumed.length === 0) return [];
-    const taken = this.#assumed.filter(({ lowest }) => lowest >= position);
-    this.#assumed = this.#assumed.filter(({ lowest }) => lowest < position);
-    for (const { cell } of taken) cell.assumed = undefined;
+  #takeCycleParts(from: number): CyclePart[] {
+    if (this.#cycleParts.length === from) return [];
+    const taken = this.#cycleParts.splice(from);
+    for (const { cell } of taken) cell.partOfCycle = undefined;
     return taken;
   }
 
@@ -271,13 +251,13 @@ export class CalculationOrder {
       this.#budget.charge(next.work);
       this.#budget.charge(next.text, "text");
       this.#settle(next);
-      waiting.push(...next.reads);
+      for (const read of next.reads) waiting.push(read);
     }
   }
 
-  #settle({ work, text }: BudgetLimits): void {
-    this.#settled.work += work;
-    this.#settled.text += text;
+  #settle({ work, text }: BudgetLimits, sign: 1 | -1 = 1): void {
+    this.#settled.work += sign * work;
+    this.#settled.text += sign * text;
   }
 
   /** What formulas that are not yet finished have been charged so far. */
@@ -296,8 +276,4 @@ export class CalculationOrder {
     this.#charged.clear();
     this.#settled = { work: 0, text: 0 };
   }
-}
-
-function isCircular({ error, value }: Finished): boolean {
-  return error && value === "#CIRCULAR!";
 }

@@ -132,7 +132,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     if (known) return known;
     // Whatever is tried out at a cell stands in the place of the cell's own formula.
     const stored = isStored ? undefined : this.sheet.cells[id]?.formula;
-    const place = stored ? this.formulaAt(stored, id).place : { position: 0 };
+    const place = stored ? this.formulaAt(stored, id).place : { number: 0 };
     const cell: FormulaCell = { engine: this, id, formula, isStored, place };
     this.formulas.set(key, cell);
     return cell;
