@@ -11,16 +11,16 @@ import { EditorPanel } from "./editor-panel";
 import { FileTabs } from "./file-tabs";
 import { FullScreenBar } from "./full-screen-bar";
 import { Header } from "./header";
-import { libraryScreens, type LibraryScreens } from "./library-screens";
+import { hostedScreens, type HostedScreens } from "./hosted-screens";
 import { Notices } from "./notices";
 import { SectionScreens } from "./section-screens";
 import { Sidebar } from "./sidebar";
 import { useVisibleFile } from "./visible-file";
 import { listenToWindow } from "./window-events";
 
-type AppRootProps = { app: AppWindow; screens?: Partial<LibraryScreens> };
+type AppRootProps = { app: AppWindow; screens?: Partial<HostedScreens> };
 
-export function AppRoot({ app, screens = libraryScreens }: AppRootProps) {
+export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
   useEffect(() => {
     void app.start();
     const stopListening = listenToWindow(app);
@@ -60,7 +60,7 @@ function AfterStart({ children }: { children: ReactNode }) {
   );
 }
 
-function AppScreen({ screens }: { screens: Partial<LibraryScreens> }) {
+function AppScreen({ screens }: { screens: Partial<HostedScreens> }) {
   const files = useWindowState((state) => state.files);
   const isFullScreen = useWindowState((state) => state.status!.fullScreen);
   const toolbarShown = useWindowState((state) => state.toolbarShown);

@@ -9,7 +9,7 @@ import type { DocumentView } from "../../../core/model/document-session";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import type { PrintMode } from "../editor-props";
 import { failureMessage } from "../../failure-message";
-import type { FilesLocation } from "./library-screens";
+import type { FilesLocation } from "./hosted-screens";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
 

@@ -4,23 +4,20 @@ import { Suspense } from "react";
 import { useApp, useWindowState } from "./app-context";
 import { CloseQuestion } from "./close-question";
 import { FeedbackDialog } from "./feedback-dialog";
-import type { LibraryScreens } from "./library-screens";
+import type { HostedScreens } from "./hosted-screens";
 import { onDemand } from "./on-demand";
 
-const ConnectionDialog = onDemand(async () => {
-  const { ConnectionDialog } = await import("../dialogs/connection-dialog");
-  return ConnectionDialog;
-});
-const SaveAsTemplateDialog = onDemand(async () => {
-  const { SaveAsTemplateDialog } = await import("../dialogs/save-as-template-dialog");
-  return SaveAsTemplateDialog;
-});
-const VersionHistoryDialog = onDemand(async () => {
-  const { VersionHistoryDialog } = await import("../dialogs/version-history-dialog");
-  return VersionHistoryDialog;
-});
+const ConnectionDialog = onDemand(
+  async () => (await import("../dialogs/connection-dialog")).ConnectionDialog,
+);
+const SaveAsTemplateDialog = onDemand(
+  async () => (await import("../dialogs/save-as-template-dialog")).SaveAsTemplateDialog,
+);
+const VersionHistoryDialog = onDemand(
+  async () => (await import("../dialogs/version-history-dialog")).VersionHistoryDialog,
+);
 
-export function Dialogs({ screens: { PhotoViewer } }: { screens: Partial<LibraryScreens> }) {
+export function Dialogs({ screens: { PhotoViewer } }: { screens: Partial<HostedScreens> }) {
   const app = useApp();
   const status = useWindowState((state) => state.status!);
   const dialog = useWindowState((state) => state.dialog);

@@ -10,10 +10,10 @@ import type { EditorProps, Flush } from "../editor-props";
 import { useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
-import type { LibraryScreens } from "./library-screens";
+import type { HostedScreens } from "./hosted-screens";
 import { TextEditor } from "./text-editor";
 
-type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<LibraryScreens> };
+type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedScreens> };
 
 export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
@@ -35,7 +35,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   );
 }
 
-function Editor({ session, screens }: { session: DocumentView; screens: Partial<LibraryScreens> }) {
+function Editor({ session, screens }: { session: DocumentView; screens: Partial<HostedScreens> }) {
   const app = useApp();
   const fullScreen = useWindowState((state) => state.status!.fullScreen);
   const { id } = session;

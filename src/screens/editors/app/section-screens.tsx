@@ -7,17 +7,16 @@ import { QuietPanel } from "../../look/quiet-panel";
 import { useApp, useWindowState } from "./app-context";
 import { FaultBoundary } from "./fault-boundary";
 import { HomePanel } from "./home-panel";
-import type { LibraryScreens } from "./library-screens";
+import type { HostedScreens } from "./hosted-screens";
 import { onDemand } from "./on-demand";
 import { sections, type Section } from "./sections";
 import { visibleFile } from "./visible-file";
 
-const TemplateGallery = onDemand(async () => {
-  const { TemplateGallery } = await import("../dialogs/template-gallery");
-  return TemplateGallery;
-});
+const TemplateGallery = onDemand(
+  async () => (await import("../dialogs/template-gallery")).TemplateGallery,
+);
 
-type Screens = { screens: Partial<LibraryScreens> };
+type Screens = { screens: Partial<HostedScreens> };
 
 export function SectionScreens({ screens }: Screens) {
   const app = useApp();

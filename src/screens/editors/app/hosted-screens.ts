@@ -1,6 +1,6 @@
 // The screens that the window hosts, and what it gives each of them. Their code
-// loads when they are first shown. One that has no place in `libraryScreens` is
-// not built yet, and its section says so.
+// loads when they are first shown. One that is missing in `hostedScreens` is not
+// built yet, and its section says so.
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
@@ -20,7 +20,7 @@ type Report = { report: (message: string) => void };
 /** Raised with each change of the connection. What an older one gave is void. */
 type Generation = { connectionGeneration: ZezavavStatus["connection"]["generation"] };
 
-export type LibraryScreens = {
+export type HostedScreens = {
   DocumentEditor: ComponentType<DocumentEditorProps>;
   SpreadsheetEditor: ComponentType<SpreadsheetEditorProps>;
   FilesPanel: ComponentType<{
@@ -49,6 +49,6 @@ export type LibraryScreens = {
 
 /**
  * Filled as the screens are built, each by one line such as
- * `MailPanel: lazy(() => import("../../library/mail-panel"))`.
+ * `MailPanel: onDemand(async () => (await import("../../library/mail-panel")).MailPanel)`.
  */
-export const libraryScreens: Partial<LibraryScreens> = {};
+export const hostedScreens: Partial<HostedScreens> = {};
