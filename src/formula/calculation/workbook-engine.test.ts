@@ -120,13 +120,6 @@ test.each([
   ["=SUM(Sales[[Jan]:[Feb]])", 100],
   ["=Sales[@Jan]", "#VALUE!"],
   ["=Nosuch[Jan]", "#NAME?"],
-  [`=${"1+".repeat(4_000)}1`, 4_001],
-  [`=SUM(${"1+".repeat(4_000)}1)`, 4_001],
-  [`=SUM(${"A1:A3,".repeat(254)}1)`, 1_017],
-  [`=SUM(${"A1,".repeat(255)}1)`, "#VALUE!"],
-  [`=${"SUM(".repeat(100)}1${")".repeat(100)}`, 1],
-  [`=${"SUM(".repeat(128)}1${")".repeat(128)}`, "#NUM!"],
-  [`=${"(".repeat(200)}A1:A3${")".repeat(200)}`, "#ERROR!"],
 ])("%s is %j", (formula, expected) => {
   const { sheets, names: namedRanges } = workbook;
   const model = smallWorkbook(sheets, { namedRanges });
@@ -134,6 +127,18 @@ test.each([
   const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
   expect(engine.evaluate(formula, "Z99")).toEqual(expected);
   expect(engine.evaluate("=SUM(A1:A3)", "Z98")).toBe(4); // nothing is left behind
+});
+
+test.each([
+  ["operators", `=${"1+".repeat(4_000)}1`, 4_001],
+  ["operators in an argument", `=SUM(${"1+".repeat(4_000)}1)`, 4_001],
+  ["arguments", `=SUM(${"A1:A3,".repeat(254)}1)`, 509],
+  ["too many arguments", `=SUM(${"A1,".repeat(255)}1)`, "#VALUE!"],
+  ["calls within each other", `=${"SUM(".repeat(100)}1${")".repeat(100)}`, 1],
+  ["too many of them", `=${"SUM(".repeat(128)}1${")".repeat(128)}`, "#NUM!"],
+  ["parentheses around a range", `=${"(".repeat(200)}A1:A3${")".repeat(200)}`, "#ERROR!"],
+])("a formula of very many %s", (_, formula, expected) => {
+  expect(calculated(formula, { Sheet1: { A1: 2 } })).toBe(expected);
 });
 
 test("a rule may read its own cell", () => {
