@@ -7,7 +7,7 @@ import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
-import type { PrintMode } from "../editor-props";
+import type { Flush, PrintMode } from "../editor-props";
 import { failureMessage } from "../../failure-message";
 import type { FilesLocation } from "./hosted-screens";
 import { OpenFiles, type CloseChoice } from "./open-files";
@@ -86,6 +86,10 @@ export class AppWindow {
     for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
     this.files.stop();
   }
+
+  /** For the letter being written. */
+  readonly registerMailFlush = (flush: Flush | null) =>
+    this.files.registerFlush("mail-draft", flush);
 
   readonly report = (notice: string) => this.#set({ notice });
 

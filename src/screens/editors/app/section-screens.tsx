@@ -45,10 +45,7 @@ export function SectionScreens({ screens }: Screens) {
         ))}
       {MailPanel && (
         <Kept key={connectionGeneration} isShown={shown === "mail"}>
-          <MailPanel
-            report={report}
-            registerFlush={(flush) => app.files.registerFlush("mail-draft", flush)}
-          />
+          <MailPanel report={report} registerFlush={app.registerMailFlush} />
         </Kept>
       )}
     </>

@@ -1,0 +1,90 @@
+// @vitest-environment jsdom
+import { act, useEffect } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
+import { AppRoot } from "./app-root";
+import { AppWindow } from "./app-window";
+import type { FilesLocation, HostedScreens } from "./hosted-screens";
+import type { Section } from "./sections";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+let tamwick: FakeTamwick;
+let app: AppWindow;
+let seen: string[];
+let close: () => void;
+let locations: FilesLocation[];
+
+/** Notes when it comes and goes. */
+function useLife(name: string) {
+  useEffect(() => {
+    seen.push(`${name} comes`);
+    return () => void seen.push(`${name} goes`);
+  }, [name]);
+}
+
+const screens: Partial<HostedScreens> = {
+  MailPanel({ registerFlush }) {
+    useLife("mail");
+    useEffect(() => registerFlush(async () => void seen.push("letter kept")), [registerFlush]);
+    return <p>A half-written letter</p>;
+  },
+  MediaPlayer({ kind, shellSelection }) {
+    useLife(kind);
+    return <p>{shellSelection?.kind === kind && `Plays ${shellSelection.id}`}</p>;
+  },
+  FilesPanel({ initialLocation, onLocationChange }) {
+    useEffect(() => {
+      locations.push(initialLocation);
+      onLocationChange({ folder: "Letters", cursor: null, history: [] });
+    }, []);
+    return null;
+  },
+  LibraryBrowser: () => null,
+};
+
+beforeEach(async () => {
+  [tamwick, seen, locations] = [fakeTamwick(), [], []];
+  app = new AppWindow(tamwick);
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  close = () => root.unmount();
+  await act(async () => root.render(<AppRoot app={app} screens={screens} />));
+});
+
+afterEach(() => act(close));
+
+const show = (section: Section) => act(async () => app.chooseSection(section));
+const isVisible = (text: string) =>
+  [...document.querySelectorAll("p")].some((p) => p.textContent === text && !p.closest("[hidden]"));
+
+test("mail begins when it is first shown, and a letter outlives a look elsewhere", async () => {
+  expect(seen).toEqual([]);
+  await show("mail");
+  await show("documents");
+  expect(isVisible("A half-written letter")).toBe(false);
+  await act(() => tamwick.flush());
+  await show("mail");
+  expect(isVisible("A half-written letter")).toBe(true);
+  expect(seen).toEqual(["mail comes", "letter kept"]);
+});
+
+test("another account gets a mail panel of its own", async () => {
+  await show("mail");
+  const { connection } = tamwick.status;
+  await act(async () => tamwick.sendStatus({ connection: { ...connection, generation: 1 } }));
+  expect(seen).toEqual(["mail comes", "mail goes", "mail comes"]);
+});
+
+test("a handed-over song shows and starts the player", async () => {
+  await act(async () => tamwick.handOver({ kind: "music", rows: [], id: "song" }));
+  expect(isVisible("Plays song")).toBe(true);
+  expect(seen).toEqual(["music comes"]);
+});
+
+test("the files section comes back to the folder where it was left", async () => {
+  await show("files");
+  await show("photos");
+  await show("files");
+  expect(locations.map(({ folder }) => folder)).toEqual(["", "Letters"]);
+});
