@@ -6,12 +6,14 @@ import { aggregateFunction } from "./aggregate-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
+import { worksheetInformationFunction } from "./information-functions";
+import { worksheetLogicalFunction } from "./logical-functions";
 import { worksheetMathFunction } from "./math-functions";
 import { worksheetTextFunction } from "./text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
-  // logical
+  worksheetLogicalFunction,
   // subtotal
   aggregateFunction,
   // bounded math and joining
@@ -20,7 +22,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   // ADDRESS
   // OFFSET
   // references: ROW, COLUMN…
-  // information
+  worksheetInformationFunction,
   // criteria
   // statistics
   // VALUE and TEXT

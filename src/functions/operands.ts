@@ -26,7 +26,11 @@ export function worksheetNumberArgument(engine: FunctionEngine, text: string): n
 
 /** One value; 0 for a blank cell. Fails with the cell's error. */
 export function worksheetScalarValue(engine: FunctionEngine, text: string): FormulaValue {
-  const item = worksheetScalarOperand(engine, text);
+  return operandValue(worksheetScalarOperand(engine, text));
+}
+
+/** The value of an item; 0 for a blank cell. Fails with the item's error. */
+export function operandValue(item: OperandResult): FormulaValue {
   if (item.error) return failWith(item.error);
   return item.blank ? 0 : item.value;
 }
