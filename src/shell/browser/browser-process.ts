@@ -30,7 +30,6 @@ const quietly = [
   "--no-service-autorun",
   "--hide-crash-restore-bubble",
   "--deny-permission-prompts",
-  "--block-new-web-contents",
   "--password-store=basic", // the application asks the credential store itself
   "--overscroll-history-navigation=0",
   "--autoplay-policy=no-user-gesture-required",
@@ -41,6 +40,7 @@ const quietly = [
     "DialMediaRouteProvider",
     "GlobalMediaControls",
     "MediaRouter",
+    "NetworkTimeServiceQuerying",
     "OptimizationHints",
     "Translate",
   ].join()}`,

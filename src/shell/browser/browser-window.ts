@@ -7,9 +7,13 @@ import { keepBrowserOutScript, reportTo, type Report } from "./keep-browser-out"
 import { channelScript, wayOut, type FromPage, type ToPage } from "./page-channel-script";
 import { toLoadable, toPrivate, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
+import { systemWindow } from "../x11/system-window";
 
 const apart = "zezavav"; // the world of the script that keeps the browser out
 const longMessage = 64 * 1024; // characters; pages fetch longer ones, which is faster
+
+/** Where the page finds the icon of its window. */
+export const iconPath = "/window-icon";
 
 /** The page in the browser, as soon as there is one. */
 export type Attached = { browser: Session; page: Session; target: string };
@@ -97,7 +101,7 @@ export class BrowserWindow implements AppWindow {
       "Runtime.bindingCalled",
       ({ name, payload, executionContextId }) => {
         if (name === wayOut) this.#receiveSlice(payload, executionContextId);
-        if (name === reportTo) this.#setFullScreen((JSON.parse(payload) as Report).isFullScreen);
+        if (name === reportTo) void this.#followFullScreen(JSON.parse(payload) as Report);
       },
     );
     page.on<{ exceptionDetails: { text: string; exception?: { description?: string } } }>(
@@ -117,6 +121,7 @@ export class BrowserWindow implements AppWindow {
       }),
       keepBrowserOut(page),
     ]);
+    void this.#setSmallestSize();
     return attached;
   }
 
@@ -138,6 +143,7 @@ export class BrowserWindow implements AppWindow {
     await Promise.all([
       page.send("Page.resetNavigationHistory"),
       this.setTitle(this.options.title),
+      this.options.icon && page.send("Runtime.evaluate", { expression: showIcon }),
       this.#ignoring > 0 && page.send("Input.setIgnoreInputEvents", { ignore: true }),
     ]);
   }
@@ -161,11 +167,17 @@ export class BrowserWindow implements AppWindow {
   }
 
   async setFullScreen(fullScreen: boolean) {
-    await this.#setWindowState(fullScreen ? "fullscreen" : "normal");
+    await this.#ready;
+    const window = await systemWindow(this);
+    if (window) await window.setFullScreen(fullScreen);
+    else await this.#setWindowState(fullScreen ? "fullscreen" : "normal");
     this.#setFullScreen(fullScreen);
   }
 
-  async setOnTop(_onTop: boolean) {}
+  async setOnTop(onTop: boolean) {
+    await this.#ready;
+    await (await systemWindow(this))?.setOnTop(onTop);
+  }
 
   ignoreInput() {
     if (this.#ignoring++ === 0) this.#tellIgnoring(true);
@@ -224,12 +236,24 @@ export class BrowserWindow implements AppWindow {
     return !this.#closeRequests.call();
   }
 
+  /** In the pixels of the screen, of which a page's pixel may take several. */
+  async #setSmallestSize() {
+    const { smallestWidth = 0, smallestHeight = 0 } = this.options;
+    await (await systemWindow(this))?.setSmallestSize(smallestWidth, smallestHeight);
+  }
+
   async #setWindowState(windowState: string) {
     const { browser, target } = await this.#ready;
     const { windowId } = await browser.send<WindowPlace>("Browser.getWindowForTarget", {
       targetId: target,
     });
     await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
+  }
+
+  /** The person can change it too, with the window manager. */
+  async #followFullScreen({ isFullScreen, fillsScreen }: Report) {
+    const isAlone = fillsScreen && (await (await systemWindow(this))?.isFullScreen());
+    this.#setFullScreen(isFullScreen || isAlone === true);
   }
 
   #setFullScreen(isFullScreen: boolean) {
@@ -304,6 +328,14 @@ export class BrowserWindow implements AppWindow {
     this.#receiver = undefined;
   }
 }
+
+/** Browsers show the page's icon as that of its window. */
+const showIcon = `{
+  const link = document.querySelector("link[rel=icon]") ?? document.createElement("link");
+  link.rel = "icon";
+  link.href = "${iconPath}";
+  document.head.append(link);
+}`;
 
 /** In every frame, also in those that the browser keeps in processes of their own. */
 async function keepBrowserOut(page: Session) {

@@ -6,12 +6,16 @@ import { readFile } from "node:fs/promises";
 import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
 import { answerRequests } from "./answer-requests";
 import { openInRunningBrowser, startBrowser, type BrowserProcess } from "./browser-process";
-import { BrowserWindow, type Attached } from "./browser-window";
+import { BrowserWindow, iconPath, type Attached } from "./browser-window";
 import { explainFailedStart } from "./explain-failed-start";
 import type { FromPage } from "./page-channel-script";
 import { prepareProfile } from "./prepare-profile";
 import type { Space } from "./private-addresses";
 import { BrowserGone } from "./protocol";
+import { markWindow } from "../x11/system-window";
+
+/** Begins the name of a window in its first address, by which all sides know it. */
+const windowMark = "tamwick-window=";
 
 type OpenWindow = {
   window: BrowserWindow;
@@ -48,6 +52,7 @@ export class Browser {
     });
     const entry = this.#windows.get(name)!;
     entry.window = window;
+    markWindow(window, `${windowMark}${name};`);
     window.onClosed(() => this.#windows.delete(name));
     this.#launch(name, options).catch((error: Error) => entry.fail(error));
     return window;
@@ -105,7 +110,7 @@ export class Browser {
 
   #attach({ protocol }: BrowserProcess, session: string, { targetId, type, url }: TargetInfo) {
     const { browser } = protocol;
-    const name = /^data:text\/html;window=(w\d+)/.exec(url)?.[1];
+    const name = url.includes(windowMark) ? url.split(windowMark)[1]!.split(";")[0] : undefined;
     const entry = this.#windows.get(name ?? "");
     if (type === "page" && entry) {
       Object.assign(entry, { session, target: targetId });
@@ -131,7 +136,7 @@ export class Browser {
         this.#kept.delete(pathname);
         return { status: 200, headers: { "content-type": "application/json" }, body: text };
       }
-      if (pathname === "/favicon.ico") return this.#icon();
+      if (pathname === iconPath) return this.#icon();
       return handler(request);
     };
   }
@@ -142,7 +147,6 @@ export class Browser {
     return path;
   }
 
-  /** Browsers show a page's icon as that of its window. */
   async #icon(): Promise<AddressAnswer> {
     const file = [...this.#windows.values()].find(({ window }) => window.options.icon);
     if (!file) return { status: 404 };
@@ -157,7 +161,7 @@ export class Browser {
 function openingPage(name: string, { title, colour, openingText = "" }: WindowOptions) {
   const style = `background:${colour};font:16px system-ui,sans-serif;color:#52606d;display:grid;place-content:center;height:100vh;margin:0`;
   const html = `<title>${asHtml(title)}</title><body style="${style}">${asHtml(openingText)}`;
-  return `data:text/html;window=${name};charset=utf-8,${encodeURIComponent(html)}`;
+  return `data:text/html;${windowMark}${name};charset=utf-8,${encodeURIComponent(html)}`;
 }
 
 const asHtml = (text: string) =>

@@ -3,8 +3,13 @@
 // to every frame as text and runs apart from the page's scripts, so it may use nothing
 // from outside itself. It acts after the page has had its turn.
 
-/** What it reports about the window, as JSON. */
-export type Report = { isFullScreen: boolean };
+/** What it reports whenever it changes, as JSON. */
+export type Report = {
+  /** The browser has made the window full screen. */
+  isFullScreen: boolean;
+  /** The window is as large as the screen, for whatever reason. */
+  fillsScreen: boolean;
+};
 
 export const reportTo = "tamwickReport";
 
@@ -31,10 +36,10 @@ type PageWindow = Record<string, unknown> & {
   top: unknown;
   navigation?: { addEventListener(type: string, listener: (event: PageEvent) => void): void };
   addEventListener(type: string, listener: (event: PageEvent) => void, capture?: unknown): void;
-  matchMedia(query: string): {
-    matches: boolean;
-    addEventListener(type: "change", listener: (event: { matches: boolean }) => void): void;
-  };
+  matchMedia(query: string): { matches: boolean };
+  outerWidth: number;
+  outerHeight: number;
+  screen: { width: number; height: number };
 };
 
 function keepBrowserOut(reportTo: string) {
@@ -94,7 +99,16 @@ function keepBrowserOut(reportTo: string) {
   page.addEventListener("beforeunload", (event) => event.preventDefault());
   const report = page[reportTo] as (text: string) => void;
   const fullScreen = page.matchMedia("(display-mode: fullscreen)");
-  fullScreen.addEventListener("change", ({ matches }) =>
-    report(JSON.stringify({ isFullScreen: matches })),
-  );
+  let last = "";
+  // The page learns its own new size first, and that of its window a moment later.
+  page.addEventListener("resize", () => void setTimeout(tellChange, 100));
+
+  function tellChange() {
+    const { outerWidth, outerHeight, screen } = page;
+    const now = JSON.stringify({
+      isFullScreen: fullScreen.matches,
+      fillsScreen: outerWidth >= screen.width && outerHeight >= screen.height,
+    });
+    if (now !== last) report((last = now));
+  }
 }

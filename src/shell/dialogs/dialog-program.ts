@@ -1,7 +1,7 @@
 // What each way to show system dialogs has to offer. Their buttons are all named, and
 // `undefined` always means that the person cancelled.
 
-import type { ChooseFiles, ChooseTarget, Question } from "../shell";
+import type { AppWindow, ChooseFiles, ChooseTarget, Question } from "../shell";
 
 export type DialogProgram = {
   chooseFiles(options: ChooseFiles): Promise<string[] | undefined>;
@@ -9,11 +9,12 @@ export type DialogProgram = {
   ask(
     question: Question & Required<Pick<Question, "defaultButton" | "cancelButton">>,
   ): Promise<number>;
-  showError(error: { title: string; message: string }): Promise<void>;
+  showError(error: { title: string; message: string; window?: AppWindow }): Promise<void>;
   /** One of a list of texts. */
   chooseItem(list: {
     title: string;
     message: string;
     items: string[];
+    window?: AppWindow;
   }): Promise<string | undefined>;
 };

@@ -6,7 +6,7 @@ import type { PrintJob } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 
 export async function print(
-  { title, pdf, paper, landscape }: PrintJob,
+  { title, pdf, paper, landscape, window }: PrintJob,
   program: DialogProgram,
 ): Promise<"printed" | "cancelled"> {
   const printers = (await run("lpstat", ["-e"]).catch(() => "")).split("\n").filter(Boolean);
@@ -15,6 +15,7 @@ export async function print(
     title: "Print",
     message: "Choose a printer.",
     items: printers,
+    window,
   });
   if (printer === undefined) return "cancelled";
   const media =

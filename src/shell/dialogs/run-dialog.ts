@@ -2,6 +2,8 @@
 // that never stood must not count as "Cancel".
 
 import { spawn } from "node:child_process";
+import type { AppWindow } from "../shell";
+import { keepAbove } from "../x11/system-window";
 
 export type DialogOutcome = {
   /** 0 and 1 only. */
@@ -18,13 +20,14 @@ export class DialogFailed extends Error {
 export function runDialog(
   program: string,
   options: string[],
-  environment?: NodeJS.ProcessEnv,
+  { environment, window }: { environment?: NodeJS.ProcessEnv; window?: AppWindow | undefined } = {},
 ): Promise<DialogOutcome> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, options, {
       stdio: ["ignore", "pipe", "pipe"],
       env: { ...process.env, ...environment },
     });
+    if (window && child.pid) void keepAbove(window, child.pid);
     let output = "";
     let complaint = "";
     child.stdout.setEncoding("utf8").on("data", (text) => (output += text));

@@ -60,7 +60,7 @@ async function show<Answer>(options: object): Promise<Answer | null> {
   const { code, output } = await runDialog(
     "powershell.exe",
     ["-NoProfile", "-STA", "-EncodedCommand", Buffer.from(script, "utf16le").toString("base64")],
-    { TAMWICK_DIALOG: JSON.stringify(options) },
+    { environment: { TAMWICK_DIALOG: JSON.stringify(options) } },
   );
   if (code !== 0 || !output) throw new DialogFailed("PowerShell failed.");
   return JSON.parse(Buffer.from(output, "base64").toString()).answer;

@@ -2,81 +2,91 @@
 
 import { existsSync } from "node:fs";
 import path from "node:path";
-import type { FileFilter } from "../shell";
+import type { AppWindow, FileFilter } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 import { DialogFailed, runDialog, type DialogOutcome } from "./run-dialog";
 
-/** Started from a terminal, zenity would else attach each dialog to that window. */
-const zenity = (options: string[]) => runDialog("zenity", options, { WINDOWID: undefined });
+/** Started from a terminal, zenity would else attach the dialog to that window. */
+const zenity = (options: string[], window: AppWindow | undefined) =>
+  runDialog("zenity", options, { environment: { WINDOWID: undefined }, window });
 
 export const zenityDialogs: DialogProgram = {
-  async chooseFiles({ title, several, folder, filters = [] }) {
+  async chooseFiles({ title, several, folder, filters = [], window }) {
     return chosenPaths(
-      await zenity([
-        "--file-selection",
-        `--title=${title}`,
-        ...(folder ? [`--filename=${nearestFolder(folder)}/`] : []),
-        // A path has no two slashes in a row, so no name can look like the separator.
-        ...(several ? ["--multiple", "--separator=//"] : []),
-        ...filters.map(filterOption),
-      ]),
+      await zenity(
+        [
+          "--file-selection",
+          `--title=${title}`,
+          ...(folder ? [`--filename=${nearestFolder(folder)}/`] : []),
+          // A path has no two slashes in a row, so no name can look like the separator.
+          ...(several ? ["--multiple", "--separator=//"] : []),
+          ...filters.map(filterOption),
+        ],
+        window,
+      ),
     );
   },
 
-  async chooseTarget({ title, path: proposed, filters = [] }) {
+  async chooseTarget({ title, path: proposed, filters = [], window }) {
     const paths = chosenPaths(
-      await zenity([
-        "--file-selection",
-        "--save",
-        "--confirm-overwrite",
-        `--title=${title}`,
-        `--filename=${path.join(nearestFolder(path.dirname(proposed)), path.basename(proposed))}`,
-        ...filters.map(filterOption),
-      ]),
+      await zenity(
+        [
+          "--file-selection",
+          "--save",
+          "--confirm-overwrite",
+          `--title=${title}`,
+          `--filename=${path.join(nearestFolder(path.dirname(proposed)), path.basename(proposed))}`,
+          ...filters.map(filterOption),
+        ],
+        window,
+      ),
     );
     return paths?.[0];
   },
 
-  async ask({ title, message, detail, buttons, defaultButton, cancelButton }) {
+  async ask({ title, message, detail, buttons, defaultButton, cancelButton, window }) {
     const first = cancelButton === 0 ? 1 : 0;
     const others = buttons.filter((_, index) => index !== first && index !== cancelButton);
-    const { code, output } = await zenity([
-      buttons.length > 1 ? "--question" : "--info",
-      "--no-markup", // which also leaves backslashes alone
-      "--width=460",
-      `--title=${title}`,
-      `--text=${detail ? `${message}\n\n${detail}` : message}`,
-      `--ok-label=${buttons[first] ?? buttons[0]}`,
-      ...(buttons.length > 1 ? [`--cancel-label=${buttons[cancelButton]}`] : []),
-      ...others.map((button) => `--extra-button=${button}`),
-      ...(defaultButton === cancelButton && buttons.length > 1 ? ["--default-cancel"] : []),
-    ]);
+    const { code, output } = await zenity(
+      [
+        buttons.length > 1 ? "--question" : "--info",
+        "--no-markup", // which also leaves backslashes alone
+        "--width=460",
+        `--title=${title}`,
+        `--text=${detail ? `${message}\n\n${detail}` : message}`,
+        `--ok-label=${buttons[first] ?? buttons[0]}`,
+        ...(buttons.length > 1 ? [`--cancel-label=${buttons[cancelButton]}`] : []),
+        ...others.map((button) => `--extra-button=${button}`),
+        ...(defaultButton === cancelButton && buttons.length > 1 ? ["--default-cancel"] : []),
+      ],
+      window,
+    );
     if (!output) return code === 0 && buttons.length > 1 ? first : cancelButton;
     const answer = buttons.indexOf(output);
     if (answer < 0) throw new DialogFailed(`It answered “${output}”.`);
     return answer;
   },
 
-  async showError({ title, message }) {
-    await zenity([
-      "--error",
-      "--no-markup",
-      "--width=460",
-      `--title=${title}`,
-      `--text=${message}`,
-    ]);
+  async showError({ title, message, window }) {
+    await zenity(
+      ["--error", "--no-markup", "--width=460", `--title=${title}`, `--text=${message}`],
+      window,
+    );
   },
 
-  async chooseItem({ title, message, items }) {
-    const { code, output } = await zenity([
-      "--list",
-      `--title=${title}`,
-      `--text=${message}`,
-      "--hide-header",
-      "--column=",
-      "--height=320",
-      ...items,
-    ]);
+  async chooseItem({ title, message, items, window }) {
+    const { code, output } = await zenity(
+      [
+        "--list",
+        `--title=${title}`,
+        `--text=${message}`,
+        "--hide-header",
+        "--column=",
+        "--height=320",
+        ...items,
+      ],
+      window,
+    );
     return code === 0 && output ? output : undefined;
   },
 };
