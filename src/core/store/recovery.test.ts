@@ -7,11 +7,22 @@ import {
   readFileSync,
   readdirSync,
   renameSync,
+  rmSync,
+  rmdirSync,
   writeFileSync,
 } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import path from "node:path";
-import { expect, test } from "vitest";
-import { atEachStep, changes, countSteps, failing } from "../files/testing/file-faults";
+import { build } from "esbuild";
+import { expect, test, vi } from "vitest";
+import {
+  atEachStep,
+  changes,
+  countSteps,
+  failing,
+  systemError,
+} from "../files/testing/file-faults";
 import type { DocumentModel } from "../model/document-model";
 import type { DocumentStore } from "./document-store";
 import { fakeModel, fakePackage, textOf, unpacked } from "./testing/fake-formats";
@@ -112,4 +123,129 @@ test.each(kinds)("$name: a disk that is full at any step of a save loses nothing
     expect(read(), `full at step ${at}`).toBe("in the end");
     expect(leftovers(restart()), `full at step ${at}`).toEqual([]);
   }
+});
+
+test("the list of drafts holds what can be read, newest first", () => {
+  const { store, restart } = openedStore();
+  const [first, second] = [store.create("text"), store.create("text")];
+  for (const [time, { id }] of [
+    [1_000, second],
+    [2_000, first],
+  ] as const) {
+    vi.setSystemTime(time);
+    store.draft(id, text(`,"model":{ "updated":1}`));
+  }
+  vi.useRealTimers();
+  const draft = (name: string) => path.join(store.recoveryDirectory, `${name}.json`);
+  writeFileSync(draft("0-0"), readFileSync(draft(first.id)));
+  writeFileSync(draft("0-1"), readFileSync(draft(first.id)).subarray(0, -5));
+  // Written by hand: the same facts, in another order.
+  writeFileSync(
+    draft("0-2"),
+    `{"updated":3000,"name":"b.txt","model":{"kind":"text","text":"b"},"id":"0-2"}`,
+  );
+
+  const expected = [
+    { id: "0-2", name: "b.txt", updated: 3_000 },
+    { id: first.id, name: "Untitled.txt", updated: 2_000 },
+    { id: second.id, name: "Untitled.txt", updated: 1_000 },
+  ];
+  expect(store.recovery()).toEqual(expected);
+  const later = restart();
+  expect(later.recovery()).toEqual(expected);
+  expect(() => later.recover("0-0")).toThrow("Recovery item does not match the saved draft.");
+  expect(() => later.recover("../0-2")).toThrow("Invalid recovery item.");
+  expect(textOf(later.recover("0-2").model)).toBe("b");
+  expect(later.recover(first.id)).toMatchObject({ dirty: true, editable: true, path: "" });
+  store.clearDraft("0-2");
+  expect(store.recovery()).toEqual(expected.slice(1));
+});
+
+test("a file that is open is newer than its draft", () => {
+  const { store } = openedStore();
+  const { id } = store.create("text");
+  store.draft(id, text("draft"));
+  store.session(id).model = text("newer");
+  expect(textOf(store.recover(id).model)).toBe("newer");
+  expect(store.sessions.size).toBe(1);
+});
+
+test("a draft whose packages changed is refused and kept", () => {
+  const { store, file, restart } = openedStore();
+  const content = { kind: "document", text: "old", extras: "charts", macros: "Sub" } as const;
+  const { id } = store.open(file("a.docm", fakePackage(content)));
+  store.draft(id, fakeModel("document", "typed"));
+  const kept = (kind: string) => path.join(store.recoveryDirectory, `${id}.source.${kind}`);
+
+  for (const [kind, changed, gone] of [
+    ["docx", "Imported recovery source changed.", "Imported recovery source is invalid."],
+    ["macro", "Macro recovery source changed.", "Macro recovery source is invalid."],
+  ] as const) {
+    const bytes = readFileSync(kept(kind));
+    writeFileSync(kept(kind), fakePackage({ ...content, text: "other" }));
+    expect(() => restart().recover(id)).toThrow(changed);
+    rmSync(kept(kind));
+    expect(() => restart().recover(id)).toThrow(gone);
+    writeFileSync(kept(kind), bytes);
+  }
+  expect(restart().recover(id)).toMatchObject({
+    imported: true,
+    macrosPreserved: true,
+    extension: ".docm",
+    reason: "Macros are preserved. Supported macros run only when selected.",
+  });
+});
+
+test("a save to a drive that is gone waits for the drive", async () => {
+  const { folder, store, restart } = openedStore();
+  const drive = path.join(folder, "drive");
+  mkdirSync(drive);
+  const target = path.join(drive, "a.txt");
+  writeFileSync(target, "old");
+  const { id } = store.open(target);
+  await atEachStep(
+    (_, call) => {
+      // Ends while nothing stands at the file's path.
+      if (!existsSync(target)) throw systemError(`killed before ${call}`);
+    },
+    () => store.save(id, text("new")),
+  ).catch(() => undefined);
+  expect(existsSync(target)).toBe(false);
+
+  renameSync(drive, `${drive}-unplugged`);
+  restart();
+  mkdirSync(drive); // The empty place of a drive that isn't connected.
+  restart();
+  rmdirSync(drive);
+  renameSync(`${drive}-unplugged`, drive);
+  const later = restart();
+  expect(readFileSync(target, "utf8")).toBe("old");
+  expect(readdirSync(drive)).toEqual(["a.txt"]);
+  expect(textOf(later.recover(id).model)).toBe("new");
+  expect(later.versions(id)).toEqual([]);
+});
+
+test("an application that is killed in the middle of a save has its file back at the next start", async () => {
+  const { folder, store, file, restart } = openedStore();
+  const target = file("a.txt", "old");
+  const program = path.join(folder, "halted-save.mjs");
+  await build({
+    entryPoints: [path.join(import.meta.dirname, "testing", "halted-save.ts")],
+    outfile: program,
+    bundle: true,
+    platform: "node",
+    format: "esm",
+  });
+  const child = spawn(process.execPath, [program, store.dataDirectory, store.workspace, target], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  const [id] = await once(child.stdout, "data");
+  expect(existsSync(target)).toBe(false);
+  child.kill("SIGKILL");
+  await once(child, "exit");
+
+  const later = restart();
+  expect(readFileSync(target, "utf8")).toBe("old");
+  await later.save(String(id), later.recover(String(id)).model);
+  expect(readFileSync(target, "utf8")).toBe("new");
 });
