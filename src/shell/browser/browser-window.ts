@@ -56,7 +56,7 @@ export class BrowserWindow implements AppWindow {
     readonly services: WindowServices,
   ) {
     this.#ready = services.attached.then((attached) => this.#prepare(attached));
-    this.#ready.catch(() => this.end());
+    this.#ready.catch(() => (this.isOpen = false)); // `load` says why it never opened
   }
 
   async #prepare(attached: Attached) {

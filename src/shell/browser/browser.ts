@@ -41,20 +41,20 @@ export class Browser {
 
   openWindow(options: WindowOptions): AppWindow {
     const name = `w${++this.#windowCount}`;
-    const attached = new Promise<Attached>((attach, fail) => {
-      this.#windows.set(name, { attach, fail } as OpenWindow);
-    });
+    let attach!: OpenWindow["attach"];
+    let fail!: OpenWindow["fail"];
     const window = new BrowserWindow(options, {
       space: options.answerAddresses ? name : "",
-      attached,
+      attached: new Promise((resolve, reject) => ([attach, fail] = [resolve, reject])),
       receive: this.receive,
       keepForPage: (text) => this.#keepForPage(text),
     });
-    const entry = this.#windows.get(name)!;
-    entry.window = window;
+    this.#windows.set(name, { window, attach, fail });
     markWindow(window, `${windowMark}${name};`);
     window.onClosed(() => this.#windows.delete(name));
-    this.#launch(name, options).catch((error: Error) => entry.fail(error));
+    this.#launch(name, options).catch((error: Error) => {
+      if (!(error instanceof BrowserGone)) fail(error); // `#endWindows` knows more
+    });
     return window;
   }
 
@@ -79,7 +79,7 @@ export class Browser {
 
   async #start(arguments_: string[]) {
     await prepareProfile(this.profile);
-    const running = startBrowser(this.profile, arguments_, () => void this.#allGone());
+    const running = startBrowser(this.profile, arguments_, () => void this.#endWindows());
     const { browser } = running.protocol;
     browser.on<{ sessionId: string; targetInfo: TargetInfo }>(
       "Target.attachedToTarget",
@@ -102,9 +102,7 @@ export class Browser {
         waitForDebuggerOnStart: false,
         flatten: true,
       }),
-    ]).catch(async (error) => {
-      throw error instanceof BrowserGone ? await explainFailedStart() : error;
-    });
+    ]);
     return running;
   }
 
@@ -121,9 +119,14 @@ export class Browser {
     }
   }
 
-  async #allGone() {
+  async #endWindows() {
     this.#process = undefined;
-    for (const { window } of [...this.#windows.values()]) window.end();
+    const windows = [...this.#windows.values()];
+    this.#windows.clear();
+    for (const { window, target } of windows) if (target) window.end();
+    if (windows.every(({ target }) => target)) return;
+    const reason = await explainFailedStart();
+    for (const { fail } of windows) fail(reason);
   }
 
   #handlerOf(space: Space): AddressHandler {
