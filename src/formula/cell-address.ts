@@ -52,6 +52,14 @@ export function isOnGrid({ row, col }: CellPosition): boolean {
   return row >= 0 && row <= lastGridRow && col >= 0 && col <= lastGridColumn;
 }
 
+/** The cells between two opposite corners, whichever they are. */
+export function rectangleBetween(one: CellPosition, other: CellPosition): CellRectangle {
+  return {
+    start: { row: Math.min(one.row, other.row), col: Math.min(one.col, other.col) },
+    end: { row: Math.max(one.row, other.row), col: Math.max(one.col, other.col) },
+  };
+}
+
 /** Reads "A1" or "A1:B2", given from its top-left to its bottom-right cell. */
 export function dataRange(text: string): CellRectangle {
   const corners = text.split(":").map(parseCellRef);

@@ -2,6 +2,7 @@
 // them: where two know a name, the earlier one computes it. A family is a line.
 
 import type { FunctionFamily } from "../formula/types";
+import { worksheetAddressFunction } from "./address-function";
 import { aggregateFunction } from "./aggregate-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
@@ -9,6 +10,8 @@ import { indexFunction } from "./index-function";
 import { worksheetInformationFunction } from "./information-functions";
 import { worksheetLogicalFunction } from "./logical-functions";
 import { worksheetMathFunction } from "./math-functions";
+import { worksheetOffsetFunction } from "./offset-function";
+import { worksheetReferenceFunction } from "./reference-functions";
 import { worksheetTextFunction } from "./text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
@@ -19,9 +22,9 @@ export const functionFamilies: readonly FunctionFamily[] = [
   // bounded math and joining
   // financial
   worksheetTextFunction,
-  // ADDRESS
-  // OFFSET
-  // references: ROW, COLUMN…
+  worksheetAddressFunction,
+  worksheetOffsetFunction,
+  worksheetReferenceFunction,
   worksheetInformationFunction,
   // criteria
   // statistics

@@ -3,6 +3,7 @@
 // selects the cells is calculated, never the cells themselves.
 
 import { indexReferenceSelection } from "../../functions/index-selection";
+import { offsetReferenceLocation } from "../../functions/offset-function";
 import { failureText, failWith } from "../../functions/worksheet-errors";
 import { plainNumber } from "../../functions/worksheet-values";
 import { passSignals } from "../calculation-signals";
@@ -72,6 +73,8 @@ function resolveCall(engine: FunctionEngine, node: CallNode, resolve: PartResolv
       return resolve(chosenByIndex(engine, node));
     case "INDEX":
       return indexedCells(engine, node, resolve);
+    case "OFFSET":
+      return offsetReferenceLocation(engine, node.args, resolve);
     case "XLOOKUP":
       return foundCells(engine, node, resolve);
   }

@@ -21,6 +21,7 @@ import {
   getColName,
   isOnGrid,
   parseCellRef,
+  rectangleBetween,
 } from "../cell-address";
 import { argumentText } from "../formula-text";
 import { argumentTree, xlsbFormulaAst } from "../formula-tree";
@@ -278,8 +279,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const one = parseCellRef(first);
     const other = parseCellRef(last);
     if (!one || !other) return failWith("#REF!");
-    const start = { row: Math.min(one.row, other.row), col: Math.min(one.col, other.col) };
-    const end = { row: Math.max(one.row, other.row), col: Math.max(one.col, other.col) };
+    const { start, end } = rectangleBetween(one, other);
     if (!isOnGrid(end) || !isOnGrid(start)) failWith("#REF!");
     const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
     if (cells > mostCells) failWith("#NUM!");
