@@ -12,12 +12,13 @@ import { worksheetLogicalFunction } from "./logical-functions";
 import { worksheetMathFunction } from "./math-functions";
 import { worksheetOffsetFunction } from "./offset-function";
 import { worksheetReferenceFunction } from "./reference-functions";
+import { worksheetSubtotalFunction } from "./subtotal-function";
 import { worksheetTextFunction } from "./text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
   worksheetLogicalFunction,
-  // subtotal
+  worksheetSubtotalFunction,
   aggregateFunction,
   // bounded math and joining
   // financial
