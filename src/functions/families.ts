@@ -4,6 +4,7 @@
 import type { FunctionFamily } from "../formula/types";
 import { worksheetAddressFunction } from "./address-function";
 import { aggregateFunction } from "./aggregate-functions";
+import { boundedMathFunction } from "./bounded-math-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
@@ -14,13 +15,14 @@ import { worksheetOffsetFunction } from "./offset-function";
 import { worksheetReferenceFunction } from "./reference-functions";
 import { worksheetSubtotalFunction } from "./subtotal-function";
 import { worksheetTextFunction } from "./text-functions";
+import { worksheetScalarFormatFunction } from "./value-text-functions";
 
 export const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
   worksheetLogicalFunction,
   worksheetSubtotalFunction,
   aggregateFunction,
-  // bounded math and joining
+  boundedMathFunction,
   // financial
   worksheetTextFunction,
   worksheetAddressFunction,
@@ -29,7 +31,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetInformationFunction,
   // criteria
   // statistics
-  // VALUE and TEXT
+  worksheetScalarFormatFunction,
   worksheetMathFunction,
   // extended: lookups and elementary functions
   indexFunction,

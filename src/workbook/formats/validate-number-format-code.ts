@@ -3,7 +3,7 @@
 import { formatExcelCode } from "./format-excel-code";
 import { Recent } from "./recent";
 
-const longestCode = 256; // UTF-16 code units
+export const longestFormatCode = 256; // UTF-16 code units
 const mostSections = 4;
 
 const accepted = new Recent<true>();
@@ -11,7 +11,12 @@ const trialValues = [0, 1234.567, -1234.567, "Text"];
 
 /** Gives the code back unchanged, or fails with the sentence for the person who wrote it. */
 export function validateNumberFormatCode(code: unknown): string {
-  if (typeof code !== "string" || !code || code.length > longestCode || /[\0-\x1f\x7f]/.test(code))
+  if (
+    typeof code !== "string" ||
+    !code ||
+    code.length > longestFormatCode ||
+    /[\0-\x1f\x7f]/.test(code)
+  )
     throw new Error("Use an Excel number format code of 1–256 characters.");
   if (accepted.has(code)) return code;
 
