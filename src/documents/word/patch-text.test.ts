@@ -10,7 +10,7 @@ const bold: Mark = { type: "bold" };
 const run = (content: string, properties = "") => `<w:r>${properties}${content}</w:r>`;
 const t = (value: string) => `<w:t>${value}</w:t>`;
 const original = wordFiles(
-  `<w:p><w:pPr><w:tabs><w:tab/></w:tabs></w:pPr>` +
+  `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr>` +
     run(t("One ")) +
     run(t("") + t("two")) +
     run("<w:tab/>") +

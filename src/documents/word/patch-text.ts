@@ -2,23 +2,13 @@
 // into the very elements that held the old one. Where that can't say what the edited
 // document says, nothing is changed. Callers still read the result back to prove it.
 
-import { parseLargeXml } from "../../core/office/bounded-xml";
+import { encodingOf } from "../../core/office/bounded-xml";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { NS } from "../../core/office/office-xml";
-import { packXml } from "../../core/office/write-xml";
-import {
-  child,
-  elements,
-  isElement,
-  setAttribute,
-  setText,
-  textContent,
-  xmlNamespace,
-  type XmlElement,
-} from "../../core/office/xml-tree";
+import { escapeText } from "../../core/office/write-xml";
 import { sameDocument, sameNode } from "../model/canonical";
 import type { InlineNode, RichDocument, RichDocumentNode, TextNode } from "../model/rich-document";
-import { spreadText } from "./spread-text";
+import { spreadText, type NewTexts } from "./spread-text";
+import { textPlaces, type TextPlace } from "./text-places";
 
 const main = "word/document.xml";
 
@@ -31,83 +21,83 @@ export function patchImportedText(
   before: RichDocument,
   after: RichDocument,
 ): OfficeFiles | undefined {
+  const body = original.get(main)!;
+  if (encodingOf(body) !== "utf-8") return undefined;
   if (!sameDocument(before, { ...after, doc: before.doc })) return undefined;
-  const document = parseLargeXml(original.get(main), "Word document XML");
-  const places = placesOfText(child(document.root, NS.word, "body"), before.doc);
-  if (!places || !patchNode(before.doc, after.doc, places)) return undefined;
-  return new Map(original).set(main, packXml(document));
+  const markup = Buffer.from(body).toString("utf8");
+  const places = placesOfRuns(markup, before.doc);
+  const texts = places && editedTexts(before.doc, after.doc, places);
+  if (!texts) return undefined;
+  return new Map(original).set(main, Buffer.from(withTexts(markup, texts, places)));
 }
 
-// ── Where each run of text stands in the file ────────────────────────────────
+type Places = ReadonlyMap<TextNode, TextPlace>;
 
-type Places = ReadonlyMap<TextNode, XmlElement>;
-
-function placesOfText(body: XmlElement | undefined, doc: RichDocumentNode): Places | undefined {
+function placesOfRuns(markup: string, doc: RichDocumentNode): Places | undefined {
   const runs = documentTextRuns(doc);
-  const found = textElements(body);
+  const places = textPlaces(markup);
   const isOneForEach =
-    runs.length === found.length &&
-    runs.every(({ text }, index) => shownText(found[index]) === text);
-  return isOneForEach ? new Map(runs.map((run, index) => [run, found[index]])) : undefined;
+    runs.length === places.length && runs.every(({ text }, index) => places[index].text === text);
+  return isOneForEach ? new Map(runs.map((run, index) => [run, places[index]])) : undefined;
 }
 
 /** The text nodes in document order. */
 export function documentTextRuns(node: RichDocumentNode): TextNode[] {
-  if (node.type === "text") return [node];
-  return (node.content ?? []).flatMap(documentTextRuns);
-}
-
-/** Elements that stand for one character. */
-const characters = new Map([
-  ["tab", "\t"],
-  ["softHyphen", "\u00ad"],
-  ["noBreakHyphen", "\u2011"],
-]);
-
-function shownText(element: XmlElement): string {
-  return characters.get(element.local) ?? textContent(element);
-}
-
-const holdsText = ({ local }: XmlElement) => local === "t" || local === "delText";
-
-function textElements(node: XmlElement | undefined): XmlElement[] {
-  const isRun = isElement(node, NS.word, "r");
-  return elements(node).flatMap((below) => {
-    if (!isRun) return textElements(below);
-    const isText = characters.has(below.local) || (holdsText(below) && textContent(below) !== "");
-    return isText && below.namespace === NS.word ? [below] : [];
-  });
+  const runs: TextNode[] = [];
+  function collect(node: RichDocumentNode) {
+    if (node.type === "text") runs.push(node);
+    else node.content?.forEach(collect);
+  }
+  collect(node);
+  return runs;
 }
 
 // ── The edit ─────────────────────────────────────────────────────────────────
 
-/** Whether everything in the node could be made to say what the edited one says. */
-function patchNode(before: RichDocumentNode, after: RichDocumentNode, places: Places): boolean {
-  if (sameNode(before, after)) return true;
-  const alone = (node: RichDocumentNode) => ({ ...node, content: undefined }) as RichDocumentNode;
-  if (!sameNode(alone(before), alone(after))) return false;
-  const old = before.content ?? [];
-  const edited = after.content ?? [];
-  if (["paragraph", "heading", "codeBlock"].includes(before.type))
-    return patchText(old as InlineNode[], edited as InlineNode[], places);
-  return (
-    old.length === edited.length &&
-    old.every((node, index) => patchNode(node, edited[index], places))
-  );
+/** The new text of each run that changes, or nothing where more than text was edited. */
+function editedTexts(
+  before: RichDocumentNode,
+  after: RichDocumentNode,
+  places: Places,
+): NewTexts | undefined {
+  const texts: NewTexts = new Map();
+
+  function compare(before: RichDocumentNode, after: RichDocumentNode): boolean {
+    if (sameNode(before, after)) return true;
+    if (!sameNode(withoutContent(before), withoutContent(after))) return false;
+    const old = before.content ?? [];
+    const edited = after.content ?? [];
+    if (!["paragraph", "heading", "codeBlock"].includes(before.type))
+      return old.length === edited.length && old.every((node, i) => compare(node, edited[i]));
+    const changed = spreadText(
+      old as InlineNode[],
+      edited as InlineNode[],
+      (run) => !places.get(run)!.isFixed,
+    );
+    changed?.forEach((text, run) => texts.set(run, text));
+    return changed !== undefined;
+  }
+
+  const isOnlyText = compare(before, after);
+  // Word shows these as elements of their own.
+  const isPlain = [...texts.values()].every((text) => !/[\t\r\n]/.test(text));
+  return isOnlyText && isPlain ? texts : undefined;
 }
 
-function patchText(
-  before: readonly InlineNode[],
-  after: readonly InlineNode[],
-  places: Places,
-): boolean {
-  const texts = spreadText(before, after, (run) => holdsText(places.get(run)!));
-  if (!texts) return false;
+function withoutContent(node: RichDocumentNode): RichDocumentNode {
+  return { ...node, content: undefined } as RichDocumentNode;
+}
+
+function withTexts(markup: string, texts: NewTexts, places: Places): string {
+  let result = "";
+  let copied = 0;
   for (const [run, text] of texts) {
-    if (/[\t\r\n]/.test(text)) return false;
-    const element = places.get(run)!;
-    setText(element, text);
-    if (/^\s|\s$/.test(text)) setAttribute(element, xmlNamespace, "xml:space", "preserve");
+    const { tag, from, to } = places.get(run)!;
+    const keepsBlanks = !/^\s|\s$/.test(text) || tag.includes("xml:space");
+    const start = keepsBlanks ? tag : `${tag} xml:space="preserve"`;
+    const [name] = /^[^\s]+/.exec(tag)!;
+    result += `${markup.slice(copied, from)}${start}>${escapeText(text)}</${name.slice(1)}>`;
+    copied = to;
   }
-  return true;
+  return result + markup.slice(copied);
 }

@@ -2,6 +2,7 @@
 // words alone change nothing but the words; after larger edits the content is written
 // anew and joined by what else the file holds.
 
+import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { validateOfficeArchive } from "../../core/office/read-archive";
 import { documentStatePart } from "../../core/office/state-part";
@@ -20,21 +21,25 @@ export async function saveOverImport(
   { now = new Date() }: { now?: Date } = {},
 ): Promise<Uint8Array> {
   const original = validateOfficeArchive(archive);
-  const patched = provenPatch(original, archive, model);
+  const patched = await provenPatch(original, archive, model);
+  await othersTurn();
   if (patched) {
     const bytes = packDocument(patched.files, now);
     rememberImport(bytes, patched.model);
     return bytes;
   }
-  return packDocument(preserveWordArchive(original, freshParts(model, now), model), now);
+  const fresh = freshParts(model, now);
+  await othersTurn();
+  return packDocument(preserveWordArchive(original, fresh, model), now);
 }
 
 /** Reading the patched file back must give the edited document. */
-function provenPatch(original: OfficeFiles, archive: Uint8Array, model: RichDocument) {
+async function provenPatch(original: OfficeFiles, archive: Uint8Array, model: RichDocument) {
   if (original.has(documentStatePart)) return undefined;
   const before = knownImport(archive) ?? importWordDocument(original).model;
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
+  await othersTurn();
   const proof = importWordDocument(files);
   const isProven = proof.issues.length === 0 && sameDocument(proof.model, model);
   return isProven ? { files, model: proof.model } : undefined;

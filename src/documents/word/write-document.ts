@@ -1,6 +1,7 @@
 // Writes a document as a Word file that any word processor opens. It also carries the
 // exact model, so that reading it back loses nothing.
 
+import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentLayout } from "../model/layout";
 import { referenceItems } from "../model/references";
@@ -20,13 +21,18 @@ import { stylesPart } from "./write/styles";
 import { WordPackage } from "./write/word-package";
 import type { Writing } from "./write/writing";
 
-/** The same model at the same time gives the same bytes, at most 10 MiB. */
+/**
+ * The same model at the same time gives the same bytes, at most 10 MiB. Between its steps
+ * the process may answer the page.
+ */
 export async function writeRichDocument(
   model: RichDocument,
   { now = new Date() }: { now?: Date } = {},
 ): Promise<Uint8Array> {
   const files = freshParts(model, now);
+  await othersTurn();
   addDocumentState(files, model);
+  await othersTurn();
   return packDocument(files, now);
 }
 

@@ -15,14 +15,45 @@ export function milliseconds<Input>(
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)];
 }
 
-export type Figure = { time: number; comparison: number; mark: number };
+/**
+ * The median time of work that pauses for others, and the longest stretch, in any run,
+ * in which nothing else could happen.
+ */
+export async function timed(
+  run: () => Promise<unknown>,
+  runs = 9,
+): Promise<{ time: number; longestBlock: number }> {
+  const times: number[] = [];
+  let longestBlock = 0;
+  for (let i = 0; i < runs; i += 1) {
+    const start = performance.now();
+    let last = start;
+    const look = () => {
+      const now = performance.now();
+      longestBlock = Math.max(longestBlock, now - last);
+      last = now;
+    };
+    const ticks = setInterval(look, 0);
+    await run();
+    clearInterval(ticks);
+    look();
+    times.push(last - start);
+  }
+  return { time: times.sort((a, b) => a - b)[Math.floor(runs / 2)], longestBlock };
+}
+
+export type Figure = { time: number; comparison: number; mark: number; longestBlock?: number };
 
 /** The mark is how many times the comparison the scenario may cost. */
-export function printFigure(scenario: string, { time, comparison, mark }: Figure): void {
+export function printFigure(
+  scenario: string,
+  { time, comparison, mark, longestBlock }: Figure,
+): void {
   const factor = time / comparison;
   const verdict = factor <= mark ? "" : "  TOO SLOW";
   console.log(
     `${scenario}: ${time.toFixed(2)} ms, compared with ${comparison.toFixed(2)} ms: ` +
-      `${factor.toFixed(2)} × (mark ${mark} ×)${verdict}`,
+      `${factor.toFixed(2)} × (mark ${mark} ×)${verdict}` +
+      (longestBlock === undefined ? "" : `, longest block ${longestBlock.toFixed(0)} ms`),
   );
 }
