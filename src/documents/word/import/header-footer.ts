@@ -22,10 +22,11 @@ export function readHeaderOrFooter(
   kind: MarginKind,
   reading: WordReading,
 ): DocumentLayout {
-  const { issues, relationships, files } = reading;
+  const { issues, relationships, files, settings } = reading;
   const references = childrenNamed(section, NS.word, `${kind}Reference`);
   const isDefault = (each: XmlElement) => attribute(each, NS.word, "type") === "default";
-  if (references.length > 1 || !references.every(isDefault))
+  const isOnSomePages = settings.hasEvenPages && references.length > 0;
+  if (references.length > 1 || !references.every(isDefault) || isOnSomePages)
     issues.add("different first-page or even-page headers");
 
   const link = relationships.get(attribute(references[0], NS.relationship, "id"));

@@ -45,6 +45,7 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
     files,
     issues,
     relationships,
+    settings,
     formatting,
     notes,
     anchors: new CommentAnchors(commentIds, issues),

@@ -5,6 +5,7 @@ import type { OfficeRelationship } from "../../../core/office/relationships";
 import type { CommentAnchors } from "./comment-anchors";
 import type { WordLists } from "./lists";
 import type { WordNotes } from "./notes";
+import type { WordSettings } from "./settings";
 import type { WordFormatting } from "./styles";
 import type { ImportIssues } from "./word-values";
 
@@ -14,6 +15,7 @@ export type WordReading = {
   files: OfficeFiles;
   issues: ImportIssues;
   relationships: ReadonlyMap<string, OfficeRelationship>; // of the main part
+  settings: WordSettings;
   formatting: WordFormatting;
   notes: WordNotes;
   anchors: CommentAnchors;

@@ -26,13 +26,15 @@ const margins = ["top", "right", "bottom", "left"] as const;
 
 /** What the file says of its page; the rest has its defaults. */
 export function readSection(document: XmlElement, reading: WordReading): DocumentLayout {
-  const { issues } = reading;
+  const { issues, settings } = reading;
   const sections = descendants(document, NS.word, "sectPr");
   if (sections.length > 1 || !sections.every(({ parent }) => isElement(parent, NS.word, "body")))
     issues.add("multiple document sections");
   const [section] = sections;
   for (const { namespace, local } of elements(section))
     if (namespace !== NS.word || !known.has(local)) issues.add(`section formatting: ${local}`);
+  if (settings.showsBackground && child(document, NS.word, "background"))
+    issues.add("section formatting: background");
   checkPageNumbers(child(section, NS.word, "pgNumType"), issues);
   const columns = childrenNamed(section, NS.word, "cols");
   if (columns.length > 1) issues.add("duplicate text-column definitions");

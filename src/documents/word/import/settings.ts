@@ -5,16 +5,24 @@ import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { attribute, descendants } from "../../../core/office/xml-tree";
 import { enabled, onOff, type ImportIssues } from "./word-values";
 
-export type WordSettings = { tracksChanges: boolean };
+export type WordSettings = {
+  tracksChanges: boolean;
+  hasEvenPages: boolean; // with a header and footer of their own, or none
+  showsBackground: boolean;
+};
 
 export function readSettings(files: OfficeFiles, issues: ImportIssues): WordSettings {
   const bytes = files.get("word/settings.xml");
-  if (!bytes) return { tracksChanges: false };
-  const { root } = parseOfficeXml(bytes);
-  const all = (local: string) => descendants(root, NS.word, local);
+  const root = bytes && parseOfficeXml(bytes).root;
+  const all = (local: string) => (root ? descendants(root, NS.word, local) : []);
+  const isOn = (local: string) => all(local).some(enabled);
   // Without enforcement a protection is only prepared.
   if (all("documentProtection").some((each) => onOff(attribute(each, NS.word, "enforcement"))))
     issues.add("document protection");
-  if (all("mirrorMargins").some(enabled)) issues.add("mirrored margins");
-  return { tracksChanges: all("trackRevisions").some(enabled) };
+  if (isOn("mirrorMargins")) issues.add("mirrored margins");
+  return {
+    tracksChanges: isOn("trackRevisions"),
+    hasEvenPages: isOn("evenAndOddHeaders"),
+    showsBackground: isOn("displayBackgroundShape"),
+  };
 }
