@@ -346,7 +346,19 @@ const formulas: Record<string, string[]> = {
 };
 
 /** Where we differ on purpose. */
-const deliberate: [pattern: RegExp, reason: string][] = [];
+const deliberate: [pattern: RegExp, reason: string][] = [
+  [/^=(SUM|AVERAGE|COUNT|MIN|PRODUCT)\(.*Data!D1:D10/, "TRUE in a cell is no number"],
+  [/^=(ISNUMBER|TYPE|LEN|UPPER|LOWER|PROPER|TRIM|CLEAN)\((TRUE|Data!D3)\)/, "TRUE is no number"],
+  [/&TRUE$|"z"<TRUE|^=CONCAT\(.*TRUE/, "TRUE is no 1 beside texts"],
+  [/^=TYPE\(Data!G5\)/, "a formula has the type of its value"],
+  [/^=1e20&1$/, "exponents have at least two digits, not three"],
+  [/^=POWER\(0,-/, "a division by zero"],
+  [/^=UPPER\("ÄÖß"\)/, "ß stays, because its capital is rarely in a font"],
+  [/^=(FIND|SEARCH)\("",/, "an empty text is found anywhere"],
+  [/^=TEXT\((0|-0\.5),"(yyyy|d mmmm|hh|\[h)/, "the calendar begins with day 1"],
+  [/^=(YEAR|MONTH|DAY)\(-1\)/, "the calendar begins with day 1"],
+  [/^=ADDRESS\(.*"Data"\)/, "the address is one that formulas can read"],
+];
 
 const places = Object.values(formulas)
   .flat()
@@ -364,7 +376,11 @@ const model = smallWorkbook(
   },
 );
 
+const isOwnError = new Set<FormulaValue>(["#NUM!", "#REF!", "#N/A"]);
+
+/** LibreOffice stores errors of its own, such as a wrong argument, as "#VALUE!". */
 function isSame(ours: FormulaValue, theirs: FormulaValue): boolean {
+  if (theirs === "#VALUE!" && isOwnError.has(ours)) return true;
   if (typeof ours !== "number" || typeof theirs !== "number") return ours === theirs;
   return Math.abs(ours - theirs) <= 1e-9 * Math.max(1, Math.abs(theirs));
 }
