@@ -2,7 +2,7 @@
 // subtotals themselves don't count, so a grand total may include them in its range.
 
 import { passSignals } from "../formula/calculation-signals";
-import { xlsbFormulaAst } from "../formula/formula-tree";
+import { argumentTree } from "../formula/formula-tree";
 import type {
   FormulaAstNode,
   FormulaValue,
@@ -107,7 +107,7 @@ function variance({ squares }: Totals, divisor: number): number {
 /** Whether a cell's formula calls SUBTOTAL anywhere. Each node looked at costs one unit. */
 export function nestedSubtotal(engine: FunctionEngine, formula: string | undefined): boolean {
   if (!formula) return false;
-  const waiting: FormulaAstNode[] = [xlsbFormulaAst(formula)];
+  const waiting: FormulaAstNode[] = [argumentTree(formula.replace(/^=/, ""))];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     engine.calculationBudget.charge();
     if (node.kind === "call") {
