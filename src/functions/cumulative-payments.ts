@@ -1,4 +1,6 @@
-// What a loan's payments of several periods add up to: interest and principal.
+// What a loan's payments of several periods add up to: interest and principal, the
+// sums of IPMT and PPMT. Those follow the debt from its first day; here it is seen from
+// its last, so that sums stay exact for loans that cost many times what they lend.
 
 export type RepaidLoan = {
   rate: number; // for each period; above 0
@@ -9,14 +11,10 @@ export type RepaidLoan = {
 
 export type Payments = { interest: number; principal: number };
 
-/**
- * The sum of the periods from `first` to `last`, counted from 1. Money that is paid is
- * negative. Each part is a share of the loan, so that nothing is lost by subtracting
- * large numbers and nothing overflows, however long the loan.
- */
+/** From the period `first` to `last`, counted from 1. Money that is paid is negative. */
 export function cumulativePayments(loan: RepaidLoan, first: number, last: number): Payments {
   const { rate, periods, amount, inAdvance } = loan;
-  const growth = Math.log1p(rate); // of the logarithm, in one period
+  const growth = Math.log1p(rate); // what a period adds to the logarithm of a debt
   const whole = -Math.expm1(-periods * growth);
   const discount = inAdvance ? 1 + rate : 1;
   const sum: Payments = { interest: 0, principal: 0 };
