@@ -111,6 +111,13 @@ check("what python-docx saved again is still editable", back.reason, undefined);
 check("and has the same text", textsOf(back.model), textsOf(long).slice(1));
 check("and the same comments", back.model.review?.comments?.length, long.review?.comments?.length);
 
+const touchedToo = inPython("docx.Document(path).save(path)", file).file;
+check(
+  "contents and quotes are all that another program's save makes read-only",
+  readRichDocument(touchedToo).reason,
+  "This Word file stays read-only to preserve document content: sdt; paragraph formatting: pBdr.",
+);
+
 const theirs = inPython(
   `d = docx.Document()
 p = d.add_paragraph("We agreed to ")

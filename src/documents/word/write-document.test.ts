@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { parseLargeXml } from "../../core/office/bounded-xml";
+import { contentTypeLookup } from "../../core/office/content-types";
+import { parseOfficeXml } from "../../core/office/office-xml";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { validateOfficeArchive } from "../../core/office/read-archive";
 import { partText } from "../../core/office/testing/package-of";
@@ -17,6 +19,7 @@ import {
   text,
 } from "../testing/documents";
 import { noisePng, pngUrl, smallPng } from "../testing/pictures";
+import { readRichDocument } from "./read-document";
 import { writeRichDocument } from "./write-document";
 
 async function written(model: RichDocument): Promise<OfficeFiles> {
@@ -213,12 +216,21 @@ test("the same document at the same time gives the same file", async () => {
 });
 
 test.each([["everything", everything] as const, ...Object.entries(atTheLimits)])(
-  "%s is written as sound markup",
+  "%s opens as it was, and its package is sound",
   async (_, model) => {
-    const files = await written(model);
+    const bytes = await writeRichDocument(model);
+    expect(readRichDocument(bytes)).toMatchObject({
+      model,
+      editable: true,
+      preserveArchive: false,
+    });
+
+    const files = validateOfficeArchive(bytes);
+    const typeOf = contentTypeLookup(parseOfficeXml(files.get("[Content_Types].xml")));
     const relationships = /Target="(?!https|mailto)([^"]*)"/g;
     for (const [name, bytes] of files) {
       if (/\.(xml|rels)$/.test(name)) parseLargeXml(bytes, name);
+      if (name !== "[Content_Types].xml") expect(typeOf(name)).toBeDefined();
       const folder = name.replace(/_rels\/[^/]*$/, "");
       if (name.endsWith(".rels"))
         for (const [, target] of partText(files, name).matchAll(relationships))

@@ -14,7 +14,7 @@ const typeOfExtension = {
   rels: "application/vnd.openxmlformats-package.relationships+xml",
   xml: "application/xml",
   png: "image/png",
-  jpeg: "image/jpeg",
+  jpg: "image/jpeg",
 };
 
 type Relationship = {
