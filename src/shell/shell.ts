@@ -193,8 +193,7 @@ export type Question = {
 export type PrintJob = {
   title: string;
   pdf: Uint8Array;
-  paper: string | { width: number; height: number }; // a paper's name, or micrometres
-  landscape: boolean;
+  paper: string | { width: number; height: number }; // a paper's name, or upright in micrometres
   window?: AppWindow;
 };
 

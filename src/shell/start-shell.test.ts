@@ -27,6 +27,16 @@ const pages = new Map([
   ],
 ]);
 
+/** Begins where the page asks, and never ends. */
+function film(range = "") {
+  const start = Number(/^bytes=(\d+)-$/.exec(range)?.[1]);
+  async function* frames() {
+    for (let byte = start; ; byte += 1024) yield new Uint8Array(1024).fill((byte / 1024) % 256);
+  }
+  const headers = { "Content-Range": `bytes ${start}-99999999/100000000` };
+  return { status: 206, headers, body: frames() };
+}
+
 let display: Display;
 let folder: string;
 let shell: Shell;
@@ -40,11 +50,14 @@ beforeAll(async () => {
   const started = await startShell({ applicationName: "", dataDirectory: folder, handover: null });
   if (started === "second") throw new Error("The folder is new, so nobody can hold it.");
   shell = started;
-  shell.answerAddresses(async ({ address }) => ({
-    status: pages.has(address) ? 200 : 404,
-    headers: { "content-type": address.endsWith(".js") ? "text/javascript" : "text/html" },
-    body: pages.get(address) ?? "Not found",
-  }));
+  shell.answerAddresses(async ({ address, headers }) => {
+    if (address.endsWith("/film")) return film(headers.get("range"));
+    return {
+      status: pages.has(address) ? 200 : 404,
+      headers: { "content-type": address.endsWith(".js") ? "text/javascript" : "text/html" },
+      body: pages.get(address) ?? "Not found",
+    };
+  });
   shell.messages.onMessage("seen", (value) => void seen.push(value));
   window = shell.openWindow({
     title: "A window",
@@ -103,6 +116,18 @@ test("answers requests, names their sender and passes failures on", async () => 
   await vi.waitFor(() => expect(seen).toEqual(["No “luck”"]));
   run(`channel.request("who", 7).then((answer) => channel.send("seen", answer))`);
   await vi.waitFor(() => expect(seen[1]).toEqual([7, "tamwick://zezavav/index.html", true]));
+});
+
+test("gives the first part of a long film, and says which part it is", async () => {
+  seen.length = 0;
+  run(`fetch("/film", { headers: { range: "bytes=5120-" } }).then(async (answer) => {
+    const bytes = new Uint8Array(await answer.arrayBuffer());
+    channel.send("seen", [answer.headers.get("content-range"), bytes.length, bytes[0], bytes[1024]]);
+  })`);
+  const length = 2 * 1024 * 1024;
+  await vi.waitFor(() =>
+    expect(seen).toEqual([[`bytes 5120-${5120 + length - 1}/100000000`, length, 5, 6]]),
+  );
 });
 
 test("asks before the window closes, and comes back after a crash", async () => {

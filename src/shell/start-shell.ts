@@ -3,6 +3,7 @@
 import path from "node:path";
 import { Browser } from "./browser/browser";
 import type { FromPage } from "./browser/page-channel-script";
+import { profileFolder } from "./browser/prepare-profile";
 import { openPrintPage } from "./browser/print-page";
 import { credentials } from "./credentials";
 import { dialogs } from "./dialogs/dialogs";
@@ -42,7 +43,7 @@ export async function startShell<Handover>(
     return answer(message.value, sender);
   }
 
-  const browser = new Browser(path.join(ownFolder, "browser"), receive);
+  const browser = new Browser(profileFolder(ownFolder), receive);
   let quitting: Promise<void> | undefined;
 
   return {

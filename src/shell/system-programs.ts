@@ -17,7 +17,7 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
   // A named browser that isn't there is the user's to correct; the start says so.
   if (!findBrowser() && !process.env.TAMWICK_BROWSER)
     missing.push({ package: "chromium", advice: "Install Chromium, Chrome or Edge." });
-  if (isLinux && !isThere("zenity"))
+  if (isLinux && !isThere("zenity") && !isThere("kdialog"))
     missing.push({ package: "zenity", advice: "Install zenity, which shows the dialogs." });
   if (isLinux && !isThere("flock"))
     missing.push({ package: "util-linux", advice: "Install util-linux, which has flock." });

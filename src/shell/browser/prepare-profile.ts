@@ -2,9 +2,31 @@
 // so a browser that still runs on this profile was left behind by a killed instance;
 // it would swallow the new window.
 
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import {
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { homedir } from "node:os";
 import path from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { findBrowser } from "./find-browser";
+
+/**
+ * Where the browser keeps its profile for this data directory. Browsers from the snap
+ * store see no hidden folders, so theirs lies in the one they are given. Untried.
+ */
+export function profileFolder(dataFolder: string): string {
+  const program = findBrowser();
+  if (!program || realpathSync(program) !== "/usr/bin/snap")
+    return path.join(dataFolder, "browser");
+  const name = createHash("sha256").update(dataFolder).digest("hex").slice(0, 16);
+  return path.join(homedir(), "snap", path.basename(program), "common", `tamwick-${name}`);
+}
 
 export async function prepareProfile(profile: string) {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });

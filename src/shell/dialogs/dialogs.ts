@@ -4,6 +4,7 @@
 import { findProgram } from "../browser/find-browser";
 import type { AppWindow, Dialogs } from "../shell";
 import type { DialogProgram } from "./dialog-program";
+import { kdialogDialogs } from "./kdialog";
 import { print } from "./print";
 import { DialogFailed } from "./run-dialog";
 import { windowsDialogs } from "./windows";
@@ -36,5 +37,6 @@ async function over<Answer>(
 function dialogProgram(): DialogProgram {
   if (process.platform === "win32") return windowsDialogs;
   if (findProgram(["zenity"])) return zenityDialogs;
+  if (findProgram(["kdialog"])) return kdialogDialogs;
   throw new DialogFailed("Install the package zenity.");
 }

@@ -6,7 +6,7 @@ import type { PrintJob } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 
 export async function print(
-  { title, pdf, paper, landscape, window }: PrintJob,
+  { title, pdf, paper, window }: PrintJob,
   program: DialogProgram,
 ): Promise<"printed" | "cancelled"> {
   const printers = (await run("lpstat", ["-e"]).catch(() => "")).split("\n").filter(Boolean);
@@ -25,7 +25,6 @@ export async function print(
     [
       ...["-d", printer, "-t", title],
       ...["-o", `media=${media}`, "-o", "print-scaling=none"],
-      ...(landscape ? ["-o", "landscape"] : []),
       "-", // the PDF follows
     ],
     pdf,

@@ -6,7 +6,6 @@ import type { AppWindow } from "../shell";
 import { keepAbove } from "../x11/system-window";
 
 export type DialogOutcome = {
-  /** 0 and 1 only. */
   code: number;
   output: string;
 };
@@ -17,10 +16,21 @@ export class DialogFailed extends Error {
   }
 }
 
+/** What programs complain of when they lose the display, or never had one. */
+const noDisplay = /(open|connect to|from) display|compositor/i;
+
+type Surroundings = {
+  /** The dialog stays above it. */
+  window?: AppWindow | undefined;
+  environment?: NodeJS.ProcessEnv;
+  /** Codes up to this one are answers. */
+  lastAnswer?: number;
+};
+
 export function runDialog(
   program: string,
   options: string[],
-  { environment, window }: { environment?: NodeJS.ProcessEnv; window?: AppWindow | undefined } = {},
+  { window, environment, lastAnswer = 1 }: Surroundings,
 ): Promise<DialogOutcome> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, options, {
@@ -34,8 +44,9 @@ export function runDialog(
     child.stderr.setEncoding("utf8").on("data", (text) => (complaint += text));
     child.on("error", () => reject(new DialogFailed(`The program “${program}” is missing.`)));
     child.on("close", (code) => {
-      // A missing display has the same code as "Cancel".
-      if ((code === 0 || code === 1) && !/display|compositor/i.test(complaint))
+      const isAnswer = code !== null && code <= lastAnswer;
+      // Without a display zenity ends as if the person had cancelled.
+      if (isAnswer && (output || !noDisplay.test(complaint)))
         resolve({ code, output: output.replace(/\n$/, "") });
       else reject(new DialogFailed(complaint.trim() || `The program “${program}” failed.`));
     });

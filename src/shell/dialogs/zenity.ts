@@ -1,9 +1,8 @@
 // System dialogs through zenity.
 
-import { existsSync } from "node:fs";
-import path from "node:path";
 import type { AppWindow, FileFilter } from "../shell";
 import type { DialogProgram } from "./dialog-program";
+import { nearestFolder, nearestTarget } from "./nearest-folder";
 import { DialogFailed, runDialog, type DialogOutcome } from "./run-dialog";
 
 /** Started from a terminal, zenity would else attach the dialog to that window. */
@@ -27,7 +26,7 @@ export const zenityDialogs: DialogProgram = {
     );
   },
 
-  async chooseTarget({ title, path: proposed, filters = [], window }) {
+  async chooseTarget({ title, path, filters = [], window }) {
     const paths = chosenPaths(
       await zenity(
         [
@@ -35,7 +34,7 @@ export const zenityDialogs: DialogProgram = {
           "--save",
           "--confirm-overwrite",
           `--title=${title}`,
-          `--filename=${path.join(nearestFolder(path.dirname(proposed)), path.basename(proposed))}`,
+          `--filename=${nearestTarget(path)}`,
           ...filters.map(filterOption),
         ],
         window,
@@ -104,10 +103,4 @@ function filterOption({ name, extensions }: FileFilter) {
       `*.${extension.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)}`,
   );
   return `--file-filter=${name.replaceAll("|", "/")} | ${patterns.join(" ")}`;
-}
-
-/** The dialog would start anywhere if the proposed folder were missing. */
-function nearestFolder(folder: string): string {
-  const parent = path.dirname(folder);
-  return existsSync(folder) || parent === folder ? folder : nearestFolder(parent);
 }
