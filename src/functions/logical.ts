@@ -9,7 +9,7 @@ export function logical({ value, error, blank }: OperandResult): boolean {
   if (blank) return false;
   if (typeof value === "boolean") return value;
   if (typeof value === "number" && Number.isFinite(value)) return value !== 0;
-  return isLogicalText(value) ? value.length === "TRUE".length : failWith("#VALUE!");
+  return isLogicalText(value) ? value.toUpperCase() === "TRUE" : failWith("#VALUE!");
 }
 
 export function isLogicalText(value: unknown): value is string {
