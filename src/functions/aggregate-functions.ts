@@ -5,6 +5,7 @@ import { argumentTree } from "../formula/formula-tree";
 import type { FunctionFamily, OperandResult } from "../formula/types";
 import { formulaOperandResults } from "./operands";
 import { failWith } from "./worksheet-errors";
+import { decimalNumber } from "./worksheet-values";
 
 type Totals = {
   numbers: number; // how many
@@ -80,15 +81,12 @@ function addItem(totals: Totals, item: OperandResult, onlyCounts = false): void 
   if (number > totals.largest) totals.largest = number;
 }
 
-const decimal = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
-
 /** Of what isn't a number, only booleans and texts that the formula itself holds count. */
 function itemNumber({ value, reference }: OperandResult): number | undefined {
   if (typeof value === "number") return value;
   if (reference) return undefined;
   if (typeof value === "boolean") return value ? 1 : 0;
-  const number = typeof value === "string" && decimal.test(value) ? Number(value) : NaN;
-  return Number.isFinite(number) ? number : undefined;
+  return typeof value === "string" ? decimalNumber(value) : undefined;
 }
 
 function average({ numbers, sum }: Totals): number {

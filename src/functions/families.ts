@@ -16,6 +16,7 @@ import { worksheetReferenceFunction } from "./reference-functions";
 import { worksheetSubtotalFunction } from "./subtotal-function";
 import { worksheetTextFunction } from "./text-functions";
 import { worksheetScalarFormatFunction } from "./value-text-functions";
+import { worksheetFinancialFunction } from "./worksheet-financial";
 
 export const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
@@ -23,7 +24,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetSubtotalFunction,
   aggregateFunction,
   boundedMathFunction,
-  // financial
+  worksheetFinancialFunction,
   worksheetTextFunction,
   worksheetAddressFunction,
   worksheetOffsetFunction,

@@ -2,10 +2,8 @@
 // are several ways to read a text as a number, and each has its place:
 //
 // - `plainNumber`: operators and index arguments; "" is 0, "0x10" is 16;
-// - `worksheetCoerceNumber`: number arguments; "$1,234.50" and "12%" count, "" fails.
-//
-// The SUM family, criteria and financial functions take plain decimals only and
-// have patterns of their own.
+// - `worksheetCoerceNumber`: number arguments; "$1,234.50" and "12%" count, "" fails;
+// - `decimalNumber`: the SUM family, criteria and financial functions; plain decimals.
 
 import type { FormulaValue } from "../formula/types";
 import { failWith } from "./worksheet-errors";
@@ -41,6 +39,19 @@ function numberFromText(written: string): number {
   if (!decimal.test(text)) return NaN;
   const number = Number(text.replaceAll(",", ""));
   return isPercentage ? number / 100 : number;
+}
+
+const plainDecimal = /^\s*[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?\s*$/i;
+
+/** The finite number that a text holds, with nothing but white space around it. */
+export function decimalNumber(text: string): number | undefined {
+  const number = plainDecimal.test(text) ? Number(text) : NaN;
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** A result that is no finite number is "#NUM!". There is no negative zero in a worksheet. */
+export function finiteResult(number: number): number {
+  return Number.isFinite(number) ? number + 0 : failWith("#NUM!");
 }
 
 /** A number as worksheets show it: 15 digits, and "1E+20" from 21 characters on. */
