@@ -4,10 +4,12 @@
 import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
+import { rootName } from "../../core/office/root-name";
 import { documentStatePart, stateText } from "../../core/office/state-part";
 import { writeOfficeArchive } from "../../core/office/write-archive";
 import type { RichDocument } from "../model/rich-document";
 
+const namespace = "urn:fendaris:tamwick-zezavav:1";
 const largestPackage = 10 * 1024 * 1024;
 
 /** To be called last: it holds a digest of every other part as it is now. */
@@ -23,8 +25,20 @@ export function addDocumentState(
     model,
   });
   const declaration = preserveArchive ? "" : `<?xml version="1.0" encoding="UTF-8"?>`;
-  const text = `${declaration}<zezavav xmlns="urn:fendaris:tamwick-zezavav:1">${state}</zezavav>`;
+  const text = `${declaration}<zezavav xmlns="${namespace}">${state}</zezavav>`;
   files.set(documentStatePart, Buffer.from(text));
+}
+
+/**
+ * The parts that hold a model of ours. Word gives the part another name when it saves the
+ * file, and keeps it: without a look at what they are, old models would gather there, with
+ * all the text that was deleted since.
+ */
+export function documentStates(files: OfficeFiles): string[] {
+  return [...files.keys()].filter(
+    (part) =>
+      /^customXml\/[^/]+\.xml$/i.test(part) && rootName(files.get(part)!)?.namespace === namespace,
+  );
 }
 
 /** What is packed here opens again. */

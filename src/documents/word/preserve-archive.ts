@@ -12,7 +12,6 @@ import {
   relationshipsPart,
   relationshipTarget,
 } from "../../core/office/relationships";
-import { documentStatePart } from "../../core/office/state-part";
 import { packXml } from "../../core/office/write-xml";
 import {
   append,
@@ -24,11 +23,10 @@ import {
   type XmlElement,
 } from "../../core/office/xml-tree";
 import type { RichDocument } from "../model/rich-document";
-import { addDocumentState } from "./document-state";
+import { addDocumentState, documentStates } from "./document-state";
 
 const main = "word/document.xml";
 const packageRelationships = relationshipsPart("");
-const writtenAnew = new Set([contentTypesPart, packageRelationships, documentStatePart]);
 
 /** The parts to store: those written for the model, joined by what the original has besides. */
 export function preserveWordArchive(
@@ -38,8 +36,9 @@ export function preserveWordArchive(
 ): OfficeFiles {
   const result = new Map(fresh);
   makeRoomForProperties(result, original);
+  const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
   const carriedOver = [...original.keys()].filter(
-    (part) => !part.startsWith("word/") && !writtenAnew.has(part),
+    (part) => !part.startsWith("word/") && !left.has(part),
   );
   for (const part of carriedOver) result.set(part, original.get(part)!);
   joinContentTypes(result, original, carriedOver);
@@ -47,6 +46,17 @@ export function preserveWordArchive(
   joinCustomXml(result, original);
   addDocumentState(result, model, { preserveArchive: true });
   return result;
+}
+
+/** Word adds a part about each. */
+function partsOfStates(original: OfficeFiles): string[] {
+  return documentStates(original).flatMap((part) => [
+    part,
+    relationshipsPart(part),
+    ...[...officeRelationships(original, part).values()].map(({ target }) =>
+      relationshipTarget(part, target),
+    ),
+  ]);
 }
 
 /** New extensions are added; where the types of the fresh package differ, the part gets its own. */

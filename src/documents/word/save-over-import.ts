@@ -5,10 +5,9 @@
 import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { validateOfficeArchive } from "../../core/office/read-archive";
-import { documentStatePart } from "../../core/office/state-part";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
-import { packDocument } from "./document-state";
+import { documentStates, packDocument } from "./document-state";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch-text";
@@ -35,7 +34,7 @@ export async function saveOverImport(
 
 /** Reading the patched file back must give the edited document. */
 async function provenPatch(original: OfficeFiles, archive: Uint8Array, model: RichDocument) {
-  if (original.has(documentStatePart)) return undefined;
+  if (documentStates(original).length > 0) return undefined;
   const before = knownImport(archive) ?? importWordDocument(original).model;
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
