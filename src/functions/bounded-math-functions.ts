@@ -7,7 +7,7 @@ import { type ArgumentCount, functionFamily } from "./function-family";
 import { joinedText, textJoin } from "./joined-text";
 import { worksheetNumberArgument, worksheetOperandRows, worksheetScalarValue } from "./operands";
 import { failWith } from "./worksheet-errors";
-import { plainNumber, worksheetCoerceNumber } from "./worksheet-values";
+import { finiteResult, plainNumber, worksheetCoerceNumber } from "./worksheet-values";
 
 type BoundedFunction = {
   takes: ArgumentCount;
@@ -129,8 +129,7 @@ function paid(part: keyof Payments, engine: FunctionEngine, ...args: string[]): 
   if (last < first) return 0;
   engine.calculationBudget.charge((last - first + 1) * chargePerPeriod);
   const loan = { rate, periods, amount, inAdvance: type === 1 };
-  const sum = cumulativePayments(loan, first, last)[part];
-  return Number.isFinite(sum) ? sum : failWith("#NUM!");
+  return finiteResult(cumulativePayments(loan, first, last)[part]);
 }
 
 // --- Texts ----------------------------------------------------------------------

@@ -4,6 +4,7 @@ import { round } from "./decimal-rounding";
 import { type ArgumentCount, functionFamily } from "./function-family";
 import { worksheetNumberArgument } from "./operands";
 import { failWith } from "./worksheet-errors";
+import { finiteResult } from "./worksheet-values";
 
 type MathFunction = {
   takes: ArgumentCount;
@@ -34,8 +35,7 @@ export const worksheetMathFunction = functionFamily(mathFunctions, ({ compute },
 const smallestNormal = 2 ** -1022; // below it numbers lose digits
 
 function normal(result: number): number {
-  if (!Number.isFinite(result)) failWith("#NUM!");
-  return Math.abs(result) < smallestNormal ? 0 : result;
+  return Math.abs(result) < smallestNormal ? 0 : finiteResult(result);
 }
 
 function ceiling(number: number, significance: number): number {

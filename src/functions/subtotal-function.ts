@@ -12,7 +12,7 @@ import type {
 } from "../formula/types";
 import { worksheetScalarValue } from "./operands";
 import { failWith } from "./worksheet-errors";
-import { plainNumber } from "./worksheet-values";
+import { finiteResult, plainNumber } from "./worksheet-values";
 
 type Totals = {
   numbers: number; // how many
@@ -63,8 +63,7 @@ export const worksheetSubtotalFunction: FunctionFamily = (engine, name, args) =>
       engine.calculationBudget.charge();
       if (!nestedSubtotal(engine, cell.formula)) addCell(totals, cell, code);
     }
-  const value = result(totals);
-  return { handled: true, value: Number.isFinite(value) ? value + 0 : failWith("#NUM!") };
+  return { handled: true, value: finiteResult(result(totals)) };
 };
 
 /** The codes from 101 on mean the same: whether a row is hidden by hand never counts. */
