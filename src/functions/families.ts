@@ -6,6 +6,7 @@ import { worksheetAddressFunction } from "./address-function";
 import { aggregateFunction } from "./aggregate-functions";
 import { boundedMathFunction } from "./bounded-math-functions";
 import { constantFunction } from "./constant-functions";
+import { worksheetCriteriaFunction } from "./criteria-functions";
 import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
 import { worksheetInformationFunction } from "./information-functions";
@@ -30,7 +31,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetOffsetFunction,
   worksheetReferenceFunction,
   worksheetInformationFunction,
-  // criteria
+  worksheetCriteriaFunction,
   // statistics
   worksheetScalarFormatFunction,
   worksheetMathFunction,
