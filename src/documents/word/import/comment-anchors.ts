@@ -15,7 +15,6 @@ export class CommentAnchors {
   readonly #open = new Map<number, CommentMark>();
   readonly #mentioned = new Set<number>();
   readonly #covering = new Set<number>();
-  #marks: readonly CommentMark[] = [];
   #given = 0;
 
   constructor(ids: WordComments["commentIds"], issues: ImportIssues) {
@@ -32,12 +31,10 @@ export class CommentAnchors {
     if (id === undefined) this.#issues.add("missing comment content");
     else if (!this.#open.has(id)) this.#open.set(id, { type: "comment", attrs: { id } });
     this.mention(wordId);
-    this.#marks = [...this.#open.values()];
   }
 
   end(wordId: string): void {
     this.#open.delete(this.#ids.get(wordId) ?? 0);
-    this.#marks = [...this.#open.values()];
   }
 
   mention(wordId: string): void {
@@ -46,14 +43,14 @@ export class CommentAnchors {
   }
 
   /** The marks of the text that is read now, in the order in which the ranges began. */
-  cover(): readonly CommentMark[] {
-    this.#given += this.#marks.length;
+  cover(): CommentMark[] {
+    this.#given += this.#open.size;
     if (this.#given > mostMarks) {
       this.#issues.add("too many overlapping comments");
       return [];
     }
-    for (const { attrs } of this.#marks) this.#covering.add(attrs.id);
-    return this.#marks;
+    for (const id of this.#open.keys()) this.#covering.add(id);
+    return [...this.#open.values()];
   }
 
   /** The model can't point to a place between two letters. */

@@ -50,7 +50,7 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
     notes,
     anchors: new CommentAnchors(commentIds, issues),
     lists: wordLists(files, issues),
-    pictures: new Map(),
+    pictures: { sources: new Map(), shown: new Set() },
   };
 
   const layout = { ...defaultLayout(formatting), ...readSection(root, reading) };
@@ -62,7 +62,7 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
   normalizeWordReplyAnchors(doc, comments, issues);
   reading.anchors.reportEmpty(comments);
   notes.finish();
-  reportLeftoverParts(files.keys(), reading.pictures, issues);
+  reportLeftoverParts(files.keys(), reading.pictures.shown, issues);
   if (reading.anchors.isOpen) issues.add("unclosed comment anchors");
 
   const hasReview = settings.tracksChanges || comments.length > 0 || hasTrackedChanges(root);

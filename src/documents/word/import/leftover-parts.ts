@@ -8,10 +8,15 @@ const known =
 
 export function reportLeftoverParts(
   parts: Iterable<string>,
-  pictures: ReadonlyMap<string, string>,
+  shownPictures: ReadonlySet<string>,
   issues: ImportIssues,
 ): void {
   for (const part of parts)
-    if (part.startsWith("word/") && !part.endsWith("/") && !pictures.has(part) && !known.test(part))
+    if (
+      part.startsWith("word/") &&
+      !part.endsWith("/") &&
+      !shownPictures.has(part) &&
+      !known.test(part)
+    )
       issues.add(`additional Word content: ${part.slice(part.lastIndexOf("/") + 1)}`);
 }

@@ -26,7 +26,7 @@ export function wordCommentNumbering(
   { maximumStart = 9_999 } = {},
 ): WordNumbering {
   const { abstracts, instances } = readNumberingPart(files, issues);
-  const known = new Map<string, WordListDefinition>();
+  const known = new Map<string, WordListDefinition | undefined>();
   /** Definitions that share an identity have to agree on their levels. */
   const templates = new Map<string, string>();
 
@@ -55,9 +55,9 @@ export function wordCommentNumbering(
 
   return (instance, level) => {
     const place = `${level} ${instance}`;
-    const definition = known.get(place) ?? resolve(instance, level);
-    if (definition) known.set(place, definition);
-    else issues.add(refusal);
+    if (!known.has(place)) known.set(place, resolve(instance, level));
+    const definition = known.get(place);
+    if (!definition) issues.add(refusal);
     return definition;
   };
 }

@@ -12,6 +12,7 @@ import {
   textContent,
   type XmlElement,
 } from "../../../core/office/xml-tree";
+import { isDocumentLink } from "../../model/mark-rules";
 import type {
   HeadingNode,
   InlineNode,
@@ -20,7 +21,6 @@ import type {
   ParagraphNode,
   TrackedChangeMark,
 } from "../../model/rich-document";
-import { isSafeLink, parseUrl } from "../../review/comment-link";
 import type { ParagraphNumber } from "./nest-comment-paragraphs";
 import type { ParagraphProperties } from "./paragraph-properties";
 import type { WordReading } from "./reading";
@@ -138,8 +138,8 @@ function readLink(
 
 /** Word keeps the part of an address behind "#" apart. */
 function linkAddress(link: OfficeRelationship | undefined, anchor: string): string | undefined {
-  const url = link?.external ? parseUrl(link.target) : undefined;
-  if (!url || !isSafeLink(url)) return undefined;
+  if (!link?.external || !isDocumentLink(link.target)) return undefined;
+  const url = new URL(link.target);
   if (anchor) url.hash = anchor;
   return url.href;
 }

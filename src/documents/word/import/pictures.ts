@@ -54,7 +54,7 @@ export function standalonePicture(
   const textAlign = alignments.get(wordValue(justification));
   if (justification && !textAlign) return refuse("unsupported picture alignment");
 
-  reading.pictures.set(part, src);
+  reading.pictures.shown.add(part);
   const alt = attribute(child(inline, drawingInText, "docPr"), "", "descr");
   return { type: "image", attrs: { src, ...size, ...(textAlign ? { textAlign } : {}), alt } };
 }
@@ -125,13 +125,21 @@ function shownSize(inline: XmlElement): { width: number; height: number } | unde
   return isSide(width) && isSide(height) ? { width, height } : undefined;
 }
 
-/** A picture that is shown many times is kept once. */
-function pictureSource(part: string, { files, pictures }: WordReading): string | undefined {
-  const known = pictures.get(part);
-  if (known) return known;
+/** Empty for a part that is no picture, or one that documents can't hold. */
+function pictureSource(part: string, { files, pictures }: WordReading): string {
+  const { sources } = pictures;
+  let source = sources.get(part);
+  if (source === undefined) {
+    source = readPicture(files.get(part));
+    sources.set(part, source);
+  }
+  return source;
+}
+
+function readPicture(bytes: Uint8Array | undefined): string {
   try {
-    return pictureInfo(files.get(part) ?? new Uint8Array()).src;
+    return bytes ? pictureInfo(bytes).src : "";
   } catch {
-    return undefined; // not a picture that documents can hold: the caller says so
+    return ""; // the caller has a phrase for it
   }
 }

@@ -11,6 +11,11 @@ import type { ImportIssues } from "./word-values";
 
 export const main = "word/document.xml";
 
+export type WordPictures = {
+  sources: Map<string, string>; // the data URL of each part; empty for a part that is no picture
+  shown: Set<string>; // the parts that the document has
+};
+
 export type WordReading = {
   files: OfficeFiles;
   issues: ImportIssues;
@@ -20,5 +25,5 @@ export type WordReading = {
   notes: WordNotes;
   anchors: CommentAnchors;
   lists: WordLists;
-  pictures: Map<string, string>; // the data URLs of the pictures in the text, by their parts
+  pictures: WordPictures;
 };

@@ -75,15 +75,25 @@ export function wordFormatting(files: OfficeFiles, issues: ImportIssues): WordFo
     return start;
   }
 
+  function lookOf(paragraph: XmlElement): ResolvedStyle {
+    const properties = child(paragraph, NS.word, "pPr");
+    const start = startOf(childValue(properties, "pStyle"));
+    if (!properties) return start;
+    const own = paragraphProperties(properties, issues);
+    return { run: start.run, paragraph: { ...start.paragraph, ...own } };
+  }
+
+  /** Comments ask again for each of their runs. */
+  const looks = new WeakMap<XmlElement, ResolvedStyle>();
+
   return {
     styleMap,
     base,
     style,
     ofParagraph(paragraph) {
-      const properties = child(paragraph, NS.word, "pPr");
-      const { run, paragraph: start } = startOf(childValue(properties, "pStyle"));
-      if (!properties) return { run, paragraph: start };
-      return { run, paragraph: { ...start, ...paragraphProperties(properties, issues) } };
+      const look = looks.get(paragraph) ?? lookOf(paragraph);
+      looks.set(paragraph, look);
+      return look;
     },
     ofRun(properties, around) {
       if (!properties) return around;
