@@ -186,19 +186,7 @@ export class DocumentStore {
 
   draft(id: string, model: DocumentModel): { dirty: true } {
     const json = this.#accept(id, model);
-    const session = this.session(id);
-    session.model = model;
-    session.editVersion = (session.editVersion ?? 0) + 1;
-    // Before the disk can refuse: what has no draft must at least be asked about.
-    session.dirty = true;
-    try {
-      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(model)));
-    } catch (error) {
-      throw explained(
-        error,
-        "Your latest edits are still open here, but they are not in Recovery yet.",
-      );
-    }
+    this.#keepDraft(this.session(id), model, json);
     return { dirty: true };
   }
 
@@ -260,10 +248,10 @@ export class DocumentStore {
     filename = "",
     { allowReplace = false }: { allowReplace?: boolean } = {},
   ): Promise<DocumentView> {
-    this.validate(id, model);
+    const json = this.#accept(id, model);
     const session = this.session(id);
     const { target, standing } = this.#placeOfSave(session, filename, allowReplace);
-    this.draft(id, model);
+    this.#keepDraft(session, model, json);
     const { editVersion } = session;
     try {
       const bytes = await this.serialize(id, model);
@@ -405,6 +393,21 @@ export class DocumentStore {
     if (sourceModel && model.kind !== "text")
       kindFormat(this.#formats, model.kind).checkEdit?.(sourceModel, model);
     return json;
+  }
+
+  #keepDraft(session: DocumentSession, model: DocumentModel, json: Uint8Array | undefined): void {
+    session.model = model;
+    session.editVersion = (session.editVersion ?? 0) + 1;
+    // Before the disk can refuse: what has no draft must at least be asked about.
+    session.dirty = true;
+    try {
+      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(model)));
+    } catch (error) {
+      throw explained(
+        error,
+        "Your latest edits are still open here, but they are not in Recovery yet.",
+      );
+    }
   }
 
   /** Where a save goes, and the file that it may replace there. */
