@@ -28,16 +28,16 @@ export function spreadText(
     const isKept = next < typed.length && typed[next].look === look;
     const text = isKept ? typed[next].text : "";
     if (isKept) next += 1;
-    // What stands between two kept stretches has lost its text.
-    else if (pieces.length === 0) return undefined;
-    if (!fill(pieces, text, { canChange, texts })) return undefined;
+    if (pieces.length === 0 && isKept) continue;
+    // A stretch that is not kept has lost its text; what is no text can't.
+    if (pieces.length === 0 || !fill(pieces, text, { canChange, texts })) return undefined;
   }
   return next === typed.length ? texts : undefined;
 }
 
 // ── Letters ──────────────────────────────────────────────────────────────────
 
-/** A code unit together with the number of its look. What is no text counts as one letter. */
+/** A code unit together with the number of its look. What is no text counts as one of code 0. */
 type Letter = number;
 
 const codeOf = (letter: Letter) => letter % 0x10000;
@@ -83,7 +83,7 @@ function stretchesOf(typed: readonly Letter[]): { look: number; text: string }[]
     const look = lookOf(letter);
     const text = String.fromCharCode(codeOf(letter));
     const last = found.at(-1);
-    if (last?.look === look) last.text += text;
+    if (last?.look === look && codeOf(letter) !== 0) last.text += text;
     else found.push({ look, text });
   }
   return found;
