@@ -14,6 +14,7 @@ import { worksheetLogicalFunction } from "./logical-functions";
 import { worksheetMathFunction } from "./math-functions";
 import { worksheetOffsetFunction } from "./offset-function";
 import { worksheetReferenceFunction } from "./reference-functions";
+import { worksheetStatisticsFunction } from "./statistics-functions";
 import { worksheetSubtotalFunction } from "./subtotal-function";
 import { worksheetTextFunction } from "./text-functions";
 import { worksheetScalarFormatFunction } from "./value-text-functions";
@@ -32,7 +33,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetReferenceFunction,
   worksheetInformationFunction,
   worksheetCriteriaFunction,
-  // statistics
+  worksheetStatisticsFunction,
   worksheetScalarFormatFunction,
   worksheetMathFunction,
   // extended: lookups and elementary functions
