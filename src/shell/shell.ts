@@ -59,8 +59,8 @@ export type WindowOptions = {
   openingText?: string;
   icon?: string; // path of a PNG, on Windows of an ICO file
   /**
-   * Source text that runs in the page's frames before their own scripts. It finds a
-   * `PageChannel` under the name `pageChannel`, which the page itself never sees.
+   * Source text that runs in the page before its own scripts, but not in frames inside it.
+   * It finds a `PageChannel` under the name `pageChannel`, which the page itself never sees.
    */
   script?: string;
   /** Answers this window's private addresses in place of the application's handler. */
@@ -73,7 +73,10 @@ export type AppWindow = {
   readonly isOpen: boolean;
   readonly isFullScreen: boolean;
 
-  /** Ends when the page is loaded. From then on the window refuses every other address. */
+  /**
+   * Ends when the page is loaded. From then on the window refuses every other address.
+   * A frame in the page may show a PDF, without buttons at `file.pdf#toolbar=0`.
+   */
   load(address: string): Promise<void>;
   /** Restores the window if it is minimised and brings it to the front. */
   focus(): Promise<void>;

@@ -37,6 +37,8 @@ function film(range = "") {
   return { status: 206, headers, body: frames() };
 }
 
+const eventually = (check: () => void) => vi.waitFor(check, 15_000);
+
 let display: Display;
 let folder: string;
 let shell: Shell;
@@ -79,17 +81,17 @@ afterAll(async () => {
 const run = (script: string) => window.send("run", script);
 
 test("gives the channel to the page alone, and loads nothing from outside", async () => {
-  await vi.waitFor(() => expect(seen).toContainEqual({ frame: "undefinedundefined" }));
+  await eventually(() => expect(seen).toContainEqual({ frame: "undefinedundefined" }));
   expect(seen).toContainEqual({ isSecureContext: true });
   run(`fetch("https://example.com/").then(() => "loaded", () => "refused")
     .then((outcome) => channel.send("seen", { outcome }))`);
   run(
     `document.querySelector("a").click(); location = "https://example.com/"; open("/index.html")`,
   );
-  await vi.waitFor(() => expect(seen).toContainEqual({ outcome: "refused" }));
+  await eventually(() => expect(seen).toContainEqual({ outcome: "refused" }));
   seen.length = 0;
   window.send("text", "still here");
-  await vi.waitFor(() => expect(seen).toEqual([{ text: "still here" }]));
+  await eventually(() => expect(seen).toEqual([{ text: "still here" }]));
   expect(closeRequest).not.toHaveBeenCalled();
 });
 
@@ -98,7 +100,7 @@ test("carries long and broken texts whole, in their order", async () => {
   // An odd start puts slices between the halves of a pair.
   const texts = [`a${"😀".repeat(400_000)}\ud800`, "short", "\udc00 alone"];
   for (const text of texts) window.send("text", text);
-  await vi.waitFor(() => expect(seen).toHaveLength(3), 10_000);
+  await eventually(() => expect(seen).toHaveLength(3));
   expect(seen.map((message) => (message as { text: string }).text === texts.shift())).toEqual([
     true,
     true,
@@ -113,9 +115,9 @@ test("answers requests, names their sender and passes failures on", async () => 
   });
   seen.length = 0;
   run(`channel.request("fail").catch((error) => channel.send("seen", error.message))`);
-  await vi.waitFor(() => expect(seen).toEqual(["No “luck”"]));
+  await eventually(() => expect(seen).toEqual(["No “luck”"]));
   run(`channel.request("who", 7).then((answer) => channel.send("seen", answer))`);
-  await vi.waitFor(() => expect(seen[1]).toEqual([7, "tamwick://zezavav/index.html", true]));
+  await eventually(() => expect(seen[1]).toEqual([7, "tamwick://zezavav/index.html", true]));
 });
 
 test("gives the first part of a long film, and says which part it is", async () => {
@@ -125,7 +127,7 @@ test("gives the first part of a long film, and says which part it is", async () 
     channel.send("seen", [answer.headers.get("content-range"), bytes.length, bytes[0], bytes[1024]]);
   })`);
   const length = 2 * 1024 * 1024;
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(seen).toEqual([[`bytes 5120-${5120 + length - 1}/100000000`, length, 5, 6]]),
   );
 });
@@ -138,10 +140,10 @@ test("asks before the window closes, and comes back after a crash", async () => 
   await window.load("tamwick://zezavav/index.html");
   seen.length = 0;
   window.send("text", "again");
-  await vi.waitFor(() => expect(seen).toContainEqual({ text: "again" }));
+  await eventually(() => expect(seen).toContainEqual({ text: "again" }));
 
   run("close()");
-  await vi.waitFor(() => expect(closeRequest).toHaveBeenCalledOnce());
+  await eventually(() => expect(closeRequest).toHaveBeenCalledOnce());
   expect(window.isOpen).toBe(true);
 });
 

@@ -8,6 +8,10 @@ import { toPrivate, translateHeader, type Space } from "./private-addresses";
 const largestSlice = 2 * 1024 * 1024; // bytes of a partial answer, which pages continue
 const largestAnswer = 512 * 1024 * 1024; // bytes
 
+/** What the browser's own viewer shows PDF files with. None of it comes from outside. */
+const pdfViewer =
+  /^chrome:\/\/resources\/|^chrome-extension:\/\/mhjfbmdgcfjbbpaeojofohoefgiehjai\//;
+
 type PausedRequest = {
   requestId: string;
   resourceType: string;
@@ -24,6 +28,10 @@ export type RequestRules = {
 export async function answerRequests(browser: Session, rules: RequestRules) {
   browser.on<PausedRequest>("Fetch.requestPaused", (paused) => {
     const id = { requestId: paused.requestId };
+    if (pdfViewer.test(paused.request.url)) {
+      browser.send("Fetch.continueRequest", id).catch(() => {});
+      return;
+    }
     answer(paused, rules)
       .then((fields) =>
         fields
