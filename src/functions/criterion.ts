@@ -9,6 +9,7 @@ import type {
   OperandResult,
   ScalarValue,
 } from "../formula/types";
+import { isLogicalText } from "./logical";
 import { worksheetScalarOperand } from "./operands";
 import { worksheetWildcard } from "./wildcards";
 import { worksheetErrorCode } from "./worksheet-error-codes";
@@ -42,7 +43,7 @@ function condition(value: FormulaValue): Condition {
 
 function logicalOrText(text: string): boolean | string {
   const upper = text.toUpperCase();
-  if (upper === "TRUE" || upper === "FALSE") return upper === "TRUE";
+  if (isLogicalText(text)) return upper === "TRUE";
   return isErrorName(upper) ? upper : text;
 }
 

@@ -11,6 +11,8 @@ import { worksheetDateFunction } from "./date-functions";
 import { indexFunction } from "./index-function";
 import { worksheetInformationFunction } from "./information-functions";
 import { worksheetLogicalFunction } from "./logical-functions";
+import { lookupReference } from "./lookup-reference";
+import { matchFunction } from "./match-function";
 import { worksheetMathFunction } from "./math-functions";
 import { worksheetOffsetFunction } from "./offset-function";
 import { worksheetReferenceFunction } from "./reference-functions";
@@ -38,7 +40,7 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetMathFunction,
   // extended: lookups and elementary functions
   indexFunction,
-  // VLOOKUP and HLOOKUP
-  // MATCH
+  lookupReference,
+  matchFunction,
   worksheetDateFunction,
 ];

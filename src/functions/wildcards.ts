@@ -25,11 +25,16 @@ function foldedCharacters(value: FormulaValue): string[] {
 }
 
 /** Only the last run may have to take up more: an earlier one gains nothing by it. */
-function matchesAll(tokens: readonly WildcardToken[], characters: readonly string[]): boolean {
+export function matchesAll(
+  tokens: readonly WildcardToken[],
+  characters: readonly string[],
+  onStep?: () => void,
+): boolean {
   let at = 0;
   let token = 0;
   let run: { token: number; end: number } | undefined;
   while (at < characters.length) {
+    onStep?.();
     const next = tokens[token];
     if (next === "any run") run = { token: token++, end: at };
     else if (next && matchesOne(next, characters[at]!)) {
