@@ -11,8 +11,10 @@ export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, opti
   const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);
-    for (const [address, { formula }] of Object.entries(cells))
+    for (const address of Object.keys(cells)) {
+      const { formula } = cells[address]!;
       if (formula) engine.evaluate(formula, address);
+    }
   }
   return calculator;
 };

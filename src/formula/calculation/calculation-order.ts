@@ -17,42 +17,51 @@ import type { Outcomes } from "./repeated-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 /** A formula at a cell. */
-export type FormulaCell = {
-  readonly engine: ZezavavEngine;
-  readonly id: string; // the address, or "validation:" and the address
-  readonly formula: string;
-  readonly isStored: boolean; // the cell's own formula, not one that is tried out there
-  readonly place: Place;
-  finished?: Finished;
-  partOfCycle?: CyclePart | undefined;
-};
+export class FormulaCell {
+  number = 0; // counted as calculations begin; 0 while it isn't being calculated
+  finished: Finished | undefined = undefined;
+  partOfCycle: CyclePart | undefined = undefined;
+  /** The cell's own formula, where this one is only tried out. */
+  readonly inPlaceOf: FormulaCell;
+
+  constructor(
+    readonly engine: ZezavavEngine,
+    readonly id: string, // the address, or "validation:" and the address
+    readonly formula: string,
+    readonly isStored: boolean,
+    inPlaceOf?: FormulaCell,
+  ) {
+    this.inPlaceOf = inPlaceOf ?? this;
+  }
+}
 
 /** A result that stands, but that no other cell may read before its cycle is complete. */
 type CyclePart = { cell: FormulaCell; number: number; lowest: number; result: Finished };
-
-/** Cells are numbered as their calculation begins. 0 while a cell isn't being calculated. */
-type Place = { number: number };
 
 /** What came of a formula, and what the calculation was charged for it alone. */
 export type Finished = EvaluationResult &
   BudgetLimits & {
     readonly formula: string;
     readonly reads: readonly Finished[]; // other formulas whose results it used
-    readonly isVolatile: boolean; // depends on the clock or on chance
+    readonly unresolvedNames: number;
+    readonly chargedTo: CalculationOrder | undefined;
+    /** The calculation that it holds for, when it depends on the clock or on chance. */
+    readonly moment: object | undefined;
   };
 
 /** One formula while it is being calculated. Every limit in here holds for that formula alone. */
 export type Run = {
-  readonly number: number; // 0 for what is asked from outside
+  readonly number: number; // of its cell; 0 for what is asked from outside
   readonly nesting: number; // expressions on the call stack below it
   lowest: number; // the first cell that it has led back to
-  reads: Finished[];
+  reads: Finished[] | undefined;
   isVolatile: boolean;
   depth: number; // of expressions within each other
   rangeComparisons: number;
   unresolvedNames: number;
   nameDepth: number;
   nameVisits: number;
+  outcomes: Outcomes | undefined; // of expressions that may be calculated repeatedly
   names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one
   place: FormulaPlace;
 };
@@ -64,28 +73,32 @@ export type NameResults = { finished: Map<string, FormulaValue>; active: Set<str
 export type FormulaPlace = {
   readonly currentCell?: string;
   readonly name?: { caller: string; isQualified: boolean }; // the use of a defined name
-  outcomes?: Outcomes; // of expressions that are calculated repeatedly from here
 };
+
+const nowhere: FormulaPlace = {};
 
 function newRun(number: number, nesting: number): Run {
   return {
     number,
     nesting,
     lowest: Infinity,
-    reads: [],
+    reads: undefined,
     isVolatile: false,
     depth: 0,
     rangeComparisons: 0,
     unresolvedNames: 0,
     nameDepth: 0,
     nameVisits: 0,
+    outcomes: undefined,
     names: undefined,
-    place: {},
+    place: nowhere,
   };
 }
 
 // A formula may add 128 expressions of its own before it reads the next cell.
 const deepestNesting = 100;
+
+const nothing: readonly Finished[] = [];
 
 const circular: Finished = {
   value: "#CIRCULAR!",
@@ -93,23 +106,32 @@ const circular: Finished = {
   work: 0,
   text: 0,
   formula: "",
-  reads: [],
-  isVolatile: false,
+  reads: nothing,
+  unresolvedNames: 0,
+  chargedTo: undefined,
+  moment: undefined,
+};
+
+export type OrderOptions = {
+  past: FinishedCells;
+  moment: object; // stands for this calculation among others
+  /** Offered every cell at which the call stack became too deep. It may calculate its result into the past. */
+  scout?: (cell: FormulaCell) => void;
 };
 
 export class CalculationOrder {
   readonly #budget: CalculationBudget;
-  readonly #past: FinishedCells;
-  #charged = new Set<Finished>();
+  readonly #options: OrderOptions;
+  #charged = new Set<Finished>(); // results of others that were charged here too
   #settled: BudgetLimits = { work: 0, text: 0 }; // charges of finished formulas
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
   unresolvedNames = 0;
 
-  constructor(budget: CalculationBudget, past: FinishedCells) {
+  constructor(budget: CalculationBudget, options: OrderOptions) {
     this.#budget = budget;
-    this.#past = past;
+    this.#options = options;
   }
 
   get run(): Run {
@@ -118,32 +140,34 @@ export class CalculationOrder {
 
   /** Names are calculated anew for each formula, and for each expression asked from outside. */
   beginExpression(): void {
-    this.#run.nameVisits = 0;
-    this.#run.names = undefined;
+    const run = this.#run;
+    run.nameVisits = 0;
+    run.names = undefined;
+    run.outcomes = undefined;
   }
 
   /** The result of a formula for whoever asks, another formula or a caller. */
   result(cell: FormulaCell): Finished {
-    const isFinished = cell.finished && cell.place.number === 0;
+    const isFinished = cell.finished && cell.inPlaceOf.number === 0;
     const result = isFinished ? cell.finished! : this.#unfinished(cell);
     const reader = this.#run;
-    if (reader.number > 0 && reader.reads.at(-1) !== result) reader.reads.push(result);
-    if (result.isVolatile) reader.isVolatile = true;
+    if (reader.number > 0) {
+      if (!reader.reads) reader.reads = [result];
+      else if (reader.reads.at(-1) !== result) reader.reads.push(result);
+    }
+    if (result.moment) reader.isVolatile = true;
     return result;
   }
 
   #unfinished(cell: FormulaCell): Finished {
     const reader = this.#run;
-    const back = cell.place.number || cell.partOfCycle?.lowest;
+    const back = cell.inPlaceOf.number || cell.partOfCycle?.lowest;
     if (back) {
       reader.lowest = Math.min(reader.lowest, back);
       return circular;
     }
-    const earlier = cell.isStored ? this.#past.find(cell) : undefined;
-    if (earlier) {
-      this.#chargeAgain(earlier);
-      return (cell.finished = earlier);
-    }
+    const earlier = this.#fromPast(cell);
+    if (earlier) return earlier;
     if (reader.number === 0) return this.#outermost(cell);
     if (reader.nesting + reader.depth > deepestNesting) throw new CalculateFirst(cell);
     return this.#calculate(cell, ++this.#begun);
@@ -157,8 +181,9 @@ export class CalculationOrder {
         const unsettled = this.unsettled();
         const cycleParts = this.#cycleParts.length;
         try {
-          const result = this.#calculate(next.cell, next.number, next.lowest);
-          next.cell.place.number = 0;
+          const result =
+            this.#fromPast(next.cell) ?? this.#calculate(next.cell, next.number, next.lowest);
+          next.cell.inPlaceOf.number = 0;
           waiting.pop();
           const reader = waiting.at(-1);
           if (!reader) return result;
@@ -167,12 +192,14 @@ export class CalculationOrder {
           if (!(signal instanceof CalculateFirst)) throw signal;
           for (const { result } of this.#takeCycleParts(cycleParts)) this.#settle(result, -1);
           this.#refundTo(unsettled);
-          next.cell.place.number = next.number;
-          waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
+          next.cell.inPlaceOf.number = next.number;
+          if (cell.isStored) this.#options.scout?.(signal.cell);
+          if (!this.#fromPast(signal.cell))
+            waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
         }
       }
     } finally {
-      for (const { cell } of waiting) cell.place.number = 0;
+      for (const { cell } of waiting) cell.inPlaceOf.number = 0;
       this.#takeCycleParts(0);
     }
   }
@@ -198,11 +225,11 @@ export class CalculationOrder {
 
   #attempt(cell: FormulaCell, number: number): { result: Finished; lowest: number } {
     const outer = this.#run;
-    const before = cell.place.number;
+    const before = cell.inPlaceOf.number;
     const { work, text } = this.unsettled();
     const run = newRun(number, outer.nesting + outer.depth);
     this.#run = run;
-    cell.place.number = number;
+    cell.inPlaceOf.number = number;
     let outcome: EvaluationResult;
     try {
       outcome = cell.engine.calculateFormula(cell);
@@ -212,9 +239,8 @@ export class CalculationOrder {
       outcome = { value: "#ERROR!", error: true };
     } finally {
       this.#run = outer;
-      cell.place.number = before;
+      cell.inPlaceOf.number = before;
     }
-    this.unresolvedNames += run.unresolvedNames;
     const now = this.unsettled();
     const result: Finished = {
       value: outcome.value,
@@ -222,17 +248,19 @@ export class CalculationOrder {
       work: now.work - work,
       text: now.text - text,
       formula: cell.formula,
-      reads: run.reads,
-      isVolatile: run.isVolatile,
+      reads: run.reads ?? nothing,
+      unresolvedNames: run.unresolvedNames,
+      chargedTo: this,
+      moment: run.isVolatile ? this.#options.moment : undefined,
     };
     this.#settle(result);
+    this.unresolvedNames += result.unresolvedNames;
     return { result, lowest: run.lowest };
   }
 
   #finish(cell: FormulaCell, result: Finished): void {
     cell.finished = result;
-    this.#charged.add(result);
-    if (cell.isStored && !result.isVolatile) this.#past.add(cell, result);
+    if (cell.isStored) this.#options.past.add(cell, result);
   }
 
   #takeCycleParts(from: number): CyclePart[] {
@@ -242,15 +270,26 @@ export class CalculationOrder {
     return taken;
   }
 
+  #fromPast(cell: FormulaCell): Finished | undefined {
+    const { past, moment } = this.#options;
+    const result = cell.isStored ? past.find(cell, moment) : undefined;
+    if (result) {
+      this.#chargeAgain(result);
+      cell.finished = result;
+    }
+    return result;
+  }
+
   /** A result of an earlier calculation costs what it would cost anew. */
   #chargeAgain(result: Finished): void {
     const waiting = [result];
     for (let next = waiting.pop(); next; next = waiting.pop()) {
-      if (this.#charged.has(next)) continue;
+      if (next.chargedTo === this || this.#charged.has(next)) continue;
       this.#charged.add(next);
       this.#budget.charge(next.work);
       this.#budget.charge(next.text, "text");
       this.#settle(next);
+      this.unresolvedNames += next.unresolvedNames;
       for (const read of next.reads) waiting.push(read);
     }
   }

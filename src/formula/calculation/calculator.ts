@@ -3,9 +3,10 @@
 import { failWith } from "../../functions/worksheet-errors";
 import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
-import type { CalculationBudget } from "../calculation-budget";
+import { CalculationBudget } from "../calculation-budget";
 import { nameKey } from "../identifiers";
 import { tableResolver, type TableResolver } from "../table-references";
+import { chainScout } from "./chain-scout";
 import { CalculationOrder } from "./calculation-order";
 import type { FinishedCells } from "./finished-cells";
 import { ZezavavEngine } from "./zezavav-engine";
@@ -25,8 +26,12 @@ export class Calculator {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
+    moment?: object,
   ) {
-    this.order = new CalculationOrder(budget, past);
+    // A calculator that shares its moment with another is that one's scout.
+    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, this);
+    const scout = moment ? undefined : chainScout(openScout);
+    this.order = new CalculationOrder(budget, { past, moment: moment ?? this, scout });
     this.tables = tableResolver(workbook.sheets);
   }
 

@@ -45,12 +45,13 @@ export function definedNameValue(
   if (results.active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
-  const { place } = run;
+  const { place, outcomes } = run;
   results.active.add(key);
   run.nameDepth++;
   try {
     if (entry.formula === undefined) return rangeValue(calculator, entry);
     run.place = { currentCell: origin, name: { caller, isQualified } };
+    run.outcomes = undefined;
     const moved = translateNamedFormula(entry.formula, origin);
     const bound = hasWorksheetRelativeNameReferences(moved)
       ? bindNamedFormulaWorksheet(moved, caller)
@@ -60,6 +61,7 @@ export function definedNameValue(
     return value;
   } finally {
     run.place = place;
+    run.outcomes = outcomes;
     run.nameDepth--;
     results.active.delete(key);
   }

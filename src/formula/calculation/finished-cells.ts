@@ -5,9 +5,11 @@ import type { Finished, FormulaCell } from "./calculation-order";
 export class FinishedCells {
   readonly #sheets = new Map<string, Map<string, Finished>>();
 
-  find({ engine, id, formula }: FormulaCell): Finished | undefined {
+  /** What depends on the clock or on chance holds for one calculation alone. */
+  find({ engine, id, formula }: FormulaCell, moment: object): Finished | undefined {
     const result = this.#sheets.get(engine.sheetKey)?.get(id);
-    return result?.formula === formula ? result : undefined;
+    const holds = result?.formula === formula && (!result.moment || result.moment === moment);
+    return holds ? result : undefined;
   }
 
   add({ engine, id }: FormulaCell, result: Finished): void {

@@ -39,7 +39,7 @@ import type {
   WorkbookEngine,
 } from "../types";
 import { argumentTexts } from "./call-arguments";
-import type { FormulaCell } from "./calculation-order";
+import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
@@ -131,10 +131,9 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const key = isStored ? id : id + formula;
     const known = this.formulas.get(key);
     if (known) return known;
-    // Whatever is tried out at a cell stands in the place of the cell's own formula.
     const stored = isStored ? undefined : this.sheet.cells[id]?.formula;
-    const place = stored ? this.formulaAt(stored, id).place : { number: 0 };
-    const cell: FormulaCell = { engine: this, id, formula, isStored, place };
+    const inPlaceOf = stored ? this.formulaAt(stored, id) : undefined;
+    const cell = new FormulaCell(this, id, formula, isStored, inPlaceOf);
     this.formulas.set(key, cell);
     return cell;
   }
@@ -173,7 +172,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   evaluateExpression(text: string): FormulaValue {
     const { budget, order } = this.calculator;
-    const { outcomes } = order.run.place;
+    const { outcomes } = order.run;
     return outcomes
       ? rememberedValue(order, budget, outcomes, text, () => this.calculateExpression(text))
       : this.calculateExpression(text);
@@ -218,7 +217,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     if (value !== "" && value !== 0) return { value };
     const node = referringNode(source);
     if (!node) return { value };
-    if (node.kind === "call") order.run.place.outcomes ??= new Map();
+    if (node.kind === "call") order.run.outcomes ??= new Map();
     try {
       const { results } = this.referenceData(argumentText(node));
       return results.length === 1 && results[0]!.blank ? { value, blank: true } : { value };
