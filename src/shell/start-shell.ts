@@ -7,6 +7,7 @@ import { profileFolder } from "./browser/prepare-profile";
 import { openPrintPage } from "./browser/print-page";
 import { credentials } from "./credentials";
 import { dialogs } from "./dialogs/dialogs";
+import { closeDialogs } from "./dialogs/run-dialog";
 import { Listeners } from "./listeners";
 import { openOutside } from "./open-outside";
 import { pictures } from "./pictures";
@@ -51,7 +52,11 @@ export async function startShell<Handover>(
     documentsDirectory: documentsFolder(),
     onSecondStart: (listener) => secondStarts.add(listener),
     onEndRequest: (listener) => endRequests.add(listener),
-    quit: () => (quitting ??= browser.end().finally(() => instance.release())),
+    quit() {
+      closeDialogs();
+      quitting ??= browser.end().finally(() => instance.release());
+      return quitting;
+    },
     openWindow: (window) => browser.openWindow(window),
     answerAddresses: (handler) => {
       browser.answerAddresses = handler;

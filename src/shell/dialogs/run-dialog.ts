@@ -1,7 +1,7 @@
 // Runs a program that shows one dialog, and tells an answer from a failure: a dialog
 // that never stood must not count as "Cancel".
 
-import { spawn } from "node:child_process";
+import { spawn, type ChildProcess } from "node:child_process";
 import type { AppWindow } from "../shell";
 import { keepAbove } from "../x11/system-window";
 
@@ -27,6 +27,13 @@ type Surroundings = {
   lastAnswer?: number;
 };
 
+const standing = new Set<ChildProcess>();
+
+/** Takes away what stands when the application ends. */
+export function closeDialogs() {
+  for (const dialog of standing) dialog.kill();
+}
+
 export function runDialog(
   program: string,
   options: string[],
@@ -37,6 +44,7 @@ export function runDialog(
       stdio: ["ignore", "pipe", "pipe"],
       env: { ...process.env, ...environment },
     });
+    standing.add(child);
     if (window && child.pid) void keepAbove(window, child.pid);
     let output = "";
     let complaint = "";
@@ -44,6 +52,7 @@ export function runDialog(
     child.stderr.setEncoding("utf8").on("data", (text) => (complaint += text));
     child.on("error", () => reject(new DialogFailed(`The program “${program}” is missing.`)));
     child.on("close", (code) => {
+      standing.delete(child);
       const isAnswer = code !== null && code <= lastAnswer;
       // Without a display zenity ends as if the person had cancelled.
       if (isAnswer && (output || !noDisplay.test(complaint)))

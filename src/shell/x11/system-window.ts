@@ -35,7 +35,11 @@ export async function keepAbove(window: AppWindow, dialogProcess: number) {
       "_NET_WM_PID",
       (pid) => pid.readUInt32LE() === dialogProcess,
     );
-    if (dialog) return server.setNumbers(dialog, "WM_TRANSIENT_FOR", "WINDOW", [parent.id]);
+    if (dialog) {
+      await server.setNumbers(dialog, "WM_TRANSIENT_FOR", "WINDOW", [parent.id]);
+      await setState(server, dialog, "_NET_WM_STATE_MODAL", true); // takes the keyboard, too
+      return;
+    }
     await pause(50, undefined, { ref: false });
   }
 }
@@ -64,20 +68,21 @@ async function findWindow(
   return windows[values.findIndex((value) => value.length > 0 && isMeant(value))];
 }
 
+async function setState(server: X11Connection, window: number, name: string, isOn: boolean) {
+  const fromApplication = 1;
+  const state = await server.atom(name);
+  await server.askManager(window, "_NET_WM_STATE", [Number(isOn), state, 0, fromApplication]);
+}
+
 function asSystemWindow(server: X11Connection, id: number): SystemWindow {
-  async function setState(name: string, isOn: boolean) {
-    const fromApplication = 1;
-    const state = await server.atom(name);
-    await server.askManager(id, "_NET_WM_STATE", [Number(isOn), state, 0, fromApplication]);
-  }
   return {
     id,
-    setOnTop: (onTop) => setState("_NET_WM_STATE_ABOVE", onTop),
+    setOnTop: (onTop) => setState(server, id, "_NET_WM_STATE_ABOVE", onTop),
     async isFullScreen() {
       const states = numbers(await server.property(id, "_NET_WM_STATE"));
       return states.includes(await server.atom("_NET_WM_STATE_FULLSCREEN"));
     },
-    setFullScreen: (fullScreen) => setState("_NET_WM_STATE_FULLSCREEN", fullScreen),
+    setFullScreen: (fullScreen) => setState(server, id, "_NET_WM_STATE_FULLSCREEN", fullScreen),
     setSmallestSize(width, height) {
       const hasSmallestSize = 16;
       const hints = new Array<number>(18).fill(0);
