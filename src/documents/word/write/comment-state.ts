@@ -2,9 +2,10 @@
 // answers, an id that lasts, and its date in UTC.
 
 import type { DocumentComment } from "../../model/review-state";
+import { xmlDeclaration } from "../../../core/office/new-package";
 import { w15, w16cex, w16cid } from "../namespaces";
 import { hex8 } from "./hex8";
-import { word, xmlDeclaration, type Attributes } from "./markup";
+import { word, type Attributes } from "./markup";
 import type { WordPackage } from "./word-package";
 
 /** The eight digits by which these parts name a comment. */

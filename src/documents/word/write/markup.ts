@@ -1,8 +1,9 @@
 // Short ways to write WordprocessingML. Names without a prefix belong to Word's main
 // namespace; all values are escaped.
 
-import { escapeAttribute, escapeText } from "../../../core/office/write-xml";
+import { xmlDeclaration } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
+import { escapeAttribute, escapeText } from "../../../core/office/write-xml";
 import { w14 } from "../namespaces";
 
 export type Attributes = Record<string, string | number | undefined>;
@@ -19,8 +20,6 @@ export function word(name: string, attributes: Attributes = {}, content = ""): s
 }
 
 const prefixed = (name: string) => (name.includes(":") ? name : `w:${name}`);
-
-export const xmlDeclaration = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>`;
 
 /** A whole part. Programs that don't know Word's additions are told to pass them over. */
 export function wordPart(root: string, content: string): string {

@@ -1,8 +1,9 @@
 // The settings of a document, and its properties as file managers show them.
 
 import type { FullReview } from "../../model/review-state";
+import { xmlDeclaration } from "../../../core/office/new-package";
 import { escapeText } from "../../../core/office/write-xml";
-import { word, wordPart, xmlDeclaration } from "./markup";
+import { word, wordPart } from "./markup";
 import { noteSettings } from "./notes";
 import { ordered } from "./properties";
 import type { WordPackage } from "./word-package";
