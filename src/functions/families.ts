@@ -8,6 +8,8 @@ import { boundedMathFunction } from "./bounded-math-functions";
 import { constantFunction } from "./constant-functions";
 import { worksheetCriteriaFunction } from "./criteria-functions";
 import { worksheetDateFunction } from "./date-functions";
+import { elementaryFunction } from "./elementary-functions";
+import { extendedFunction } from "./extended-functions";
 import { indexFunction } from "./index-function";
 import { worksheetInformationFunction } from "./information-functions";
 import { worksheetLogicalFunction } from "./logical-functions";
@@ -38,7 +40,8 @@ export const functionFamilies: readonly FunctionFamily[] = [
   worksheetStatisticsFunction,
   worksheetScalarFormatFunction,
   worksheetMathFunction,
-  // extended: lookups and elementary functions
+  elementaryFunction,
+  extendedFunction,
   indexFunction,
   lookupReference,
   matchFunction,

@@ -7,7 +7,7 @@ import { type ArgumentCount, functionFamily } from "./function-family";
 import { lower, upper } from "./letter-case";
 import { search } from "./text-search";
 import { failWith } from "./worksheet-errors";
-import { plainNumber, worksheetText } from "./worksheet-values";
+import { longestWorksheetText, plainNumber, worksheetText } from "./worksheet-values";
 
 type TextFunction = {
   takes: ArgumentCount;
@@ -26,6 +26,8 @@ const textFunctions = new Map<string, TextFunction>([
   ["MID", { takes: 3, compute: (next) => middle(next.text(), next.number(), next.count()) }],
   ["EXACT", { takes: 2, compute: (next) => Object.is(next.text(), next.text()) }],
   ["REPLACE", { takes: 4, compute: replace }],
+  ["SUBSTITUTE", { takes: [3, 4], compute: substitute }],
+  ["REPT", { takes: 2, compute: (next) => repeated(next.text(), next.count()) }],
   ["FIND", { takes: [2, 3], compute: (next) => find(next.text(), next.text(), next.number(1)) }],
   ["SEARCH", { takes: [2, 3], compute: searchText }],
 ]);
@@ -98,6 +100,30 @@ function replace(next: NextArgument): string {
   const [text, start, count, replacement] = [next.text(), next.number(), next.count(), next.text()];
   const at = textIndex(start);
   return text.slice(0, at) + replacement + text.slice(at + count);
+}
+
+const everyOne = Infinity;
+
+/** Replaces all occurrences or the one of that number. Letter case matters. */
+function substitute(next: NextArgument): string {
+  const [text, part, replacement] = [next.text(), next.text(), next.text()];
+  const instance = next.number(everyOne);
+  if (instance < 1) failWith("#VALUE!");
+  if (part === "") return text;
+  const pieces = text.split(part);
+  if (instance !== everyOne) {
+    const at = Math.trunc(instance);
+    if (at >= pieces.length) return text;
+    return pieces.slice(0, at).join(part) + replacement + pieces.slice(at).join(part);
+  }
+  const growth = (pieces.length - 1) * (replacement.length - part.length);
+  return text.length + growth > longestWorksheetText
+    ? failWith("#VALUE!")
+    : pieces.join(replacement);
+}
+
+function repeated(text: string, count: number): string {
+  return text.length * count > longestWorksheetText ? failWith("#VALUE!") : text.repeat(count);
 }
 
 /** Positions are counted from 1. */

@@ -377,7 +377,8 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 /** Their values change without any cell having changed. */
 const volatileFunctions = new Set(["TODAY", "NOW", "RAND", "RANDBETWEEN"]);
 
-const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!"]);
+// "#N/A" comes from an XLOOKUP without a match, whose value may be the empty text.
+const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!", "#N/A"]);
 
 const referringKinds = new Set(["cell", "range", "name", "structured", "call", "binary"]);
 
