@@ -1,0 +1,80 @@
+// The look of imported cells. The model takes what it can hold and what differs from
+// its defaults; everything else stays in the package, which saves never replace.
+
+import { formatting } from "../../../core/model/formatting";
+import { cellFormats } from "../../../core/office/edit/cell-format";
+import { NS } from "../../../core/office/office-xml";
+import {
+  attribute,
+  child,
+  elements,
+  type XmlDocument,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import type { CellFormat } from "../../model/workbook-model";
+import { cellNumberFormats } from "./number-format";
+
+export type CellLook = {
+  format?: CellFormat; // absent for a cell that looks like any other
+  hasKnownNumberFormat: boolean;
+};
+
+/** Repeating these in a hundred thousand cells would fill the model with nothing. */
+const defaults: CellFormat = {
+  color: "#000000",
+  font: "Arial",
+  size: 11,
+  wrap: false,
+  numberFormat: "general",
+};
+
+/** Cells of one style share one record. */
+export function cellLooks(styles: XmlDocument | undefined): (cell: XmlElement) => CellLook {
+  const statedFormat = cellFormats(styles);
+  const numberFormat = cellNumberFormats(styles);
+  const records = elements(child(styles?.root, NS.sheet, "cellXfs"));
+  const known = new Map<string, CellLook>();
+
+  function readLook(cell: XmlElement): CellLook {
+    const format: CellFormat = holdable(statedFormat(cell));
+    let hasKnownNumberFormat = true;
+    try {
+      Object.assign(format, numberFormat(cell));
+    } catch {
+      hasKnownNumberFormat = false;
+    }
+    const record = records[Number(attribute(cell, "", "s"))];
+    const wrapText = attribute(child(record, NS.sheet, "alignment"), "", "wrapText");
+    if (wrapText === "1" || wrapText === "true") format.wrap = true;
+    const own = withoutDefaults(format);
+    return { hasKnownNumberFormat, ...(Object.keys(own).length > 0 ? { format: own } : {}) };
+  }
+
+  return (cell) => {
+    const style = attribute(cell, "", "s");
+    let look = known.get(style);
+    if (!look) known.set(style, (look = readLook(cell)));
+    return look;
+  };
+}
+
+function holdable(stated: object): CellFormat {
+  return Object.fromEntries(
+    Object.entries(stated).filter(([name, value]) => isAccepted({ [name]: value })),
+  );
+}
+
+function isAccepted(format: object): boolean {
+  try {
+    formatting(format);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function withoutDefaults(format: CellFormat): CellFormat {
+  return Object.fromEntries(
+    Object.entries(format).filter(([name, value]) => defaults[name as keyof CellFormat] !== value),
+  );
+}
