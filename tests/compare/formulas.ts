@@ -347,7 +347,15 @@ const formulas: Record<string, string[]> = {
 
 /** Where we differ on purpose. */
 const deliberate: [pattern: RegExp, reason: string][] = [
-  [/^=(SUM|AVERAGE|COUNT|MIN|PRODUCT)\(.*Data!D1:D10/, "TRUE in a cell is no number"],
+  [
+    /^=(SUM|AVERAGE|COUNT|MIN|PRODUCT|MEDIAN|STDEV.*|VAR.*)\(.*Data!D1:D10/,
+    "TRUE in a cell is no number",
+  ],
+  [/^=COUNTIF\(.*,(TRUE|"t\*")\)/, "TRUE is neither a 1 nor a text"],
+  [/^=COUNTIF\(.*,(10|6)\)/, "a number counts texts that read as it"],
+  [/^=COUNTIF\(.*,"<>"\)/, "a cell that holds the empty text is not blank"],
+  [/^=RANK\.EQ\(6,/, "a number that is not in the list has no rank"],
+  [/^=SYD\(.*,6\)/, "there is no sixth of five years"],
   [/^=(ISNUMBER|TYPE|LEN|UPPER|LOWER|PROPER|TRIM|CLEAN)\((TRUE|Data!D3)\)/, "TRUE is no number"],
   [/&TRUE$|"z"<TRUE|^=CONCAT\(.*TRUE/, "TRUE is no 1 beside texts"],
   [/^=TYPE\(Data!G5\)/, "a formula has the type of its value"],

@@ -38,15 +38,18 @@ export class FormulaCell {
 /** A result that stands, but that no other cell may read before its cycle is complete. */
 type CyclePart = { cell: FormulaCell; number: number; lowest: number; result: Finished };
 
+/** An empty object that stands for a calculation, so that results don't keep all of it alive. */
+export type Token = object;
+
 /** What came of a formula, and what the calculation was charged for it alone. */
 export type Finished = EvaluationResult &
   BudgetLimits & {
     readonly formula: string;
     readonly reads: readonly Finished[]; // other formulas whose results it used
     readonly unresolvedNames: number;
-    readonly chargedTo: CalculationOrder | undefined;
+    readonly chargedTo: Token | undefined;
     /** The calculation that it holds for, when it depends on the clock or on chance. */
-    readonly moment: object | undefined;
+    readonly moment: Token | undefined;
   };
 
 /** One formula while it is being calculated. Every limit in here holds for that formula alone. */
@@ -114,7 +117,7 @@ const circular: Finished = {
 
 export type OrderOptions = {
   past: FinishedCells;
-  moment: object; // stands for this calculation among others
+  moment: Token; // shared with the scout
   /** Offered every cell at which the call stack became too deep. It may calculate its result into the past. */
   scout?: (cell: FormulaCell) => void;
 };
@@ -122,6 +125,7 @@ export type OrderOptions = {
 export class CalculationOrder {
   readonly #budget: CalculationBudget;
   readonly #options: OrderOptions;
+  readonly #token: Token = {};
   #charged = new Set<Finished>(); // results of others that were charged here too
   #settled: BudgetLimits = { work: 0, text: 0 }; // charges of finished formulas
   #cycleParts: CyclePart[] = [];
@@ -250,7 +254,7 @@ export class CalculationOrder {
       formula: cell.formula,
       reads: run.reads ?? nothing,
       unresolvedNames: run.unresolvedNames,
-      chargedTo: this,
+      chargedTo: this.#token,
       moment: run.isVolatile ? this.#options.moment : undefined,
     };
     this.#settle(result);
@@ -284,7 +288,7 @@ export class CalculationOrder {
   #chargeAgain(result: Finished): void {
     const waiting = [result];
     for (let next = waiting.pop(); next; next = waiting.pop()) {
-      if (next.chargedTo === this || this.#charged.has(next)) continue;
+      if (next.chargedTo === this.#token || this.#charged.has(next)) continue;
       this.#charged.add(next);
       this.#budget.charge(next.work);
       this.#budget.charge(next.text, "text");

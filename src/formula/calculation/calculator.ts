@@ -7,7 +7,7 @@ import { CalculationBudget } from "../calculation-budget";
 import { nameKey } from "../identifiers";
 import { tableResolver, type TableResolver } from "../table-references";
 import { chainScout } from "./chain-scout";
-import { CalculationOrder } from "./calculation-order";
+import { CalculationOrder, type Token } from "./calculation-order";
 import type { FinishedCells } from "./finished-cells";
 import { ZezavavEngine } from "./zezavav-engine";
 
@@ -26,12 +26,13 @@ export class Calculator {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
-    moment?: object,
+    sharedMoment?: Token,
   ) {
     // A calculator that shares its moment with another is that one's scout.
-    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, this);
-    const scout = moment ? undefined : chainScout(openScout);
-    this.order = new CalculationOrder(budget, { past, moment: moment ?? this, scout });
+    const moment = sharedMoment ?? {};
+    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, moment);
+    const scout = sharedMoment ? undefined : chainScout(openScout);
+    this.order = new CalculationOrder(budget, { past, moment, scout });
     this.tables = tableResolver(workbook.sheets);
   }
 

@@ -1,12 +1,12 @@
 // The results that calculators of one unchanged workbook share, by worksheet and cell.
 
-import type { Finished, FormulaCell } from "./calculation-order";
+import type { Finished, FormulaCell, Token } from "./calculation-order";
 
 export class FinishedCells {
   readonly #sheets = new Map<string, Map<string, Finished>>();
 
   /** What depends on the clock or on chance holds for one calculation alone. */
-  find({ engine, id, formula }: FormulaCell, moment: object): Finished | undefined {
+  find({ engine, id, formula }: FormulaCell, moment: Token): Finished | undefined {
     const result = this.#sheets.get(engine.sheetKey)?.get(id);
     const holds = result?.formula === formula && (!result.moment || result.moment === moment);
     return holds ? result : undefined;

@@ -7,7 +7,7 @@ import { offsetReferenceLocation } from "../../functions/offset-function";
 import { failureText, failWith } from "../../functions/worksheet-errors";
 import { plainNumber } from "../../functions/worksheet-values";
 import { passSignals } from "../calculation-signals";
-import { getColName } from "../cell-address";
+import { getColName, rectangleBetween } from "../cell-address";
 import { quotedSheet } from "../formula-scanner";
 import { argumentText } from "../formula-text";
 import { isSameName } from "../identifiers";
@@ -55,14 +55,9 @@ export function resolveReferenceExpression(
 
 function spanned(one: ReferenceLocation, other: ReferenceLocation): ReferenceLocation {
   if (!isSameName(one.sheet, other.sheet)) failWith("#REF!");
-  return {
-    sheet: one.sheet,
-    start: {
-      row: Math.min(one.start.row, other.start.row),
-      col: Math.min(one.start.col, other.start.col),
-    },
-    end: { row: Math.max(one.end.row, other.end.row), col: Math.max(one.end.col, other.end.col) },
-  };
+  const { start } = rectangleBetween(one.start, other.start);
+  const { end } = rectangleBetween(one.end, other.end);
+  return { sheet: one.sheet, start, end };
 }
 
 function resolveCall(engine: FunctionEngine, node: CallNode, resolve: PartResolver) {
