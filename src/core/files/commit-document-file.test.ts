@@ -12,8 +12,10 @@ import path from "node:path";
 import { expect, test } from "vitest";
 import { commitDocumentFile, settleCommit, type Commit } from "./commit-document-file";
 import { sha256 } from "./sha256";
-import { atEachStep, countSteps, failing, systemError } from "./testing/file-faults";
+import { atEachStep, countSteps, failing, skipSyncing, systemError } from "./testing/file-faults";
 import { scratchFolder } from "./testing/scratch-folder";
+
+skipSyncing();
 
 const [before, after, foreign] = ["old text", "new text, longer", "text of another program"];
 const expectedHash = sha256(before);

@@ -6,9 +6,8 @@
 // All of this runs on the main process's one thread. Only making the bytes of a
 // save may wait; a draft that arrives meanwhile is newer than what is saved.
 
-import { mkdirSync, type Stats } from "node:fs";
+import { mkdirSync } from "node:fs";
 import path from "node:path";
-import { commitDocumentFile } from "../files/commit-document-file";
 import { assertCopyDestination, snapshotCopySources } from "../files/copy-destination";
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
@@ -22,16 +21,12 @@ import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
+import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
 import { mostOriginals, recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
-import { abandonSave, finishSaves, forgetSave, noteSave, type SaveNote } from "./unfinished-saves";
-import {
-  dropVersionRecord,
-  readVersionEntries,
-  recordVersion,
-  type VersionEntry,
-} from "./version-history";
+import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
+import { readVersionEntries, type VersionEntry } from "./version-history";
 
 type CopyOptions = { sourcePath?: string | undefined; copySources?: readonly string[] };
 
@@ -41,9 +36,6 @@ type CommitCopyOptions = {
   /** The largest file that may be replaced. */
   maxPreviousBytes?: number;
 };
-
-/** A file at the place of a save, as it was found. */
-type StandingFile = { status: Stats; hash: string };
 
 export class DocumentStore {
   readonly dataDirectory: string;
@@ -261,7 +253,10 @@ export class DocumentStore {
           "The file changed while saving. Your draft is safe in Recovery. Save a separate copy.",
         );
       const source = this.#sourceAfterSave(session, model, bytes);
-      const note = this.#publish(target, bytes, { expectedHash: standing?.hash, session: id });
+      const note = publishFile(this.recoveryDirectory, target, bytes, {
+        expectedHash: standing?.hash,
+        session: id,
+      });
       Object.assign(session, source, {
         path: target,
         name: path.basename(target),
@@ -287,7 +282,7 @@ export class DocumentStore {
     try {
       const expected =
         expectedHash === undefined ? standingFile(target, maxPreviousBytes)?.hash : expectedHash;
-      const note = this.#publish(target, bytes, {
+      const note = publishFile(this.recoveryDirectory, target, bytes, {
         expectedHash: expected ?? undefined,
         maxPreviousBytes,
       });
@@ -453,35 +448,6 @@ export class DocumentStore {
     return { ...macros, sourceArchive, sourceModel: model };
   }
 
-  /** Publishes a file under a note, which the caller takes away when all that hangs on it is done. */
-  #publish(
-    target: string,
-    bytes: Uint8Array,
-    {
-      session,
-      ...expected
-    }: { expectedHash: string | undefined; maxPreviousBytes?: number; session?: string },
-  ): SaveNote {
-    const save: { note?: SaveNote } = {};
-    const hash = sha256(bytes);
-    try {
-      commitDocumentFile(target, bytes, {
-        ...expected,
-        onBegin: (commit) => {
-          save.note = noteSave(this.recoveryDirectory, { ...commit, sha256: hash, session });
-        },
-        onRetire: (entry) => {
-          recordVersion(this.recoveryDirectory, entry);
-          return () => dropVersionRecord(this.recoveryDirectory, entry);
-        },
-      });
-      return save.note!;
-    } catch (error) {
-      if (save.note) abandonSave(this.recoveryDirectory, save.note);
-      throw error;
-    }
-  }
-
   /** `saved` is missing where edits arrived during the save: then those are the draft. */
   #settleDraft(session: DocumentSession, saved: DocumentModel | undefined, note: SaveNote): void {
     if (saved) {
@@ -522,21 +488,4 @@ function fileName(name: string): string {
 
 function isMacroArchive(value: unknown): value is Uint8Array {
   return value instanceof Uint8Array && value.length <= defaultMaxBytes;
-}
-
-function standingFile(target: string, maxBytes = defaultMaxBytes): StandingFile | undefined {
-  try {
-    const status = entryAt(target);
-    if (!status) return undefined;
-    if (!status.isFile()) throw new Error("Choose a regular file.");
-    return { status, hash: sha256(readRegularFile(target, { maxBytes, expected: status })) };
-  } catch (error) {
-    throw explained(error, "Your latest edits are still open here.");
-  }
-}
-
-function stillStands(target: string, found: StandingFile | undefined): boolean {
-  const status = entryAt(target);
-  if (!status || !found) return !status && !found;
-  return isSameFile(found.status, status) || standingFile(target)?.hash === found.hash;
 }

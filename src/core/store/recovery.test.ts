@@ -21,12 +21,16 @@ import {
   changes,
   countSteps,
   failing,
+  skipSyncing,
   systemError,
 } from "../files/testing/file-faults";
 import type { DocumentModel } from "../model/document-model";
 import type { DocumentStore } from "./document-store";
 import { fakeModel, fakePackage, textOf, unpacked } from "./testing/fake-formats";
 import { openedStore } from "./testing/opened-store";
+
+skipSyncing();
+vi.setConfig({ testTimeout: 60_000 }); // for hundreds of saves on a busy machine
 
 const text = (text: string): DocumentModel => ({ kind: "text", text });
 

@@ -57,6 +57,12 @@ function inHalves([file, bytes, start = 0]: unknown[]): unknown[] {
   return [file, bytes, start, left > 8 ? left >> 1 : left];
 }
 
+/** Syncing matters only when the power goes, which no test can try, and takes most of the time. */
+export function skipSyncing(): void {
+  fs.fsyncSync = () => {};
+  syncBuiltinESMExports();
+}
+
 export function systemError(code: string): Error {
   return Object.assign(new Error(`${code}: made by a test`), { code, syscall: "write" });
 }
