@@ -3,6 +3,8 @@
 
 /** A character whose capital would be several characters, such as "ß", stays as it is. */
 export function upper(text: string): string {
+  const capitals = text.toUpperCase();
+  if (capitals.length === text.length) return capitals; // none is ever shorter than its letter
   return text.replace(/[a-z]+|\P{ASCII}/gu, (letters) => {
     const capitals = letters.toUpperCase();
     return capitals.length === letters.length ? capitals : letters;

@@ -27,7 +27,7 @@ const textFunctions = new Map<string, TextFunction>([
   ["EXACT", { takes: 2, compute: (next) => Object.is(next.text(), next.text()) }],
   ["REPLACE", { takes: 4, compute: replace }],
   ["SUBSTITUTE", { takes: [3, 4], compute: substitute }],
-  ["REPT", { takes: 2, compute: (next) => repeated(next.text(), next.count()) }],
+  ["REPT", { takes: 2, compute: repeat }],
   ["FIND", { takes: [2, 3], compute: (next) => find(next.text(), next.text(), next.number(1)) }],
   ["SEARCH", { takes: [2, 3], compute: searchText }],
 ]);
@@ -110,20 +110,29 @@ function substitute(next: NextArgument): string {
   const instance = next.number(everyOne);
   if (instance < 1) failWith("#VALUE!");
   if (part === "") return text;
-  const pieces = text.split(part);
+  let pieces = text.split(part);
+  if (instance >= pieces.length && instance !== everyOne) return text;
   if (instance !== everyOne) {
     const at = Math.trunc(instance);
-    if (at >= pieces.length) return text;
-    return pieces.slice(0, at).join(part) + replacement + pieces.slice(at).join(part);
+    pieces = [pieces.slice(0, at).join(part), pieces.slice(at).join(part)];
   }
-  const growth = (pieces.length - 1) * (replacement.length - part.length);
-  return text.length + growth > longestWorksheetText
-    ? failWith("#VALUE!")
-    : pieces.join(replacement);
+  chargeText(next, text.length + (pieces.length - 1) * (replacement.length - part.length));
+  return pieces.join(replacement);
 }
 
-function repeated(text: string, count: number): string {
-  return text.length * count > longestWorksheetText ? failWith("#VALUE!") : text.repeat(count);
+function repeat(next: NextArgument): string {
+  const [text, count] = [next.text(), next.count()];
+  chargeText(next, text.length * count);
+  return text.repeat(count);
+}
+
+/**
+ * A text may grow out of a few letters here. It is paid for like one that is read from a
+ * cell, before it is built.
+ */
+function chargeText({ budget }: NextArgument, length: number): void {
+  if (length > longestWorksheetText) failWith("#VALUE!");
+  budget.charge(length, "text");
 }
 
 /** Positions are counted from 1. */
