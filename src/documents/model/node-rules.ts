@@ -11,7 +11,7 @@ import { isHeadingLevel, validateReference } from "./references";
 import type { NodeType, TableNode } from "./rich-document";
 import { hasControl, isCleanText } from "./text-controls";
 
-const longestText = 100_000;
+export const longestText = 100_000; // of one run
 const mostChildren = 5_000;
 const longestDescription = 1_000;
 const longestSide = 8_000; // pixels

@@ -6,6 +6,7 @@ import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../editor-props";
 import type { ShellMedia, ShellPhoto } from "./app-window";
+import { onDemand } from "./on-demand";
 
 export type FilesLocation = {
   /** Below the workspace, separated by "/". */
@@ -51,4 +52,8 @@ export type HostedScreens = {
  * Filled as the screens are built, each by one line such as
  * `MailPanel: onDemand(async () => (await import("../../library/mail-panel")).MailPanel)`.
  */
-export const hostedScreens: Partial<HostedScreens> = {};
+export const hostedScreens: Partial<HostedScreens> = {
+  DocumentEditor: onDemand(
+    async () => (await import("../document/document-editor")).DocumentEditor,
+  ),
+};

@@ -1,0 +1,33 @@
+// Builds the toolkit's editor over a document. It can do without a page until it is
+// mounted, and a document that can't be read never becomes an empty one.
+
+import { Editor } from "@tiptap/core";
+import type { RichDocument } from "../../../documents/model/rich-document";
+import { documentExtensions, type EditorServices } from "./document-extensions";
+import { toEditor } from "./model/to-editor";
+
+export function createEditor(
+  model: RichDocument,
+  editable: boolean,
+  services: EditorServices,
+): Editor {
+  return new Editor({
+    element: null,
+    extensions: documentExtensions(services),
+    editable,
+    injectCSS: false,
+    // It watches for deletions that nobody here asks about.
+    enableCoreExtensions: { delete: false },
+    editorProps: {
+      attributes: {
+        class: "document-content",
+        "aria-label": "Document content",
+        "aria-multiline": "true",
+        spellcheck: "true",
+      },
+    },
+    onBeforeCreate: ({ editor }) => {
+      editor.options.content = toEditor(model, editor.schema) as object;
+    },
+  });
+}

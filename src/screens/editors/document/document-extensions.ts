@@ -1,0 +1,66 @@
+// Everything that the document editor is made of, in its order.
+
+import type { Extensions } from "@tiptap/core";
+import { TableKit } from "@tiptap/extension-table";
+import { TextAlign } from "@tiptap/extension-text-align";
+import { StarterKit } from "@tiptap/starter-kit";
+import type { RichDocument } from "../../../documents/model/rich-document";
+import { ModelGuard } from "./entry/model-guard";
+import { DocumentNode } from "./schema/document-node";
+import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
+import { PageBreak } from "./schema/page-break";
+import { ParagraphMetrics, paragraphTypes } from "./schema/paragraph-metrics";
+import { Picture } from "./schema/picture";
+import { Bibliography, Citation, Endnote, Footnote, TableOfContents } from "./schema/references";
+import { Comment, Deletion, Insertion } from "./schema/review-marks";
+import { Table, TableCell, TableHeader } from "./schema/tables";
+import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
+import { textStyle } from "./schema/text-style";
+
+export type EditorServices = {
+  /** Shows a sentence in the window's message line. */
+  report: (message: string) => void;
+  latestModel: () => RichDocument;
+};
+
+export function documentExtensions({ report, latestModel }: EditorServices): Extensions {
+  return [
+    DocumentNode,
+    StarterKit.configure({
+      document: false,
+      trailingNode: false,
+      code: false,
+      codeBlock: false,
+      link: false,
+      listItem: false,
+      orderedList: false,
+      strike: false,
+    }),
+    ListItem,
+    OrderedList,
+    CodeBlock,
+    Code,
+    Strike,
+    Link,
+    TableKit.configure({ table: false, tableCell: false, tableHeader: false }),
+    Table,
+    TableCell,
+    TableHeader,
+    ...textStyle,
+    TextAlign.configure({ types: paragraphTypes }),
+    Picture,
+    PageBreak,
+    Endnote,
+    Footnote,
+    Citation,
+    TableOfContents,
+    Bibliography,
+    Superscript,
+    Subscript,
+    ParagraphMetrics,
+    Insertion,
+    Deletion,
+    Comment,
+    ModelGuard.configure({ report, latestModel }),
+  ];
+}

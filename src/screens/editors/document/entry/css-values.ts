@@ -1,0 +1,78 @@
+// Reads what HTML says about the look of text, in the notation of documents. What
+// documents can't hold gives null.
+
+import { isColor } from "../../../../documents/model/color";
+import { isFontSize } from "../../../../documents/model/mark-rules";
+
+/** A length in points. Pixels are converted; any other unit counts as points. */
+export function cssPoints(value: string | undefined): number | null {
+  const number = Number.parseFloat(value ?? "");
+  if (!Number.isFinite(number)) return null;
+  return value!.trim().endsWith("px") ? number * 0.75 : number;
+}
+
+export function within(value: number | null, least: number, most: number): number | null {
+  return value !== null && value >= least && value <= most ? value : null;
+}
+
+/** "#" and six digits. Text that can be seen through has no colour of its own. */
+export function cssColor(value: string): string | null {
+  const text: string = value.trim();
+  if (isColor(text)) return text.toLowerCase();
+  const numbers = /^rgba?\(([^)]*)\)$/.exec(text)?.[1].match(/[\d.]+%?/g);
+  if (!numbers) return text ? drawnColor(text) : null;
+  const [red, green, blue, alpha = "1"] = numbers;
+  if (Number.parseFloat(alpha) === 0) return null;
+  return `#${[red, green, blue].map(hexadecimal).join("")}`;
+}
+
+function hexadecimal(value: string): string {
+  const number = Number.parseFloat(value) * (value.endsWith("%") ? 2.55 : 1);
+  return Math.min(Math.round(number), 255).toString(16).padStart(2, "0");
+}
+
+let canvas: CanvasRenderingContext2D | null | undefined;
+
+/** Names and the newer notations: the browser knows them all. */
+function drawnColor(value: string): string | null {
+  canvas ??= document.createElement("canvas").getContext("2d", { willReadFrequently: true });
+  if (!canvas || !CSS.supports("color", value)) return null;
+  canvas.clearRect(0, 0, 1, 1);
+  canvas.fillStyle = value;
+  canvas.fillRect(0, 0, 1, 1);
+  const [red, green, blue, alpha] = canvas.getImageData(0, 0, 1, 1).data;
+  return alpha === 0
+    ? null
+    : `#${[red, green, blue].map((part) => hexadecimal(`${part}`)).join("")}`;
+}
+
+const smallest = 6;
+const largest = 96;
+const pointsOf = new Map([
+  ["pt", 1],
+  ["px", 0.75],
+  ["pc", 12],
+  ["in", 72],
+  ["cm", 72 / 2.54],
+  ["mm", 72 / 25.4],
+]);
+
+/** As in "10.5pt" or "14px", with one decimal at most. */
+export function cssFontSize(value: string): string | null {
+  const [, number, unit] = /^([\d.]+)([a-z]+)$/i.exec(value.trim()) ?? [];
+  const factor = pointsOf.get(unit?.toLowerCase());
+  if (!factor) return null;
+  const size = unit === "px" ? Number(number) : Number(number) * factor;
+  const rounded = `${Math.round(Math.min(Math.max(size, smallest), largest) * 10) / 10}`;
+  const result = `${rounded}${unit === "px" ? "px" : "pt"}`;
+  return isFontSize(result) ? result : null;
+}
+
+const noFont = new Set(["inherit", "initial", "unset", "revert", "revert-layer"]);
+
+/** The first font of a list, without its quotes. */
+export function cssFontName(families: string): string | null {
+  const first = /^\s*(?:"([^"]*)"|'([^']*)'|([^,]*))/.exec(families);
+  const name = (first?.[1] ?? first?.[2] ?? first?.[3] ?? "").trim();
+  return name && !noFont.has(name) && !name.startsWith("var(") ? name : null;
+}

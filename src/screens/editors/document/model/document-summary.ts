@@ -1,0 +1,117 @@
+// What numbers, contents, ribbon, review panel and status bar show of a document. It
+// is worked out once for each state, from what every unchanged block already knows.
+
+import type { Node } from "@tiptap/pm/model";
+import { referenceItems, type ReferenceItems } from "../../../../documents/model/references";
+import type { BlockNode } from "../../../../documents/model/rich-document";
+import {
+  documentRevisions,
+  revisionTypes,
+  type DocumentRevision,
+} from "../../../../documents/review/tracked-changes";
+import { toRecord } from "./records";
+
+export type Place = { pos: number; node: Node };
+
+export type DocumentSummary = ReferenceItems & {
+  revisions: DocumentRevision[];
+  words: number;
+  /**
+   * In document order: headings, notes, citations, and whatever carries a comment or a
+   * tracked change.
+   */
+  places: readonly Place[];
+  /** The number of each note among its kind, by position. */
+  noteNumbers: ReadonlyMap<number, number>;
+};
+
+const summaries = new WeakMap<Node, DocumentSummary>();
+
+export function documentSummary(doc: Node): DocumentSummary {
+  const known = summaries.get(doc);
+  if (known) return known;
+  const { words, places } = partOf(doc);
+  // The root's own place has position -1: its content begins at 0.
+  const inDocument = places.map(({ pos, node }) => ({ pos: pos - 1, node }));
+  const found = { type: "doc", content: outermost(inDocument) } as const;
+  const summary = {
+    ...referenceItems(found),
+    revisions: documentRevisions(found),
+    words,
+    places: inDocument,
+    noteNumbers: numberNotes(inDocument),
+  };
+  summaries.set(doc, summary);
+  return summary;
+}
+
+/** A heading comes with the notes and changes in it. */
+function outermost(places: readonly Place[]): BlockNode[] {
+  const records: unknown[] = [];
+  let end = 0;
+  for (const { pos, node } of places) {
+    if (pos < end) continue;
+    records.push(toRecord(node));
+    end = pos + node.nodeSize;
+  }
+  return records as BlockNode[];
+}
+
+function numberNotes(places: readonly Place[]): Map<number, number> {
+  const counts = { footnote: 0, endnote: 0 };
+  const numbers = new Map<number, number>();
+  for (const { pos, node } of places) {
+    const kind = node.type.name;
+    if (kind === "footnote" || kind === "endnote") numbers.set(pos, (counts[kind] += 1));
+  }
+  return numbers;
+}
+
+// ── Parts ────────────────────────────────────────────────────────────────────
+
+/** Positions count from the start of the part's node. */
+type Part = { words: number; places: readonly Place[] };
+
+const parts = new WeakMap<Node, Part>();
+const nowhere: readonly Place[] = [];
+
+function partOf(node: Node): Part {
+  const known = parts.get(node);
+  if (known) return known;
+  const part = node.isTextblock ? textPart(node) : containerPart(node);
+  parts.set(node, part);
+  return part;
+}
+
+function containerPart(node: Node): Part {
+  let words = 0;
+  const places: Place[] = [];
+  node.forEach((child, offset) => {
+    if (child.isLeaf) return;
+    const part = partOf(child);
+    words += part.words;
+    for (const place of part.places) places.push({ ...place, pos: offset + 1 + place.pos });
+  });
+  return { words, places: places.length > 0 ? places : nowhere };
+}
+
+function textPart(block: Node): Part {
+  const places: Place[] = block.type.name === "heading" ? [{ pos: 0, node: block }] : [];
+  let text = "";
+  block.forEach((node, offset) => {
+    text += node.text ?? (node.type.name === "hardBreak" ? "\n" : "");
+    if (isNoted(node)) places.push({ pos: offset + 1, node });
+  });
+  return { words: countWords(text), places: places.length > 0 ? places : nowhere };
+}
+
+const notedTypes = new Set(["footnote", "endnote", "citation"]);
+
+function isNoted({ type, marks }: Node): boolean {
+  const isReview = (name: string) => name === "comment" || revisionTypes.has(name);
+  return notedTypes.has(type.name) || marks.some((mark) => isReview(mark.type.name));
+}
+
+function countWords(text: string): number {
+  return text.match(/\S+/g)?.length ?? 0;
+}

@@ -1,0 +1,60 @@
+// Makes the editor's tree of a document. Every valid document opens whole: runs
+// without text go, and containers where nothing could be typed get an empty paragraph.
+
+import { Fragment, Mark, type Node, type Schema } from "@tiptap/pm/model";
+import { documentLayout } from "../../../../documents/model/layout";
+import type {
+  Mark as MarkRecord,
+  RichDocument,
+  RichDocumentNode,
+} from "../../../../documents/model/rich-document";
+import { reviewDefaults } from "../../../../documents/review/defaults";
+import { keepRecord, recordKept } from "./records";
+
+/** Throws where the tree breaks a rule of the schema, which no valid document does. */
+export function toEditor({ doc, layout, review }: RichDocument, schema: Schema): Node {
+  const attrs = { pageLayout: documentLayout(layout), review: reviewDefaults(review) };
+  return toNode({ ...doc, attrs }, schema);
+}
+
+function toNode(record: RichDocumentNode, schema: Schema): Node {
+  const type = schema.nodes[record.type];
+  const content: Node[] = [];
+  let isSame = hasOwnForm(record);
+  for (const child of record.content ?? []) {
+    if (child.type === "text") {
+      // Its comment would keep a hold in the record that the page doesn't show.
+      if (child.text === "") isSame = false;
+      else content.push(schema.text(child.text, toMarks(child.marks, schema)));
+    } else {
+      const node = toNode(child, schema);
+      isSame &&= recordKept(node) === child;
+      content.push(node);
+    }
+  }
+  const filled = content.length > 0 ? content : type.contentMatch.fillBefore(Fragment.empty, true);
+  // Nothing shows marks on blocks, and nobody could take them away.
+  const marks = type.isBlock ? undefined : toMarks(record.marks, schema);
+  const node = type.createChecked(record.attrs, filled, marks);
+  if (isSame) keepRecord(node, record);
+  return node;
+}
+
+/** Whether the editor's own record of this node would do nothing but fill in defaults. */
+function hasOwnForm({ type, attrs, marks }: RichDocumentNode): boolean {
+  // Citations of one source are compared as text, so their fields need one order.
+  if (type === "citation") return Object.keys(attrs).join() === "key,author,year,title,publisher";
+  return type !== "doc" && (type === "hardBreak" || !marks?.length);
+}
+
+/** In the order of the schema. Of two marks that say the same, the later one wins. */
+function toMarks(records: readonly MarkRecord[] | undefined, schema: Schema): readonly Mark[] {
+  let marks = Mark.none;
+  for (const { type, attrs } of records ?? []) {
+    const markType = schema.marks[type];
+    const before = type === "textStyle" ? markType.isInSet(marks) : undefined;
+    const set = before ? { ...before.attrs, ...attrs } : attrs;
+    marks = markType.create(set).addToSet(marks);
+  }
+  return marks;
+}

@@ -1,0 +1,124 @@
+// One open document while its tab lives: the editor with its undo history, the view
+// that the user chose, and the open dialog. Ribbon, page, panel and status bar read
+// it through `useDocument`, and are drawn again only when what they read has changed.
+
+import type { Editor } from "@tiptap/core";
+import { createContext, useContext, useRef, useSyncExternalStore, type ReactNode } from "react";
+import { sameValue } from "../../../documents/model/canonical";
+import type { RichDocument } from "../../../documents/model/rich-document";
+import type { DocumentEditorProps } from "../editor-props";
+import { createEditor } from "./create-editor";
+import { documentSummary, type DocumentSummary } from "./model/document-summary";
+import { toModel } from "./model/to-model";
+
+export type DocumentView = {
+  zoom: number; // percent, 50 to 180
+  fitWidth: boolean; // in full screen
+  spellCheck: boolean;
+  reviewPanel: boolean;
+  /** At most one is open. Whoever opens it makes it. */
+  dialog: ReactNode;
+};
+
+export class OpenDocument {
+  readonly editor: Editor;
+  #props: DocumentEditorProps;
+  #model: RichDocument;
+  #view: DocumentView = {
+    zoom: 100,
+    fitWidth: true,
+    spellCheck: true,
+    reviewPanel: false,
+    dialog: null,
+  };
+  readonly #listeners = new Set<() => void>();
+
+  constructor(props: DocumentEditorProps) {
+    this.#props = props;
+    this.#model = props.session.model as RichDocument;
+    this.editor = createEditor(this.#model, props.session.editable, {
+      report: (message) => this.#props.report(message),
+      latestModel: () => this.#model,
+    });
+    this.editor.on("update", () => this.#reportChange());
+    this.editor.on("transaction", () => this.#tell());
+  }
+
+  /** What the window gave last: the file's record and its actions. */
+  get props(): DocumentEditorProps {
+    return this.#props;
+  }
+
+  /** Only what the editor doesn't know is taken from a newer model. */
+  set props(props: DocumentEditorProps) {
+    if (props === this.#props) return;
+    this.#props = props;
+    this.#model = props.session.model as RichDocument;
+    this.#tell();
+  }
+
+  get view(): DocumentView {
+    return this.#view;
+  }
+
+  get summary(): DocumentSummary {
+    return documentSummary(this.editor.state.doc);
+  }
+
+  /** The document as it stands now. */
+  get model(): RichDocument {
+    return toModel(this.#model, this.editor.state.doc);
+  }
+
+  setView(changes: Partial<DocumentView>) {
+    this.#view = { ...this.#view, ...changes };
+    this.#tell();
+  }
+
+  /** Replaces the open dialog. Null closes it. */
+  showDialog(dialog: ReactNode) {
+    this.setView({ dialog });
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  #reportChange() {
+    if (!this.#props.session.editable) return;
+    this.#model = this.model;
+    this.#props.onChange(this.#model);
+  }
+
+  #tell() {
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+export const DocumentContext = createContext<OpenDocument | null>(null);
+
+/** The open document itself, for actions. It stays the same while the tab lives. */
+export function useOpenDocument(): OpenDocument {
+  const document = useContext(DocumentContext);
+  if (!document) throw new Error("There is no document around this part.");
+  return document;
+}
+
+/**
+ * A value of the open document. The part is drawn again when the value differs, field
+ * by field; so give exactly what is shown, such as `({ summary }) => summary.words`.
+ * For nodes of the editor or of React, pass `Object.is`: they are compared as wholes.
+ */
+export function useDocument<Value>(
+  read: (document: OpenDocument) => Value,
+  isSame: (a: Value, b: Value) => boolean = sameValue,
+): Value {
+  const document = useOpenDocument();
+  const last = useRef<{ value: Value }>(undefined);
+  return useSyncExternalStore(document.subscribe, () => {
+    const value = read(document);
+    if (!last.current || !isSame(last.current.value, value)) last.current = { value };
+    return last.current.value;
+  });
+}

@@ -1,0 +1,52 @@
+// Simple formatting. Any of it may meet any other on the same text.
+
+import { Mark } from "@tiptap/core";
+import { Code as ToolkitCode } from "@tiptap/extension-code";
+import { Link as ToolkitLink } from "@tiptap/extension-link";
+import { Strike as ToolkitStrike } from "@tiptap/extension-strike";
+import { isDocumentLink } from "../../../../documents/model/mark-rules";
+
+/** Comments and tracked changes must find hold on program text too. */
+export const Code = ToolkitCode.extend({ excludes: "code" });
+
+export const Strike = ToolkitStrike.extend({
+  // Ctrl+Shift+S is "Save as" here.
+  addKeyboardShortcuts: () => ({}),
+  // Text that another program shows as deleted arrives plain.
+  parseHTML: () => [
+    { tag: "s" },
+    { tag: "strike" },
+    {
+      style: "text-decoration",
+      consuming: false,
+      getAttrs: (value: string) => value.includes("line-through") && null,
+    },
+  ],
+});
+
+/** Text of a link that a document may not hold is read as plain text. */
+export const Link = ToolkitLink.extend({
+  addAttributes: () => ({ href: { default: null } }),
+  parseHTML: () => [
+    { tag: "a[href]", getAttrs: (link) => isDocumentLink(link.getAttribute("href")) && null },
+  ],
+}).configure({
+  openOnClick: false,
+  autolink: false,
+  linkOnPaste: false,
+  HTMLAttributes: { target: null, rel: "noopener noreferrer" },
+  isAllowedUri: isDocumentLink,
+  shouldAutoLink: () => false,
+});
+
+export const Superscript = Mark.create({
+  name: "superscript",
+  parseHTML: () => [{ tag: "sup" }],
+  renderHTML: () => ["sup", 0],
+});
+
+export const Subscript = Mark.create({
+  name: "subscript",
+  parseHTML: () => [{ tag: "sub" }],
+  renderHTML: () => ["sub", 0],
+});

@@ -1,0 +1,94 @@
+// Spacing, indentation and pagination of paragraphs. Lengths are in points.
+
+import { Extension } from "@tiptap/core";
+import {
+  lineRules,
+  paragraphLineSpacing,
+  paragraphLineStyle,
+  type LineRule,
+} from "../../../../documents/model/line-spacing";
+import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
+import { cssPoints, within } from "../entry/css-values";
+
+/** What documents accept. */
+const longest = 720;
+const deepestHanging = -144;
+
+export const paragraphTypes = ["paragraph", "heading", "codeBlock"];
+
+type Read = (element: HTMLElement) => unknown;
+
+function hidden(parseHTML: Read = () => null, defaultValue: unknown = null) {
+  return { default: defaultValue, rendered: false, parseHTML };
+}
+
+const length = (name: "marginTop" | "marginBottom" | "marginLeft" | "marginRight") =>
+  hidden(({ style }) => within(cssPoints(style[name]), 0, longest));
+
+export const ParagraphMetrics = Extension.create({
+  name: "paragraphMetrics",
+  addGlobalAttributes: () => [
+    {
+      types: paragraphTypes,
+      attributes: {
+        // One attribute writes all of them: thousands of paragraphs are drawn at once.
+        lineHeight: {
+          default: 1.15,
+          parseHTML: ({ style }) => within(plainNumber(style.lineHeight), 0.1, 10) ?? 1.15,
+          renderHTML: paragraphHtml,
+        },
+        lineRule: hidden(lineRule),
+        lineSpacing: hidden((element) =>
+          ["exact", "atLeast"].includes(lineRule(element) ?? "")
+            ? within(cssPoints(element.dataset.tamwickLinePoints), 0.05, 1584)
+            : null,
+        ),
+        spaceBefore: length("marginTop"),
+        spaceAfter: length("marginBottom"),
+        indentLeft: length("marginLeft"),
+        indentRight: length("marginRight"),
+        indentFirst: hidden(({ style }) =>
+          within(cssPoints(style.textIndent), deepestHanging, longest),
+        ),
+        // Enter begins a new paragraph, not a new page.
+        pageBreakBefore: { ...hidden(breaksBefore), keepOnSplit: false },
+        keepNext: hidden(),
+        keepLines: hidden(),
+        widowControl: hidden(),
+      },
+    },
+  ],
+});
+
+function lineRule({ dataset }: HTMLElement): LineRule | null {
+  const rule = dataset.tamwickLineRule as LineRule;
+  return lineRules.includes(rule) ? rule : null;
+}
+
+/** Lengths and percentages are not multiples of the line. */
+function plainNumber(value: string): number | null {
+  return /^\s*\d*\.?\d+\s*$/.test(value) ? Number(value) : null;
+}
+
+function breaksBefore({ style }: HTMLElement): true | null {
+  const value = style.breakBefore || style.getPropertyValue("page-break-before");
+  return value === "page" || value === "always" ? true : null;
+}
+
+function paragraphHtml(attrs: ParagraphAttributes): Record<string, string> {
+  const points = (name: string, value: number | null | undefined) =>
+    value == null ? "" : `;${name}:${value}pt`;
+  const style =
+    paragraphLineStyle(attrs) +
+    points("margin-top", attrs.spaceBefore) +
+    points("margin-bottom", attrs.spaceAfter) +
+    points("margin-left", attrs.indentLeft) +
+    points("margin-right", attrs.indentRight) +
+    points("text-indent", attrs.indentFirst) +
+    (attrs.pageBreakBefore ? ";break-before:page" : "");
+  return {
+    style,
+    "data-tamwick-line-rule": paragraphLineSpacing(attrs).rule,
+    ...(attrs.lineSpacing == null ? {} : { "data-tamwick-line-points": `${attrs.lineSpacing}` }),
+  };
+}

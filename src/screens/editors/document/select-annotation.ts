@@ -1,0 +1,25 @@
+import type { Editor } from "@tiptap/core";
+import { TextSelection } from "@tiptap/pm/state";
+import { documentSummary } from "./model/document-summary";
+
+/**
+ * Selects the text of a comment or tracked change, from its first run to its last, and
+ * gives it the keyboard. False where no text carries it.
+ */
+export function selectAnnotation(
+  editor: Editor,
+  type: "comment" | "insertion" | "deletion",
+  id: number,
+): boolean {
+  const { state, view } = editor;
+  const runs = documentSummary(state.doc).places.filter(
+    ({ node }) =>
+      node.isText && node.marks.some((mark) => mark.type.name === type && mark.attrs.id === id),
+  );
+  const [first, last] = [runs[0], runs.at(-1)];
+  if (!first || !last) return false;
+  const selection = TextSelection.create(state.doc, first.pos, last.pos + last.node.nodeSize);
+  view.dispatch(state.tr.setSelection(selection).scrollIntoView());
+  view.focus();
+  return true;
+}
