@@ -45,7 +45,7 @@ function outermostRates(amounts: readonly number[]): [lowest: number, highest: n
   const largest = amounts.reduce((most, amount) => Math.max(most, Math.abs(amount)), 0);
   const first = Math.abs(amounts[0]!);
   const last = Math.abs(amounts.at(-1)!);
-  return [last / (last + largest) - 1, largest / first];
+  return [last / (last + largest) - 1, Math.min(largest / first, Number.MAX_VALUE / 2)];
 }
 
 /** The root where the sign changes, if it does. */

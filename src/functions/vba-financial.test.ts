@@ -44,6 +44,7 @@ test.each<[string, FinancialArgument[], number]>([
   ["irr", [[-100]], 5],
   ["irr", [[0, 0, 0]], 5],
   ["irr", [[-100, 110], -1], 5],
+  ["irr", [[-1e-200, 1e200]], 5], // no number is that large
   ["mirr", [[100, 200], 0.1, 0.1], 11],
   ["sln", [1e308, -1e308, 0.5], 6],
   ["rate", [0, -100, 1000], 5],
