@@ -3,7 +3,7 @@
 import type { FormulaValue } from "../../formula/types";
 import type { WorksheetChart } from "../model/analysis";
 import type { WorkbookModel } from "../model/workbook-model";
-import { rangeRows } from "./range-rows";
+import { RangeReader } from "./range-rows";
 
 export type ChartData = {
   labels: string[]; // one for each data row
@@ -15,12 +15,14 @@ export type ChartSeries = {
   values: (number | null)[]; // one for each label; null is a gap
 };
 
+/** With a reader of the same workbook, charts share what was calculated for them. */
 export function chartData(
   model: WorkbookModel,
   sheetIndex: number,
   { ref }: Pick<WorksheetChart, "ref">,
+  reader = new RangeReader(model),
 ): ChartData {
-  const [headings = [], ...rows] = rangeRows(model, sheetIndex, ref);
+  const [headings = [], ...rows] = reader.read(sheetIndex, ref);
   return {
     labels: rows.map((row) => valueText(row[0])),
     series: headings.slice(1).map((heading, at) => ({
