@@ -25,24 +25,38 @@ export function argumentText(node: FormulaAstNode): string {
 /** Keeps its own stack: a chain of operators is as deep as it is long. */
 function printed(root: FormulaAstNode, depth: number, deepest: number): string {
   let text = "";
-  const waiting: (string | { node: FormulaAstNode; depth: number })[] = [{ node: root, depth }];
+  const waiting: (string | FormulaAstNode)[] = [root];
+  const depths = [depth]; // of each that waits
   for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    const level = depths.pop()!;
     if (typeof next === "string") {
       text += next;
       continue;
     }
-    const { node, depth } = next;
-    if (depth > deepest) failWith("#NUM!");
-    const pieces = nodePieces(node);
+    if (level > deepest) failWith("#NUM!");
+    if (next.kind === "group") {
+      // Texts that are printed again and again are mostly parentheses.
+      text += "(";
+      waiting.push(")", next.value);
+      depths.push(0, level + 1);
+      continue;
+    }
+    const pieces = nodePieces(next);
     if (typeof pieces === "string") text += pieces;
     else
-      for (const piece of pieces.reverse())
-        waiting.push(typeof piece === "string" ? piece : { node: piece, depth: depth + 1 });
+      for (let at = pieces.length - 1; at >= 0; at--) {
+        waiting.push(pieces[at]!);
+        depths.push(level + 1);
+      }
   }
   return text;
 }
 
-function nodePieces(node: FormulaAstNode): string | (string | FormulaAstNode)[] {
+type GroupNode = Extract<FormulaAstNode, { kind: "group" }>;
+
+function nodePieces(
+  node: Exclude<FormulaAstNode, GroupNode>,
+): string | (string | FormulaAstNode)[] {
   switch (node.kind) {
     case "number":
       return String(node.value);
@@ -61,8 +75,6 @@ function nodePieces(node: FormulaAstNode): string | (string | FormulaAstNode)[] 
       return `${qualifier(node.sheet)}${pointText(node.first)}:${node.lastWorksheetRelative ? "!" : ""}${pointText(node.last)}`;
     case "name":
       return qualifier(node.sheet) + node.name;
-    case "group":
-      return ["(", node.value, ")"];
     case "call":
       return [
         `${node.name}(`,

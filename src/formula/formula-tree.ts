@@ -58,7 +58,10 @@ type Pending =
   | { kind: "call"; name: string; args: FormulaAstNode[] };
 
 // From the loosest to the tightest. Signs, "%" and ":" bind tighter than all of these.
-const bindings = new Map<BinaryOperator, number>([
+export const operatorBindings: ReadonlyMap<BinaryOperator, number> = new Map<
+  BinaryOperator,
+  number
+>([
   ["<=", 1],
   [">=", 1],
   ["<>", 1],
@@ -74,12 +77,12 @@ const bindings = new Map<BinaryOperator, number>([
 ]);
 const rangeBinding = 8;
 
-const infixOperator = /<=|>=|<>|[=<>&+\-*/^]/y;
-
 const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
 const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
 const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");
+
+const openGroup: Pending = { kind: "group" };
 
 class FormulaParser {
   readonly #text: string;
@@ -117,7 +120,7 @@ class FormulaParser {
     this.#deepen();
     if (character === "(") {
       this.#at++;
-      this.#pending.push({ kind: "group" });
+      this.#pending.push(openGroup);
       return undefined;
     }
     if ((character === "+" || character === "-") && !isRange(top)) {
@@ -194,6 +197,13 @@ class FormulaParser {
     for (;;) {
       this.#skipSpace();
       const character = this.#text[this.#at];
+      if (character === ")" && this.#pending.at(-1) === openGroup) {
+        this.#at++;
+        this.#pending.pop();
+        value = this.#endPrimary(this.#node({ kind: "group", value }));
+        isPrimary = true;
+        continue;
+      }
       if (character === "%") {
         this.#at++;
         value = this.#node({ kind: "unary", operator: "%", value });
@@ -205,9 +215,10 @@ class FormulaParser {
         this.#pending.push({ kind: "infix", operator: ":", binding: rangeBinding, left: value });
         return undefined;
       }
-      const operator = this.#take(infixOperator)?.[0] as BinaryOperator | undefined;
+      const operator = operatorAt(this.#text, this.#at);
       if (operator) {
-        const binding = bindings.get(operator)!;
+        this.#at += operator.length;
+        const binding = operatorBindings.get(operator)!;
         const left = this.#combine(value, binding);
         this.#pending.push({ kind: "infix", operator, binding, left });
         return undefined;
@@ -299,6 +310,19 @@ class FormulaParser {
       `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
     );
   }
+}
+
+/** The infix operator that starts here, other than ":". */
+export function operatorAt(text: string, at: number): BinaryOperator | undefined {
+  const character = text[at];
+  if (character === undefined) return undefined;
+  if (character === "<" || character === ">") {
+    const two = character + text[at + 1];
+    if (two === "<=" || two === ">=" || two === "<>") return two;
+  }
+  return operatorBindings.has(character as BinaryOperator)
+    ? (character as BinaryOperator)
+    : undefined;
 }
 
 type PendingInfix = Extract<Pending, { kind: "infix" }>;

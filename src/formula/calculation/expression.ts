@@ -5,6 +5,7 @@
 import { failWith } from "../../functions/worksheet-errors";
 import { longestWorksheetText, plainNumber, worksheetText } from "../../functions/worksheet-values";
 import { quotedEnd, sheetQualifier, skipSpace, wordEnd } from "../formula-scanner";
+import { operatorAt, operatorBindings } from "../formula-tree";
 import { gridCellReference, identifierSource, isSameName } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { BinaryOperator, ComparisonSign, FormulaValue, StructuredReference } from "../types";
@@ -62,21 +63,6 @@ type Pending =
 /** The comparisons that stand beside each other at one level of parentheses. */
 type Chain = { start: number; hasCompared: boolean };
 
-const bindings = new Map<string, number>([
-  ["<=", 1],
-  [">=", 1],
-  ["<>", 1],
-  ["=", 1],
-  ["<", 1],
-  [">", 1],
-  ["&", 2],
-  ["+", 3],
-  ["-", 3],
-  ["*", 4],
-  ["/", 4],
-  ["^", 5],
-]);
-
 const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
 const numberLiteral = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const word = /\$?[\p{L}_\\][\p{L}\p{N}_.$]*/uy;
@@ -132,8 +118,8 @@ class ExpressionReader {
         value = plainNumber(value) / 100;
         continue;
       }
-      const operator = this.#operator();
-      const binding = operator === undefined ? 0 : bindings.get(operator)!;
+      const operator = operatorAt(text, this.#at);
+      const binding = operator === undefined ? 0 : operatorBindings.get(operator)!;
       value = this.#combine(value, binding, end);
       if (operator !== undefined) {
         this.#at += operator.length;
@@ -157,14 +143,6 @@ class ExpressionReader {
       this.#at++;
       this.#chain = group.outer;
     }
-  }
-
-  #operator(): BinaryOperator | undefined {
-    const character = this.#text[this.#at];
-    if (character === undefined) return undefined;
-    const two = character + this.#text[this.#at + 1];
-    if (two === "<=" || two === ">=" || two === "<>") return two;
-    return bindings.has(character) ? (character as BinaryOperator) : undefined;
   }
 
   /** Calculates the operations on the left that bind at least this tightly. */
