@@ -39,16 +39,24 @@ export const mostSheets = 50;
 export const mostCells = 20_000; // of one worksheet
 
 export function openWorkbook(files: OfficeFiles): OpenWorkbook {
+  const { nodes, ...opened } = openBook(files);
+  const sheets = nodes.map((node, position) => openSheet(opened, node, position));
+  return { ...opened, sheets };
+}
+
+/** The workbook without its worksheets, for those who open one after the other. */
+export type OpenBook = Omit<OpenWorkbook, "sheets"> & {
+  nodes: XmlElement[]; // one for each worksheet
+};
+
+export function openBook(files: OfficeFiles): OpenBook {
   const book = xml(requiredPart(files, bookPart));
   const relationships = xml(requiredPart(files, bookRelationshipsPart));
   if (book.root.namespace !== NS.sheet || isProtected(book.root))
     fail(400, "Protected or unsupported workbook");
   const nodes = childrenNamed(child(book.root, NS.sheet, "sheets"), NS.sheet, "sheet");
-  const sheets = nodes.map((node, position) =>
-    openSheet(files, relationships.root, node, position),
-  );
-  if (sheets.length > mostSheets) fail(413, "Workbook exceeds 50 worksheets");
-  return { files, book, relationships, sheets };
+  if (nodes.length > mostSheets) fail(413, "Workbook exceeds 50 worksheets");
+  return { files, book, relationships, nodes };
 }
 
 /** Some programs write the element into every workbook; only its locks protect anything. */
@@ -59,14 +67,15 @@ function isProtected(workbook: XmlElement): boolean {
   );
 }
 
-function openSheet(
-  files: OfficeFiles,
-  relationships: XmlElement,
+export function openSheet(
+  { files, relationships }: Pick<OpenBook, "files" | "relationships">,
   node: XmlElement,
   position: number,
 ): OpenSheet {
   const id = attribute(node, NS.relationship, "id");
-  const relationship = elements(relationships).find((each) => attribute(each, "", "Id") === id);
+  const relationship = elements(relationships.root).find(
+    (each) => attribute(each, "", "Id") === id,
+  );
   if (!relationship || attribute(relationship, "", "TargetMode") === "External")
     return fail(400, "Invalid worksheet relationship");
   const target = attribute(relationship, "", "Target");

@@ -56,29 +56,35 @@ function columnOf(address: string): number | undefined {
   }
 }
 
-export function storedCell(cell: XmlElement, { strings, date1904 }: SheetContext): StoredCell {
-  const stored = textContent(child(cell, NS.sheet, "v"));
+export function storedCell(cell: XmlElement, context: SheetContext): StoredCell {
   const formula = child(cell, NS.sheet, "f");
-  const plain = { formula: formula ? decodeWorksheetText(textContent(formula)) : null };
+  const { value, type } = storedValue(cell, context);
+  return { value, formula: formula ? decodeWorksheetText(textContent(formula)) : null, type };
+}
+
+type StoredValue = Pick<StoredCell, "value" | "type">;
+
+function storedValue(cell: XmlElement, { strings, date1904 }: SheetContext): StoredValue {
+  const stored = textContent(child(cell, NS.sheet, "v"));
   switch (attribute(cell, "", "t")) {
     case "":
     case "n":
-      return { ...plain, value: stored, type: "number" };
+      return { value: stored, type: "number" };
     case "b":
-      return { ...plain, value: stored, type: "boolean" };
+      return { value: stored, type: "boolean" };
     case "s":
-      return { ...plain, value: strings[Number(stored || NaN)] ?? "", type: "text" };
+      return { value: strings[Number(stored || NaN)] ?? "", type: "text" };
     case "inlineStr":
-      return { ...plain, value: richText(child(cell, NS.sheet, "is")), type: "text" };
+      return { value: richText(child(cell, NS.sheet, "is")), type: "text" };
     case "d":
-      return { ...plain, ...dateValue(stored, date1904) };
+      return dateValue(stored, date1904);
     default:
-      return { ...plain, value: decodeWorksheetText(stored), type: "text" };
+      return { value: decodeWorksheetText(stored), type: "text" };
   }
 }
 
 /** A date that no worksheet can hold as a number stays the text that it is. */
-function dateValue(text: string, date1904: boolean): Pick<StoredCell, "value" | "type"> {
+function dateValue(text: string, date1904: boolean): StoredValue {
   try {
     return { value: String(strictWorksheetDate(text, date1904).serial), type: "number" };
   } catch {

@@ -17,6 +17,7 @@ import type { ImportIssues } from "./import-issues";
 export type CellContext = SheetContext & {
   look: (cell: XmlElement) => CellLook;
   issues: ImportIssues;
+  hasRichText: boolean; // set when a text of several looks is met
 };
 
 /** Fails for an address that is none, before it becomes a key. */
@@ -32,7 +33,8 @@ export function importCells(
   return imported;
 }
 
-function importCell(cell: XmlElement, { issues, look, ...context }: CellContext): WorksheetCell {
+function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
+  const { issues, look } = context;
   const stored = storedCell(cell, context);
   const imported = content(cell, stored);
   if (stored.formula && !isSafe(stored.formula))

@@ -1,64 +1,73 @@
 // Opens workbooks of other programs. The model shows what the package holds; the
 // workbook may be edited only if a save into the same package can carry over all that
 // the model leaves out. Otherwise it is read-only, and the reason names why.
+//
+// What saves may rely on, for a workbook that opened for editing:
+// - `parts` finds its worksheets again, each in a part of its own with `sheetData`, and
+//   `addressedCells` finds its cells under the addresses that the model has.
+// - No cell belongs to a shared or array formula, and none holds rich text.
+// - A format names only what differs from our defaults, and less than the style may say.
+// - Every `dataValidation` element has its rule, in the same order.
+// - Each name has its `sourceNameId`.
+// - The gate accepts the model, and the package has room for its state part.
+//
+// Filters, borders and whatever else the model lacks are for the package to keep.
 
 import { sheetXml, xml } from "../../../core/office/edit/edit-xml";
 import {
   bookPart,
-  bookRelationshipsPart,
-  openWorkbook,
+  openBook,
+  openSheet,
+  type OpenBook,
 } from "../../../core/office/edit/open-workbook";
 import { countsFrom1904, sharedStrings } from "../../../core/office/edit/sheet-cells";
+import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
 import { validateOfficeArchive } from "../../../core/office/read-archive";
-import { attribute, descendants } from "../../../core/office/xml-tree";
+import { relationshipTarget } from "../../../core/office/relationships";
+import {
+  attribute,
+  descendants,
+  elements,
+  type XmlDocument,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
 import type { WorkbookReadResult } from "../../model/read-result";
-import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import type { WorksheetModel } from "../../model/workbook-model";
 import { cellLooks } from "./cell-look";
-import { importCells } from "./import-cells";
+import { checkFirstSave } from "./check-first-save";
+import { checkFormulas } from "./check-formulas";
+import type { CellContext } from "./import-cells";
 import { importReason, type ImportIssues } from "./import-issues";
-import { parts } from "./package-structure";
-import { importLayout } from "./sheet-layout";
-import { elementNames, findObjectParts, findWorksheetObjects } from "./worksheet-objects";
+import { importNames } from "./import-names";
+import { importSheet } from "./import-sheet";
+import { worksheetPart } from "./package-structure";
+import { findObjectParts } from "./worksheet-objects";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
   const files = validateOfficeArchive(bytes);
-  const opened = openWorkbook(files);
-  const strings = files.get("xl/sharedStrings.xml");
-  const stringTable = strings && sheetXml(strings).root;
-  const styles = files.get("xl/styles.xml");
-  const { book, sheets } = parts(
-    files,
-    new Map([
-      [bookPart, opened.book],
-      [bookRelationshipsPart, opened.relationships],
-      ...opened.sheets.map(({ part, document }) => [part, document] as const),
-    ]),
-  );
-  if (sheets.length === 0) throw new Error("This workbook has no worksheets.");
-
+  const opened = openBook(files);
+  if (opened.nodes.length === 0) throw new Error("This workbook has no worksheets.");
+  const { book } = opened;
   const issues: ImportIssues = new Set();
   findObjectParts(files, issues);
+
+  const strings = stringTable(files, opened.relationships);
+  const styles = files.get("xl/styles.xml");
   const date1904 = countsFrom1904(book.root);
-  const context = {
-    strings: sharedStrings(stringTable),
+  const context: CellContext = {
+    strings: sharedStrings(strings),
     date1904,
     look: cellLooks(styles && xml(styles)),
     issues,
+    hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
   };
-  let hasRichText = !!stringTable && descendants(stringTable, NS.sheet, "r").length > 0;
-  const worksheets = sheets.map((sheet, at): WorksheetModel => {
-    const { name, node, doc } = sheet;
-    const cells = importCells(opened.sheets[at]!.cells, context);
-    const names = elementNames(doc.root);
-    hasRichText ||= names.has("r");
-    findWorksheetObjects(files, sheet, names, issues);
-    if (!["", "visible"].includes(attribute(node, "", "state"))) issues.add("hidden worksheets");
-    return { name, cells, ...importLayout(doc.root, issues) };
-  });
-  const model: WorkbookModel = { kind: "workbook", sheets: worksheets, date1904 };
-  if (hasRichText) issues.add("rich text within cells");
+  const sheets = importSheets(opened, context);
+  const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  checkFormulas(model, issues);
+  if (context.hasRichText) issues.add("rich text within cells");
+  if (issues.size === 0) checkFirstSave(files, bytes, model, issues);
 
   const editable = issues.size === 0;
   return {
@@ -68,4 +77,38 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
     originalPreserved: true,
     reason: importReason(issues),
   };
+}
+
+/**
+ * One after the other, so that never more than one parsed worksheet fills the memory.
+ * What makes a package unreadable, on any of them, goes before all other failures.
+ */
+function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] {
+  const { files, book, relationships, nodes } = opened;
+  const parts = new Set<string>();
+  const sheets: WorksheetModel[] = [];
+  let failure: { error: unknown } | undefined;
+  nodes.forEach((node, position) => {
+    const sheet = openSheet(opened, node, position);
+    if (failure) return;
+    try {
+      parts.add(worksheetPart(relationships, node));
+      sheets.push(importSheet(sheet, { files, book, node, position }, context));
+    } catch (error) {
+      failure = { error };
+    }
+  });
+  if (failure) throw failure.error;
+  if (parts.size < nodes.length) context.issues.add("worksheets that share their content");
+  return sheets;
+}
+
+/** The texts that cells share. Not every program gives the part its usual name. */
+function stringTable(files: OfficeFiles, { root }: XmlDocument): XmlElement | undefined {
+  const relationship = elements(root).find((each) =>
+    attribute(each, "", "Type").endsWith("/sharedStrings"),
+  );
+  const target = relationship && attribute(relationship, "", "Target");
+  const bytes = files.get(target ? relationshipTarget(bookPart, target) : "xl/sharedStrings.xml");
+  return bytes && sheetXml(bytes).root;
 }

@@ -27,27 +27,25 @@ export type PackageSheet = {
   doc: XmlDocument;
 };
 
-/** `parsed` spares parsing again what the caller has parsed, by part name. */
-export function parts(
-  files: OfficeFiles,
-  parsed: ReadonlyMap<string, XmlDocument> = new Map(),
-): PackageStructure {
+export function parts(files: OfficeFiles): PackageStructure {
   const bookBytes = files.get(bookPart);
   const relsBytes = files.get(bookRelationshipsPart);
   if (!bookBytes || !relsBytes) throw new Error("Unsupported workbook location.");
-  const book = parsed.get(bookPart) ?? parseOfficeXml(bookBytes);
-  const rels = parsed.get(bookRelationshipsPart) ?? parseOfficeXml(relsBytes);
+  const book = parseOfficeXml(bookBytes);
+  const rels = parseOfficeXml(relsBytes);
   const sheets = descendants(book.root, NS.sheet, "sheet").map((node) => {
-    const part = worksheetPart(rels, attribute(node, NS.relationship, "id"));
+    const part = worksheetPart(rels, node);
     const bytes = files.get(part);
     if (!bytes) throw new Error("Worksheet content is missing.");
-    const doc = parsed.get(part) ?? parseLargeXml(bytes, "Office XML");
+    const doc = parseLargeXml(bytes, "Office XML");
     return { name: attribute(node, "", "name"), node, part, doc };
   });
   return { book, rels, sheets };
 }
 
-function worksheetPart(rels: XmlDocument, id: string): string {
+/** The part of a worksheet, by its entry in the workbook part. */
+export function worksheetPart(rels: XmlDocument, node: XmlElement): string {
+  const id = attribute(node, NS.relationship, "id");
   const relationship = elements(rels.root).find((each) => attribute(each, "", "Id") === id);
   if (
     !relationship ||

@@ -1,12 +1,12 @@
 // Finds what stands on worksheets besides cells: charts, tables, links, pictures,
 // notes and whatever programs add as extensions.
 
+import type { OpenSheet } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import { attribute, descendants, elements, type XmlElement } from "../../../core/office/xml-tree";
 import type { ImportIssues } from "./import-issues";
-import type { PackageSheet } from "./package-structure";
 
 const objectPart =
   /^xl\/(?:charts|drawings|pivotTables|pivotCache|tables|externalLinks|activeX|embeddings)\//i;
@@ -21,13 +21,13 @@ export function findObjectParts(files: OfficeFiles, issues: ImportIssues): void 
 /** `names` are those of all elements in the worksheet. */
 export function findWorksheetObjects(
   files: OfficeFiles,
-  { part, doc }: PackageSheet,
+  { part, document }: Pick<OpenSheet, "part" | "document">,
   names: ReadonlySet<string>,
   issues: ImportIssues,
 ): void {
   if (
     objectElements.some((name) => names.has(name)) ||
-    (names.has("drawing") && !hasOnlyEmptyDrawings(files, part, doc.root))
+    (names.has("drawing") && !hasOnlyEmptyDrawings(files, part, document.root))
   )
     issues.add("advanced worksheet objects or rules");
 }

@@ -1,0 +1,29 @@
+// Calculates an imported workbook once, to find formulas that would show something
+// else here than in the program that wrote them.
+
+import { isCalculationLimit } from "../../../formula/calculation-budget";
+import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
+import type { WorkbookModel } from "../../model/workbook-model";
+import type { ImportIssues } from "./import-issues";
+
+export function checkFormulas(model: WorkbookModel, issues: ImportIssues): void {
+  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  try {
+    for (const { name, cells } of model.sheets) {
+      const sheet = engine.forSheet(name);
+      for (const [address, cell] of Object.entries(cells)) {
+        if (!cell.formula) continue;
+        const result = sheet.evaluateForImport(cell.formula, address);
+        const isNameError = result.error && result.value === "#NAME?";
+        // Where the other program didn't know the name either, nothing is different here.
+        const isKnown = isNameError && cell.type === "error" && cell.value === "#NAME?";
+        const isBroken = result.error && result.value === "#ERROR!";
+        if (isBroken || (result.unresolvedName && !isKnown))
+          issues.add("formula syntax or named ranges that are not supported yet");
+      }
+    }
+  } catch (failure) {
+    if (!isCalculationLimit(failure)) throw failure;
+    issues.add("calculations above the local calculation limit; saved cell values are shown");
+  }
+}
