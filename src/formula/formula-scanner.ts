@@ -94,6 +94,8 @@ export type Replacement = { end: number; text: string };
 export type FormulaRewriter = {
   /** Offers a word outside strings, sheet names and table references. Nothing leaves it as it is. */
   word?: (start: number, end: number) => Replacement | undefined;
+  /** Offers the sheet before a "!". What follows it is offered next, unless it is replaced too. */
+  sheet?: (sheet: string, start: number, end: number) => Replacement | undefined;
   /** Offers a table reference. */
   table?: (reference: StructuredReference, start: number) => string | undefined;
   /** Gives an error for a quote that never closes; otherwise the rest is taken as quoted. */
@@ -119,6 +121,13 @@ export function rewriteFormula(formula: string, rewriter: FormulaRewriter): stri
 
   while (at < formula.length) {
     const character = formula[at];
+    const qualifier = rewriter.sheet && sheetQualifier(formula, at);
+    if (qualifier?.sheet) {
+      const replacement = rewriter.sheet!(qualifier.sheet, at, qualifier.end);
+      if (replacement) replace(replacement);
+      else at = qualifier.end;
+      continue;
+    }
     if (character === '"' || character === "'") {
       const end = quotedEnd(formula, at);
       if (end === undefined && rewriter.unclosedQuote) throw rewriter.unclosedQuote();

@@ -10,6 +10,7 @@ import { bindNamedFormulaWorksheet, translateNamedFormula } from "./named-refere
 import { writeOoxmlFormula } from "./ooxml-formula";
 import { a1ToR1c1, r1c1ToA1 } from "./r1c1";
 import { relativeFormula } from "./relative-formula";
+import { renameSheets } from "./rename-sheets";
 
 /** Formulas in which nothing may be taken for a cell, a function or a table that is none. */
 const oddTexts = [
@@ -38,6 +39,7 @@ test.each(oddTexts)("every rewriter leaves %s unharmed", (formula) => {
   expect(normalizeFunctionPrefixes(formula)).toBe(formula);
   expect(translateNamedFormula(formula, "C7")).toBe(formula);
   expect(bindNamedFormulaWorksheet(formula, "S")).toBe(formula);
+  expect(renameSheets(formula, new Map([["total", "Wrong"]]))).toBe(formula);
   expect(convertTableToRange(workbook(formula), 0, 0).sheets[0]!.cells.H9).toEqual({ formula });
 });
 
