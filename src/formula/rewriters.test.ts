@@ -11,6 +11,7 @@ import { writeOoxmlFormula } from "./ooxml-formula";
 import { a1ToR1c1, r1c1ToA1 } from "./r1c1";
 import { relativeFormula } from "./relative-formula";
 import { renameSheets } from "./rename-sheets";
+import { rewriteWorksheetReferences } from "./worksheet-references";
 
 /** Formulas in which nothing may be taken for a cell, a function or a table that is none. */
 const oddTexts = [
@@ -40,6 +41,9 @@ test.each(oddTexts)("every rewriter leaves %s unharmed", (formula) => {
   expect(translateNamedFormula(formula, "C7")).toBe(formula);
   expect(bindNamedFormulaWorksheet(formula, "S")).toBe(formula);
   expect(renameSheets(formula, new Map([["total", "Wrong"]]))).toBe(formula);
+  const firstRows = { sheet: "S", axis: "row", kind: "delete", at: 0, count: 9 } as const;
+  expect(rewriteWorksheetReferences(formula, "S", firstRows)).toBe(formula);
+  expect(rewriteWorksheetReferences(formula, "T", { sheet: "S", remove: true })).toBe(formula);
   expect(convertTableToRange(workbook(formula), 0, 0).sheets[0]!.cells.H9).toEqual({ formula });
 });
 
