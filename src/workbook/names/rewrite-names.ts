@@ -27,7 +27,7 @@ export function replaceNames(
   model: Pick<NamedWorkbook, "namedRanges">,
   formula: string,
   sheet: string,
-  textOf: (entry: WorkbookName | undefined) => string | undefined,
+  textOf: (entry: WorkbookName | undefined, name: string) => string | undefined,
 ): string {
   /** The name that starts here, as seen from a worksheet. */
   function replaced(from: string, start: number) {
@@ -37,7 +37,7 @@ export function replaceNames(
       identifierWhole.test(name) &&
       !reservedWorkbookName(name) &&
       formula[skipSpace(formula, end)] !== "("; // that would be a function
-    return { end, text: (isName && textOf(findNamedRange(model, from, name))) || name };
+    return { end, text: (isName && textOf(findNamedRange(model, from, name), name)) || name };
   }
 
   return rewriteFormula(formula, {

@@ -47,7 +47,7 @@ const stylesOrder =
   "numFmts fonts fills borders cellStyleXfs cellXfs cellStyles dxfs tableStyles colors extLst".split(
     " ",
   );
-const fontOrder =
+export const fontOrder =
   "b i strike condense extend outline shadow u vertAlign sz color name family charset scheme".split(
     " ",
   );

@@ -24,7 +24,8 @@ export type PackageSheet = {
   name: string;
   node: XmlElement; // its entry in the workbook part
   part: string;
-  doc: XmlDocument;
+  /** Parses the worksheet, anew each time: never more than one has to fill the memory. */
+  doc(): XmlDocument;
 };
 
 export function parts(files: OfficeFiles): PackageStructure {
@@ -37,7 +38,7 @@ export function parts(files: OfficeFiles): PackageStructure {
     const part = worksheetPart(rels, node);
     const bytes = files.get(part);
     if (!bytes) throw new Error("Worksheet content is missing.");
-    const doc = parseLargeXml(bytes, "Office XML");
+    const doc = () => parseLargeXml(bytes, "Office XML");
     return { name: attribute(node, "", "name"), node, part, doc };
   });
   return { book, rels, sheets };

@@ -1,0 +1,138 @@
+// Writes the edits of one worksheet into its part. Elements and attributes that no edit
+// reaches stay as they are.
+
+import { mostCells } from "../../../core/office/edit/open-workbook";
+import { cellAddress } from "../../../core/model/cell-address";
+import { NS } from "../../../core/office/office-xml";
+import {
+  attribute,
+  child,
+  childrenNamed,
+  type XmlDocument,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import { sameValue } from "../../model/same-value";
+import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import {
+  fileFormula,
+  plainContent,
+  resultContent,
+  setContent,
+  showsContent,
+  type Calculation,
+} from "./cell-content";
+import type { ChangedStyles } from "./changed-styles";
+import { patchColumnWidths } from "./column-widths";
+import {
+  patchDefaultSizes,
+  patchDimension,
+  patchFrozenRow,
+  patchMerges,
+  patchRowHeights,
+} from "./sheet-layout";
+import { SheetRows } from "./sheet-rows";
+import { patchImportedValidationFormulas } from "./validation-formulas";
+
+export type Saving = { styles: ChangedStyles; calculation: Calculation };
+
+/** Everything but the print settings, which the workbook part shares. */
+export function patchWorksheet(
+  document: XmlDocument,
+  before: WorksheetModel,
+  after: WorksheetModel,
+  saving: Saving,
+): void {
+  const { root } = document;
+  patchImportedValidationFormulas(document, before, after);
+  const rows = new SheetRows(root);
+  patchCells(root, rows, before, after, saving);
+  patchDefaultSizes(root, before, after);
+  patchRowHeights(rows, before.rowHeights, after.rowHeights);
+  patchColumnWidths(root, before.columnWidths || {}, after.columnWidths || {});
+  patchMerges(root, before, after);
+  patchFrozenRow(root, before, after);
+  // Our own readers count the elements, also of cells that were emptied.
+  if (rows.cells.size > mostCells) rows.removeCells((address) => !(address in after.cells));
+  rows.placeAdditions();
+  patchDimension(root, rows);
+}
+
+/**
+ * Brings the values of formulas up to date in a worksheet that is otherwise as it was.
+ * Tells whether any of them was another.
+ */
+export function patchResults(
+  { root }: XmlDocument,
+  { name: sheet, cells }: WorksheetModel,
+  { calculation }: Saving,
+): boolean {
+  const elements = new SheetRows(root).cells;
+  let isChanged = false;
+  for (const [address, { formula }] of Object.entries(cells)) {
+    const cell = elements.get(address);
+    const present = child(cell, NS.sheet, "f");
+    if (!formula || !cell || !present) continue;
+    const result = resultContent(formula, { sheet, cell: address }, calculation);
+    if (showsContent(cell, result)) continue;
+    setContent(cell, result, present);
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+// --- Cells ------------------------------------------------------------------
+
+const emptied: WorksheetCell = { value: "" };
+
+function patchCells(
+  worksheet: XmlElement,
+  rows: SheetRows,
+  before: WorksheetModel,
+  after: WorksheetModel,
+  { styles, calculation }: Saving,
+) {
+  const lookOfPlace = emptyLooks(worksheet, rows);
+  for (const address of new Set([...Object.keys(before.cells), ...Object.keys(after.cells)])) {
+    const old = before.cells[address];
+    const cell = after.cells[address] ?? emptied;
+    if (!cell.formula && sameValue(old, cell)) continue;
+    const place = { sheet: after.name, cell: address };
+    const present = rows.cells.get(address);
+    const element = present ?? rows.addCell(address);
+    if (!present) styles.inherit(element, lookOfPlace(address));
+    if (!sameValue(old?.format, cell.format)) styles.change(element, old?.format, cell.format);
+
+    const { formula } = cell;
+    if (formula) {
+      const isKept = formula === old?.formula && child(present, NS.sheet, "f");
+      const written = isKept || fileFormula(formula, place, calculation);
+      if (written === undefined) setContent(element, { type: "inlineStr", value: formula });
+      else {
+        const result = resultContent(formula, place, calculation);
+        if (!isKept || !showsContent(element, result)) setContent(element, result, written);
+      }
+    } else if (!hasSameValue(old, cell)) setContent(element, plainContent(cell));
+  }
+}
+
+function hasSameValue(old: WorksheetCell | undefined, cell: WorksheetCell): boolean {
+  const value = ({ value, type, formula }: WorksheetCell = {}) => [value, type, formula || ""];
+  return sameValue(value(old), value(cell));
+}
+
+/** The style that a cell without an element has: that of its row, or else of its column. */
+function emptyLooks(worksheet: XmlElement, rows: SheetRows): (address: string) => string {
+  const columns = childrenNamed(child(worksheet, NS.sheet, "cols"), NS.sheet, "col")
+    .filter((column) => attribute(column, "", "style"))
+    .map((column) => ({
+      first: Number(attribute(column, "", "min")),
+      last: Number(attribute(column, "", "max")),
+      style: attribute(column, "", "style"),
+    }));
+  return (address) => {
+    const { row: number, col } = cellAddress(address);
+    const row = rows.row(number);
+    if (["1", "true"].includes(attribute(row, "", "customFormat"))) return attribute(row, "", "s");
+    return columns.find(({ first, last }) => first <= col && col <= last)?.style ?? "";
+  };
+}

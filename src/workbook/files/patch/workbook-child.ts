@@ -1,0 +1,29 @@
+// The children of the workbook part that saves create. Programs take a file for damaged
+// that has them in another order.
+
+import { ensureChild } from "../../../core/office/edit/ensure-child";
+import { NS } from "../../../core/office/office-xml";
+import type { XmlElement } from "../../../core/office/xml-tree";
+
+const workbookOrder = [
+  "definedNames",
+  "calcPr",
+  "oleSize",
+  "customWorkbookViews",
+  "pivotCaches",
+  "smartTagPr",
+  "smartTagTypes",
+  "webPublishing",
+  "fileRecoveryPr",
+  "webPublishObjects",
+  "extLst",
+] as const;
+
+/** The child of that name, created at its place where there is none. */
+export function workbookChild(
+  workbook: XmlElement,
+  name: "definedNames" | "calcPr",
+  attributes: Record<string, string> = {},
+): XmlElement {
+  return ensureChild(workbook, NS.sheet, name, attributes, workbookOrder);
+}

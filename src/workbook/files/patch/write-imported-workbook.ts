@@ -1,0 +1,118 @@
+// Saves an imported workbook into the package from which it was opened. Only the parts
+// that an edit reaches are written again; all others keep their bytes. The exact model
+// goes along, so that the saved file opens as it was left.
+//
+// Source and model are always those of the opening, also for later saves: whatever can
+// be undone can then be saved.
+
+import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
+import { contentTypesPart } from "../../../core/office/content-types";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { parseOfficeXml } from "../../../core/office/office-xml";
+import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { relationshipTarget } from "../../../core/office/relationships";
+import { workbookStatePart } from "../../../core/office/state-part";
+import { packXml } from "../../../core/office/write-xml";
+import { attribute, elements, removeNode, type XmlDocument } from "../../../core/office/xml-tree";
+import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
+import { sameValue } from "../../model/same-value";
+import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { parts } from "../import/package-structure";
+import { addWorkbookState, packWorkbook } from "../workbook-state";
+import { addWorksheets } from "./added-sheets";
+import { ChangedStyles } from "./changed-styles";
+import { patchImportedNames } from "./patch-names";
+import { patchImportedSheetRenames } from "./patch-sheet-names";
+import { patchResults, patchWorksheet, type Saving } from "./patch-worksheet";
+import { importedSheetRenames } from "./sheet-renames";
+import { validateImportedWorkbook } from "./validate-imported-workbook";
+import { workbookChild } from "./workbook-child";
+import { patchNativeWorksheetPrint } from "./worksheet-print";
+
+const stylesPart = "xl/styles.xml";
+const mostResultText = 2 * 1024 * 1024; // bytes
+
+/** Changes neither the bytes nor a model. At most 10 MiB. */
+export function writeImportedWorkbook(
+  archive: Uint8Array,
+  source: WorkbookModel,
+  edited: WorkbookModel,
+): Uint8Array {
+  validateImportedWorkbook(source, edited);
+  const files = validateOfficeArchive(archive);
+  files.delete(workbookStatePart);
+  const structure = parts(files);
+  const { book, rels, sheets } = structure;
+  const types = parseOfficeXml(files.get(contentTypesPart));
+  const small = { [bookPart]: book, [bookRelationshipsPart]: rels, [contentTypesPart]: types };
+  const untouched = Object.entries(small).map(([part, document]) => ({
+    part,
+    document,
+    bytes: packXml(document),
+  }));
+
+  const renames = importedSheetRenames(source, edited);
+  patchImportedSheetRenames(files, structure, source, edited, renames);
+  const added = edited.sheets.slice(sheets.length).map(({ name }) => name);
+  addWorksheets(files, structure, types, added);
+  const styles = files.has(stylesPart) ? parseOfficeXml(files.get(stylesPart)) : undefined;
+  const saving: Saving = {
+    styles: new ChangedStyles(styles),
+    calculation: {
+      sheets: edited.sheets,
+      engine: createWorkbookEngine(edited.sheets, edited.sheets[0]!.name, edited),
+      roomForResults: mostResultText,
+    },
+  };
+  edited.sheets.forEach((after, position) => {
+    const { part, doc } = sheets[position]!;
+    const before = source.sheets[position];
+    const isSame = before && sameValue({ ...before, name: after.name }, after);
+    if (isSame && !hasFormulas(after)) return;
+    const document = doc();
+    if (isSame) {
+      if (!patchResults(document, after, saving)) return;
+    } else {
+      patchWorksheet(document, before ?? newWorksheet, after, saving);
+      if (!before || !sameValue(before.printSetup, after.printSetup))
+        patchNativeWorksheetPrint(document, book, position, after.name, after.printSetup);
+    }
+    files.set(part, packXml(document));
+  });
+  if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
+    patchImportedNames(book, source, edited, renames);
+  askForCalculation(files, book, rels, types);
+
+  for (const { part, document, bytes } of untouched) {
+    const written = packXml(document);
+    if (!written.equals(bytes)) files.set(part, written);
+  }
+  if (styles && saving.styles.isChanged) files.set(stylesPart, packXml(styles));
+  addWorkbookState(files, edited, { preserveArchive: true });
+  return packWorkbook(files);
+}
+
+const newWorksheet: WorksheetModel = { name: "", cells: {} };
+
+const hasFormulas = ({ cells }: WorksheetModel) =>
+  Object.values(cells).some(({ formula }) => formula);
+
+/** The values in the file are only ours: the next program shall calculate its own. */
+function askForCalculation(
+  files: OfficeFiles,
+  book: XmlDocument,
+  rels: XmlDocument,
+  types: XmlDocument,
+) {
+  const settings = { calcMode: "auto", fullCalcOnLoad: "1", forceFullCalc: "1" };
+  workbookChild(book.root, "calcPr", settings);
+  // The chain lists the cells with formulas, and those may be others now.
+  for (const relationship of elements(rels.root)) {
+    if (!attribute(relationship, "", "Type").endsWith("/calcChain")) continue;
+    const part = relationshipTarget(bookPart, attribute(relationship, "", "Target"));
+    files.delete(part);
+    removeNode(relationship);
+    for (const type of elements(types.root))
+      if (attribute(type, "", "PartName") === `/${part}`) removeNode(type);
+  }
+}
