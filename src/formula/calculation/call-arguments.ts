@@ -62,6 +62,35 @@ export function argumentTexts(text: string): string[] {
   return found;
 }
 
+const deepestNesting = 128;
+
+/** Throws for calls that no parser would read, before each level is read for itself. */
+export function checkNesting(text: string): void {
+  if (text.length <= deepestNesting * 2) return;
+  const opened: boolean[] = []; // whether each parenthesis that is open belongs to a call
+  let calls = 0;
+  let before = ""; // the last character that is no space
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at]!;
+    switch (character) {
+      case "(": {
+        const isCall = /[\p{L}\p{N}_.]/u.test(before);
+        opened.push(isCall);
+        if (isCall && ++calls > deepestNesting) throw new Error("Formula nesting is too deep");
+        break;
+      }
+      case ")":
+        if (opened.pop()) calls--;
+        break;
+      case '"':
+      case "'":
+      case "[":
+        at = (tokenEnd(text, at) ?? text.length) - 1;
+    }
+    if (character !== " ") before = character;
+  }
+}
+
 /** The end of the quoted text or table reference that starts here; a lone bracket is a character. */
 function tokenEnd(text: string, at: number): number | undefined {
   if (text[at] !== "[") return quotedEnd(text, at);

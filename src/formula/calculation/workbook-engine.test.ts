@@ -136,6 +136,7 @@ test.each([
   ["too many arguments", `=SUM(${"A1,".repeat(255)}1)`, "#VALUE!"],
   ["calls within each other", `=${"SUM(".repeat(100)}1${")".repeat(100)}`, 1],
   ["too many of them", `=${"SUM(".repeat(128)}1${")".repeat(128)}`, "#NUM!"],
+  ["far too many of them", `=${"SUM(".repeat(1_600)}1${")".repeat(1_600)}`, "#ERROR!"],
   ["parentheses around a range", `=${"(".repeat(200)}A1:A3${")".repeat(200)}`, "#ERROR!"],
 ])("a formula of very many %s", (_, formula, expected) => {
   expect(calculated(formula, { Sheet1: { A1: 2 } })).toBe(expected);

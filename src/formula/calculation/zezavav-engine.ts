@@ -38,7 +38,7 @@ import type {
   SubtotalCell,
   WorkbookEngine,
 } from "../types";
-import { argumentTexts } from "./call-arguments";
+import { argumentTexts, checkNesting } from "./call-arguments";
 import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
@@ -190,6 +190,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
       // Limits of length and nesting hold for what people write, not for the pieces
       // of it that functions print.
       const isWritten = run.depth === 1;
+      if (isWritten) checkNesting(text);
       const expanded = text.includes(":") ? this.withFixedRanges(text, isWritten) : text;
       const anyLength = !isWritten || expanded !== text;
       return zezavavExpression(expanded, this.context, { anyLength, repeatedSheets: true });

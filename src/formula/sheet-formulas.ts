@@ -1,0 +1,40 @@
+// Rewrites all formulas of a worksheet: those of its cells and those of its rules.
+
+import type { WorksheetCell, WorksheetModel } from "../workbook/model/workbook-model";
+import { withChanges, withEntries } from "../workbook/model/with-changes";
+
+/** `cell` is where the formula stands, for a rule the first cell of its range. */
+export type FormulaRewrite = (formula: string, cell: string, isRule: boolean) => string;
+
+/** Shares every record in which nothing changes, up to the worksheet itself. */
+export function rewriteSheetFormulas(
+  sheet: WorksheetModel,
+  rewrite: FormulaRewrite,
+): WorksheetModel {
+  const { cells, validations, conditionalFormats } = sheet;
+  const rewriteRule = <Rule extends { ref: string; formula?: string }>(rule: Rule): Rule =>
+    rule.formula
+      ? withChanges<{ formula?: string }>(rule, {
+          formula: rewrite(rule.formula, rule.ref.split(":")[0]!, true),
+        })
+      : rule;
+  return withChanges(sheet, {
+    cells: rewriteCells(cells, rewrite),
+    ...(validations && { validations: withEntries(validations, rewriteRule) }),
+    ...(conditionalFormats && { conditionalFormats: withEntries(conditionalFormats, rewriteRule) }),
+  });
+}
+
+function rewriteCells(
+  cells: Record<string, WorksheetCell>,
+  rewrite: FormulaRewrite,
+): Record<string, WorksheetCell> {
+  let changed: Record<string, WorksheetCell> | undefined;
+  for (const address in cells) {
+    const cell = cells[address]!;
+    if (!cell.formula) continue;
+    const formula = rewrite(cell.formula, address, false);
+    if (formula !== cell.formula) (changed ??= { ...cells })[address] = { ...cell, formula };
+  }
+  return changed ?? cells;
+}
