@@ -12,6 +12,7 @@ import { safeZezavavFormula } from "../../../formula/formula-policy";
 import { isWorksheetError } from "../../../functions/worksheet-error-codes";
 import type { WorksheetCell } from "../../model/workbook-model";
 import type { CellLook } from "./cell-look";
+import { formulaFromFile } from "./formula-from-file";
 import type { ImportIssues } from "./import-issues";
 
 export type CellContext = SheetContext & {
@@ -57,7 +58,7 @@ function content(cell: XmlElement, { value, type, formula }: StoredCell): Worksh
   else if (attribute(cell, "", "t") === "e" && isWorksheetError(value)) imported.type = "error";
   else if (type === "number" && !Number.isFinite(Number(value))) imported.type = "text";
   // The cells that share a formula leave it out. They show what was saved.
-  if (formula) imported.formula = `=${formula}`;
+  if (formula) imported.formula = formulaFromFile(formula);
   return imported;
 }
 

@@ -14,6 +14,7 @@ import type { WorkbookName } from "../../model/workbook-name";
 import { namedRangeAddress } from "../../names/named-range-address";
 import { validateNamedRanges } from "../../names/validate-names";
 import { readNameMetadata } from "../own/defined-names";
+import { formulaFromFile } from "./formula-from-file";
 import type { ImportIssues } from "./import-issues";
 import {
   annotateNameSources,
@@ -62,7 +63,7 @@ function readName(node: XmlElement, sheets: readonly string[]): WorkbookName {
     name: attribute(node, "", "name"),
     ...(rangeMeaning(text) ?? {
       sheet: scope ?? sheets[0]!,
-      formula: namedFormula(`=${text}`, { allowRelative: true }),
+      formula: namedFormula(formulaFromFile(text), { allowRelative: true }),
     }),
     ...readNameMetadata(node),
     ...(scope === undefined ? {} : { scope }),

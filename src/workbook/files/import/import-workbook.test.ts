@@ -57,6 +57,10 @@ test.each<[string, WorksheetCell]>([
   ['<c r="A1" t="d"><v>2024-01-01</v></c>', { value: "45292", type: "number" }],
   ['<c r="A1"><v>nan</v></c>', { value: "nan", type: "text" }], // or the workbook could never be written anew
   ['<c r="A1"><f>1+1</f><v>2</v></c>', { value: "2", type: "number", formula: "=1+1" }],
+  [
+    '<c r="A1"><f>_xlfn.IFNA(1,2)</f><v>1</v></c>',
+    { value: "1", type: "number", formula: "=IFNA(1,2)" },
+  ],
   ['<c r="A1" t="str"><f>"a"</f><v>a</v></c>', { value: "a", type: "text", formula: '="a"' }],
   ['<c r="A1"/>', {}],
 ])("%s", (cell, expected) => {

@@ -14,6 +14,7 @@ import {
 import { safeZezavavFormula } from "../../../formula/formula-policy";
 import type { ListValidation } from "../../model/data-rules";
 import { validateSheetData } from "../../rules/sheet-data";
+import { formulaFromFile } from "./formula-from-file";
 import { booleanAttribute, hasOnlyAttributes } from "./native-attributes";
 
 const knownAttributes = [
@@ -65,7 +66,7 @@ function readRule(node: XmlElement): ListValidation {
 function choices(source: string): Pick<ListValidation, "items" | "formula"> {
   const items = /^"([^"\u0000-\u001f]*)"$/.exec(source)?.[1];
   return items === undefined
-    ? { formula: `=${safeZezavavFormula(source)}` }
+    ? { formula: formulaFromFile(safeZezavavFormula(source)) }
     : { items: items.split(",") };
 }
 
