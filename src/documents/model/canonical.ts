@@ -50,14 +50,27 @@ function normalForm(node: RichDocumentNode): RichDocumentNode {
   if (attrs) result.attrs = attrs;
   const content = canonicalContent(node);
   if (content.length > 0) result.content = content;
-  const marks = canonicalMarks(node.marks);
+  const marks = showsMarks.has(node.type) ? canonicalMarks(node.marks) : [];
   if (marks.length > 0) result.marks = marks;
   if (node.type === "text") result.text = node.text;
   return result as unknown as RichDocumentNode;
 }
 
-/** Where text is typed, nothing at all looks like one empty paragraph. */
-const heldOpenByParagraph = new Set<NodeType>(["doc", "listItem", "tableCell", "tableHeader"]);
+/** Marks of blocks show nowhere, neither on the page nor in Word. */
+const showsMarks = new Set<NodeType>(["text", "hardBreak", "footnote", "endnote", "citation"]);
+
+/** Where text is typed, nothing at all becomes one empty paragraph. */
+const emptyParagraph: RichDocumentNode = { type: "paragraph" };
+const emptyItem: RichDocumentNode = { type: "listItem", content: [{ type: "paragraph" }] };
+const heldOpenBy = new Map<NodeType, RichDocumentNode>([
+  ["doc", emptyParagraph],
+  ["blockquote", emptyParagraph],
+  ["listItem", emptyParagraph],
+  ["tableCell", emptyParagraph],
+  ["tableHeader", emptyParagraph],
+  ["bulletList", emptyItem],
+  ["orderedList", emptyItem],
+]);
 
 function canonicalContent(node: RichDocumentNode): RichDocumentNode[] {
   const content: RichDocumentNode[] = [];
@@ -73,8 +86,8 @@ function canonicalContent(node: RichDocumentNode): RichDocumentNode[] {
       content[content.length - 1] = { ...last, text: last.text + next.text };
     else content.push(next);
   }
-  if (content.length === 0 && heldOpenByParagraph.has(node.type)) return [{ type: "paragraph" }];
-  return content;
+  const filling = heldOpenBy.get(node.type);
+  return content.length === 0 && filling ? [filling] : content;
 }
 
 function canonicalMarks(marks: readonly Mark[] = []): Mark[] {

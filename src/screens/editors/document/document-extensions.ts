@@ -5,6 +5,7 @@ import { TableKit } from "@tiptap/extension-table";
 import { TextAlign } from "@tiptap/extension-text-align";
 import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
+import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
@@ -61,6 +62,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Insertion,
     Deletion,
     Comment,
+    Entry,
     ModelGuard.configure({ report, latestModel }),
   ];
 }

@@ -36,14 +36,14 @@ let canvas: CanvasRenderingContext2D | null | undefined;
 /** Names and the newer notations: the browser knows them all. */
 function drawnColor(value: string): string | null {
   canvas ??= document.createElement("canvas").getContext("2d", { willReadFrequently: true });
-  if (!canvas || !CSS.supports("color", value)) return null;
+  if (!canvas) return null;
   canvas.clearRect(0, 0, 1, 1);
+  canvas.fillStyle = "transparent"; // stays where the value is no colour
   canvas.fillStyle = value;
   canvas.fillRect(0, 0, 1, 1);
   const [red, green, blue, alpha] = canvas.getImageData(0, 0, 1, 1).data;
-  return alpha === 0
-    ? null
-    : `#${[red, green, blue].map((part) => hexadecimal(`${part}`)).join("")}`;
+  const parts = [red, green, blue].map((part) => hexadecimal(`${part}`));
+  return alpha === 0 ? null : `#${parts.join("")}`;
 }
 
 const smallest = 6;

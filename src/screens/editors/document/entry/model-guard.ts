@@ -1,6 +1,7 @@
 // Lets no change through that would leave a document which can't be saved. What counts
 // is the outcome, together with everything that other parts of the editor add to the
-// change; it is refused as a whole, with the sentence of the broken rule.
+// change; it is refused as a whole, with the sentence of the broken rule. A read-only
+// document doesn't change at all.
 
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
@@ -27,6 +28,7 @@ export const ModelGuard = Extension.create<GuardOptions>({
     });
   },
   dispatchTransaction({ transaction, next }) {
+    if (transaction.docChanged && !this.editor.options.editable) return;
     try {
       next(transaction);
     } catch (failure) {

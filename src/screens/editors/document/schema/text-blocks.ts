@@ -2,13 +2,14 @@
 // list item may begin with a table, and program text may be bold, commented and
 // broken into lines.
 
+import { wrappingInputRule } from "@tiptap/core";
 import { CodeBlock as ToolkitCodeBlock } from "@tiptap/extension-code-block";
 import {
   ListItem as ToolkitListItem,
   OrderedList as ToolkitOrderedList,
 } from "@tiptap/extension-list";
 
-export const largestListStart = 100_000;
+const largestListStart = 100_000;
 
 export const ListItem = ToolkitListItem.extend({ content: "block+" });
 
@@ -20,10 +21,22 @@ export const OrderedList = ToolkitOrderedList.extend({
         listStart(Number.parseInt(list.getAttribute("start") ?? "1")),
     },
   }),
+  /** Other numbers, such as "0. ", stay text. */
+  addInputRules() {
+    const rule = wrappingInputRule({
+      find: /^(100000|[1-9]\d{0,4})\.\s$/,
+      type: this.type,
+      getAttributes: ([, number]) => ({ start: Number(number) }),
+      joinPredicate: ([, number], list) => list.attrs.start + list.childCount === Number(number),
+    });
+    return [rule];
+  },
+  // Plain text is pasted as it is, also where it begins with a number.
+  addProseMirrorPlugins: () => [],
 });
 
 /** The nearest number that a list may begin with. */
-export function listStart(start: number): number {
+function listStart(start: number): number {
   return Math.min(Math.max(Math.trunc(start) || 1, 1), largestListStart);
 }
 
@@ -31,5 +44,12 @@ export const CodeBlock = ToolkitCodeBlock.extend({
   content: "(text | hardBreak)*",
   marks: "_",
   addAttributes: () => ({}),
+  parseHTML: () => [{ tag: "pre", preserveWhitespace: "full", contentElement: codeElement }],
   renderHTML: ({ HTMLAttributes }) => ["pre", HTMLAttributes, ["code", 0]],
 });
+
+/** Around a whole block, `code` says nothing more than `pre` does. */
+function codeElement(block: HTMLElement): HTMLElement {
+  const code = block.firstElementChild;
+  return code?.tagName === "CODE" && block.children.length === 1 ? (code as HTMLElement) : block;
+}

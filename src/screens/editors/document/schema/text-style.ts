@@ -6,7 +6,7 @@ import {
   Color,
   FontFamily,
   FontSize,
-  TextStyle,
+  TextStyle as ToolkitTextStyle,
 } from "@tiptap/extension-text-style";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import { isFontName } from "../../../../documents/model/layout";
@@ -14,32 +14,22 @@ import { ligatureCss, ligatureFromCss } from "../../../../documents/model/ligatu
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
 import { cssColor, cssFontName, cssFontSize } from "../entry/css-values";
 
-type Read = (element: HTMLElement) => unknown;
-
-/** One attribute writes the whole style: thousands of runs are drawn at once. */
-const styleAttributes = () => ({
-  color: hidden((element) => cssColor(element.style.color)),
-  backgroundColor: hidden((element) => cssColor(element.style.backgroundColor)),
-  fontFamily: { ...hidden(readFontFamily), rendered: true, renderHTML: styleHtml },
-  fontSize: hidden((element) => cssFontSize(element.style.fontSize)),
-  colorAutomatic: hidden(({ dataset }) =>
-    dataset.colorAutomatic === undefined ? null : dataset.colorAutomatic === "true",
-  ),
-  ligatures: hidden((element) =>
-    ligatureFromCss(element.style.getPropertyValue("font-variant-ligatures")),
-  ),
-});
-
-function hidden(parseHTML: Read) {
-  return { default: null, rendered: false, parseHTML };
+/** Only what the element says itself. */
+export function readTextStyle(element: HTMLElement): TextStyleAttributes {
+  const { style, dataset } = element;
+  const font = dataset.tamwickFontFamily ?? cssFontName(style.fontFamily);
+  const read: TextStyleAttributes = {
+    color: cssColor(style.color),
+    backgroundColor: cssColor(style.backgroundColor),
+    fontFamily: font && isFontName(font) ? font : null,
+    fontSize: cssFontSize(style.fontSize),
+    ligatures: ligatureFromCss(style.getPropertyValue("font-variant-ligatures")),
+  };
+  if (dataset.colorAutomatic) read.colorAutomatic = dataset.colorAutomatic === "true";
+  return Object.fromEntries(Object.entries(read).filter(([, value]) => value != null));
 }
 
-function readFontFamily({ dataset, style }: HTMLElement) {
-  const name = dataset.tamwickFontFamily ?? cssFontName(style.fontFamily);
-  return name && isFontName(name) ? name : null;
-}
-
-function styleHtml(attrs: TextStyleAttributes): Record<string, string> {
+export function textStyleHtml(attrs: TextStyleAttributes): Record<string, string> {
   const { color, backgroundColor, fontFamily, fontSize, ligatures } = attrs;
   const declarations = [
     color && `color:${color}`,
@@ -55,19 +45,37 @@ function styleHtml(attrs: TextStyleAttributes): Record<string, string> {
   };
 }
 
+const hidden = { default: null, rendered: false, parseHTML: () => null };
+
+const TextStyle = ToolkitTextStyle.extend({
+  addAttributes: () => ({
+    // One attribute writes the whole style: thousands of runs are drawn at once.
+    color: { ...hidden, rendered: true, renderHTML: textStyleHtml },
+    backgroundColor: hidden,
+    fontFamily: hidden,
+    fontSize: hidden,
+    colorAutomatic: hidden,
+    ligatures: hidden,
+  }),
+  parseHTML: () => [
+    {
+      tag: "span",
+      consuming: false,
+      getAttrs(element) {
+        const style = readTextStyle(element);
+        return Object.keys(style).length > 0 && style;
+      },
+    },
+  ],
+});
+
 /** The toolkit's commands `setColor`, `setFontSize` and so on, without its attributes. */
-const commandsOf = { addGlobalAttributes: () => [] };
+const commandsOnly = { addGlobalAttributes: () => [] };
 
 export const textStyle = [
-  TextStyle.extend({
-    addAttributes: styleAttributes,
-    parseHTML() {
-      const rules = this.parent?.() ?? [];
-      return [...rules, { tag: "font", consuming: false }];
-    },
-  }),
-  Color.extend(commandsOf),
-  BackgroundColor.extend(commandsOf),
-  FontFamily.extend(commandsOf),
-  FontSize.extend(commandsOf),
+  TextStyle,
+  Color.extend(commandsOnly),
+  BackgroundColor.extend(commandsOnly),
+  FontFamily.extend(commandsOnly),
+  FontSize.extend(commandsOnly),
 ];

@@ -66,3 +66,15 @@ export function type(editor: Editor, text: string): void {
     if (!isHandled) editor.view.dispatch(plain());
   }
 }
+
+/** Pastes as a user does, at the selection. */
+export function paste({ view }: Editor, html: string, text = ""): void {
+  const contents = new Map([
+    ["text/html", html],
+    ["text/plain", text],
+  ]);
+  const clipboardData = { getData: (type: string) => contents.get(type) ?? "", files: [] };
+  const event = Object.assign(new Event("paste"), { clipboardData }) as unknown as ClipboardEvent;
+  if (html) view.pasteHTML(html, event);
+  else view.pasteText(text, event);
+}

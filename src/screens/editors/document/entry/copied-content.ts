@@ -1,0 +1,40 @@
+// What was last copied, cut or dragged in one of the window's documents. HTML has no
+// place for notes, citations and much of a paragraph's settings, so between our own
+// editors the content itself is pasted; the HTML only says that it is still the latest.
+
+import { DOMParser, DOMSerializer, Fragment, Slice, type Schema } from "@tiptap/pm/model";
+import { prepareHtml } from "./prepare-html";
+
+let copied: { token: string; content: Fragment } | undefined;
+
+/** For the editor's property of this name. */
+export function clipboardSerializer(schema: Schema): DOMSerializer {
+  const serializer = DOMSerializer.fromSchema(schema);
+  return new (class extends DOMSerializer {
+    serializeFragment(content: Fragment, options?: { document?: Document }) {
+      const html = serializer.serializeFragment(content, options) as DocumentFragment;
+      copied = { token: crypto.randomUUID(), content };
+      html.firstElementChild?.setAttribute("data-tamwick-copy", copied.token);
+      return html;
+    }
+  })(serializer.nodes, serializer.marks);
+}
+
+/** For the editor's property of this name. */
+export function clipboardParser(schema: Schema): DOMParser {
+  const { rules } = DOMParser.fromSchema(schema);
+  return new (class extends DOMParser {
+    parseSlice(html: HTMLElement, options?: Parameters<DOMParser["parseSlice"]>[1]) {
+      const token = html.querySelector<HTMLElement>("[data-tamwick-copy]")?.dataset.tamwickCopy;
+      if (copied && token === copied.token) return Slice.maxOpen(inSchema(copied.content, schema));
+      prepareHtml(html);
+      return super.parseSlice(html, options);
+    }
+  })(schema, rules);
+}
+
+/** Every editor has a schema of its own. */
+function inSchema(content: Fragment, schema: Schema): Fragment {
+  const isOwn = content.firstChild?.type.schema === schema;
+  return isOwn ? content : Fragment.fromJSON(schema, content.toJSON());
+}

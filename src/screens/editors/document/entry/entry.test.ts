@@ -1,0 +1,159 @@
+// @vitest-environment jsdom
+import type { Editor } from "@tiptap/core";
+import { expect, test } from "vitest";
+import type { InlineNode, RichDocument } from "../../../../documents/model/rich-document";
+import {
+  documentOf,
+  everything,
+  heading,
+  paragraph,
+} from "../../../../documents/testing/documents";
+import { smallPng } from "../../../../documents/testing/pictures";
+import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
+import { openEditor } from "../testing/open-editor";
+
+const blank = documentOf(paragraph());
+
+/** As in "<paragraph>plain bold[bold]". */
+function shown({ doc }: RichDocument): string {
+  const json = (value: unknown) => (value ? JSON.stringify(value).replaceAll('"', "") : "");
+  const show = (nodes: readonly unknown[] = []): string =>
+    (nodes as InlineNode[])
+      .map(({ type, text, attrs, marks = [], content }) => {
+        const formats = marks.map((mark) => mark.type + json(mark.attrs)).join(" ");
+        if (type === "text") return formats ? `${text}[${formats}]` : text;
+        return `<${type}${json(attrs)}>${show(content)}`;
+      })
+      .join("");
+  return show(doc.content);
+}
+
+test.each([
+  [
+    "a colour in another notation",
+    `<p>a<span style="color: rgb(255, 0, 0)">b</span></p>`,
+    "<paragraph>ab[textStyle{color:#ff0000}]",
+  ],
+  [
+    "the look of a whole page",
+    `<div style="font-size:13.333px;color:#00f"><p>a <b>b</b></p>\n<p style="color:#008000">c</p></div>`,
+    "<paragraph>a [textStyle{color:#0000ff,fontSize:13.3px}]" +
+      "b[textStyle{color:#0000ff,fontSize:13.3px} bold]" +
+      "<paragraph>c[textStyle{color:#008000,fontSize:13.3px}]",
+  ],
+  [
+    "HTML of LibreOffice",
+    `<p align="center"><font color="#800000" face="Liberation Serif, serif">` +
+      `<font size="4" style="font-size: 14pt">a</font></font></p>`,
+    "<paragraph{textAlign:center}>a" +
+      "[textStyle{color:#800000,fontFamily:Liberation Serif,fontSize:14pt}]",
+  ],
+  [
+    "spacing that no page has",
+    `<p style="margin:-3px 0 9000px 16px;text-indent:-9999px;line-height:normal">a</p>`,
+    "<paragraph{indentLeft:12,indentRight:0}>a",
+  ],
+  [
+    "links that a document may not hold",
+    `<a href="http://a.org">a</a><a href="https://a.org/b">b</a><a href="https://u:p@a.org">c</a>`,
+    "<paragraph>ab[link{href:https://a.org/b}]c",
+  ],
+  ["characters that no file can hold", "<p>a\u0001\ufffeb\ud800c</p>", "<paragraph>ab\ufffdc"],
+  [
+    "pictures: only those that bring their bytes",
+    `<img src="https://a.org/b.png"><img src="data:image/png;base64,AAAA">` +
+      `<img src="${smallPng}" width="100%" height="9000" alt="a\nb">`,
+    `<image{src:${smallPng},alt:a b}>`,
+  ],
+  [
+    "a list that begins at no number",
+    `<ol start="-5"><li>a</li></ol>`,
+    "<orderedList><listItem><paragraph>a",
+  ],
+  [
+    "a table with cells missing, in a list",
+    "<ul><li><table><tr><td>a<td>b<tr><td rowspan=9>c</table></li></ul>",
+    "<bulletList><listItem><table><tableRow><tableCell><paragraph>a<tableCell><paragraph>b" +
+      "<tableRow><tableCell><paragraph>c<tableCell><paragraph>",
+  ],
+  [
+    "text that was tracked or commented elsewhere",
+    `<p><ins>a</ins><del>b</del><span class="review-comment">c</span></p>`,
+    "<paragraph>abc",
+  ],
+  [
+    "program text with its lines",
+    `<pre><code class="language-js">a <b>b</b>\n c</code></pre>`,
+    "<codeBlock>a b[bold]\n c",
+  ],
+])("pastes %s", async (_, html, expected) => {
+  const opened = openEditor(blank);
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  expect(shown(after)).toBe(expected);
+  expect(opened.messages).toEqual([]);
+});
+
+test("refuses what can't be saved as a whole, and says why", async () => {
+  const opened = openEditor(documentOf(paragraph("before")));
+  const wide = `<table><tr>${"<td>x</td>".repeat(51)}</tr></table>`;
+  const after = await checkEdit(opened, () => paste(opened.editor, wide));
+  expect(shown(after)).toBe("<paragraph>before");
+  expect(opened.messages).toEqual(["Table cells overlap or exceed 50 columns."]);
+});
+
+test.each([
+  ["0. a", "<paragraph>0. a"],
+  ["7. a", "<orderedList{start:7}><listItem><paragraph>a"],
+  ["see https://example.org now", "<paragraph>see https://example.org now"],
+])("typed %s gives %s", async (typed, expected) => {
+  const opened = openEditor(blank);
+  expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
+});
+
+test("plain text is pasted as it stands", async () => {
+  const opened = openEditor(blank);
+  const after = await checkEdit(opened, () => paste(opened.editor, "", "0. a\r\nhttp://b.org"));
+  expect(shown(after)).toBe("<paragraph>0. a<paragraph>http://b.org");
+});
+
+// ── Between our own editors ──────────────────────────────────────────────────
+
+function copyAll({ view, state }: Editor): string {
+  return view.serializeForClipboard(state.doc.slice(0, state.doc.content.size)).dom.innerHTML;
+}
+
+/** Without what belongs to the document that it comes from. */
+function withoutReview(model: RichDocument): RichDocument {
+  const json = JSON.stringify(model.doc, (name, value) =>
+    name === "marks"
+      ? value.filter(({ type }: { type: string }) => !/comment|insertion|deletion/.test(type))
+      : value,
+  );
+  return { kind: "document", doc: JSON.parse(json) };
+}
+
+test("a copy between documents is complete, but for changes and comments", async () => {
+  const html = copyAll(openEditor(everything).editor);
+  const opened = openEditor(blank);
+  opened.editor.commands.selectAll();
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  const { doc } = withoutReview(everything);
+  expectSame(after, { ...after, doc });
+});
+
+test("a source has one key here, and a key one source", async () => {
+  const source = { author: "Curie", year: "1911", title: "Radioactivity", publisher: "" };
+  const cite = (key: string, year = "1911") =>
+    paragraph({ type: "citation", attrs: { key, ...source, year } });
+  const html = copyAll(
+    openEditor(documentOf(cite("a", "1900"), cite("b"), cite("a", "1900"))).editor,
+  );
+  const opened = openEditor(documentOf(cite("a"), heading(1)));
+  opened.editor.commands.setTextSelection(4);
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  const keys = after.doc.content!.flatMap(({ content = [] }) =>
+    (content as InlineNode[]).map(({ attrs }) => (attrs as { key: string }).key),
+  );
+  expect(keys).toEqual(["a", expect.any(String), "a", keys[1]]);
+  expect(keys[1]).not.toBe("a");
+});

@@ -1,0 +1,47 @@
+// The way in for content that is pasted or dropped.
+
+import { Extension } from "@tiptap/core";
+import { Slice } from "@tiptap/pm/model";
+import { Plugin, type EditorState } from "@tiptap/pm/state";
+import { documentSummary } from "../model/document-summary";
+import { reviewOf } from "../model/to-model";
+import { cleanPasted } from "./clean-pasted";
+import { clipboardParser, clipboardSerializer } from "./copied-content";
+
+export const Entry = Extension.create({
+  name: "entry",
+  addProseMirrorPlugins() {
+    const { schema } = this.editor;
+    const plugin = new Plugin({
+      props: {
+        clipboardSerializer: clipboardSerializer(schema),
+        clipboardParser: clipboardParser(schema),
+        transformPasted: (slice, { state }) =>
+          cleanPasted(slice, documentSummary(state.doc).citations),
+        handlePaste({ state, dispatch }, _, slice) {
+          if (!takesWholeParagraphs(state, slice)) return false;
+          const tr = state.tr.replaceSelection(new Slice(slice.content, 0, 0));
+          dispatch(tr.scrollIntoView().setMeta("paste", true).setMeta("uiEvent", "paste"));
+          return true;
+        },
+      },
+    });
+    return [plugin];
+  },
+});
+
+/** An empty paragraph gives way to what is pasted, which then keeps its own settings. */
+function takesWholeParagraphs({ doc, selection }: EditorState, slice: Slice): boolean {
+  const { parent } = selection.$from;
+  const isEmpty = parent.type.name === "paragraph" && parent.content.size === 0;
+  const first = slice.content.firstChild;
+  return (
+    isEmpty &&
+    selection.empty &&
+    slice.openStart === 1 &&
+    slice.openEnd <= 1 &&
+    first?.type.name === "paragraph" &&
+    !first.hasMarkup(parent.type, parent.attrs) &&
+    !reviewOf(doc).enabled // text alone can be tracked, paragraphs can't
+  );
+}
