@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => {
   display?.end();
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 }); // the killed browser still writes
 });
 
 test("typed text survives a power cut and is saved as the only change", async () => {
@@ -28,10 +28,9 @@ test("typed text survives a power cut and is saved as the only change", async ()
   await text.pressSequentially("My ");
   await vi.waitFor(
     () => {
-      const drafts = readdirSync(path.join(profile, "recovery")).map((name) =>
-        readFileSync(path.join(profile, "recovery", name), "utf8"),
-      );
-      expect(drafts.join()).toContain("My Dear Zoë");
+      const recovery = path.join(profile, "recovery");
+      const draft = readdirSync(recovery).find((name) => name.endsWith(".json"))!;
+      expect(readFileSync(path.join(recovery, draft), "utf8")).toContain("My Dear Zoë");
     },
     { timeout: 10_000 },
   );

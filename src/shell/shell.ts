@@ -47,6 +47,7 @@ export type Shell<Handover = unknown> = {
   openPath(path: string): Promise<void>;
 };
 
+/** Videos may start by themselves, and nothing slows down behind other windows. */
 export type WindowOptions = {
   title: string;
   width: number; // in pixels, as all sizes here
@@ -65,8 +66,6 @@ export type WindowOptions = {
   script?: string;
   /** Answers this window's private addresses in place of the application's handler. */
   answerAddresses?: AddressHandler;
-  /** Videos may start by themselves, and go on at full speed behind other windows. */
-  playsInBackground?: boolean;
 };
 
 export type AppWindow = {

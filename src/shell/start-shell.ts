@@ -30,6 +30,8 @@ export async function startShell<Handover>(
 
   const endRequests = new Listeners(true);
   for (const signal of endSignals) process.on(signal, () => endRequests.call());
+  // A closed terminal takes no more words, which must not stop an end in order.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
 
   const requests = new Map<string, (value: unknown, sender: Sender) => unknown>();
   const listeners = new Map<string, (value: unknown, sender: Sender) => void>();

@@ -33,6 +33,9 @@ const quietly = [
   "--password-store=basic", // the application asks the credential store itself
   "--overscroll-history-navigation=0",
   "--autoplay-policy=no-user-gesture-required",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
   // Without it a bar in the window warns of the rules above.
   "--test-type",
   `--disable-features=${[

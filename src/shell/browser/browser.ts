@@ -67,6 +67,7 @@ export class Browser {
     const arguments_ = [
       `--app=${openingPage(name, options)}`,
       `--window-size=${options.width},${options.height}`,
+      "--class=tamwick-zezavav", // desktops would else group it with the user's own browser
     ];
     if (this.#process) {
       await this.#process;
