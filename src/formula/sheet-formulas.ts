@@ -1,5 +1,6 @@
 // Rewrites all formulas of a worksheet: those of its cells and those of its rules.
 
+import type { ConditionalFormatRule, ValidationRule } from "../workbook/model/data-rules";
 import type { WorksheetCell, WorksheetModel } from "../workbook/model/workbook-model";
 import { withChanges, withEntries } from "../workbook/model/with-changes";
 
@@ -12,12 +13,11 @@ export function rewriteSheetFormulas(
   rewrite: FormulaRewrite,
 ): WorksheetModel {
   const { cells, validations, conditionalFormats } = sheet;
-  const rewriteRule = <Rule extends { ref: string; formula?: string }>(rule: Rule): Rule =>
-    rule.formula
-      ? withChanges<{ formula?: string }>(rule, {
-          formula: rewrite(rule.formula, rule.ref.split(":")[0]!, true),
-        })
-      : rule;
+  const rewriteRule = <Rule extends ValidationRule | ConditionalFormatRule>(rule: Rule): Rule => {
+    if (!("formula" in rule) || !rule.formula) return rule;
+    const formula = rewrite(rule.formula, rule.ref.split(":")[0]!, true);
+    return formula === rule.formula ? rule : { ...rule, formula };
+  };
   return withChanges(sheet, {
     cells: rewriteCells(cells, rewrite),
     ...(validations && { validations: withEntries(validations, rewriteRule) }),

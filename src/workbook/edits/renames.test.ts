@@ -1,0 +1,97 @@
+import { expect, test, vi } from "vitest";
+import type { WorkbookModel } from "../model/workbook-model";
+import { frozen } from "../testing/frozen";
+import { sampleWorkbook } from "../testing/sample-workbook";
+import { validateWorkbook } from "../validate-workbook";
+import { renameWorkbookDefinition, renameWorkbookName } from "./rename-name";
+import { renameWorksheet } from "./rename-worksheet";
+
+const always = { allowBlank: true, message: "" };
+
+/** Sheet Two has a Rate of its own. */
+const rates: WorkbookModel = {
+  kind: "workbook",
+  sheets: [
+    {
+      name: "One",
+      cells: {
+        A1: { formula: "=A2*Rate+Two!Rate" },
+        A2: { value: 1 },
+        A3: { formula: '=RATE(1,2,3)&"Rate"' },
+      },
+      validations: [{ ref: "B1", type: "custom", ...always, formula: "=B1<Rate" }],
+    },
+    { name: "Two", cells: { A1: { formula: "=Rate+One!Rate" } } },
+  ],
+  namedRanges: [
+    { name: "Rate", sheet: "One", formula: "=0.19" },
+    { name: "Rate", scope: "Two", sheet: "One", formula: "=0.07" },
+    { name: "Gross", sheet: "One", formula: "=One!$A$2*(1+Rate)" },
+  ],
+};
+const interest = { name: "rate", newName: "Interest" };
+
+test("a renamed name is followed wherever it is meant", () => {
+  const model = frozen(structuredClone(rates));
+  const renamed = renameWorkbookName(model, interest);
+  validateWorkbook(renamed);
+  const [one, two] = renamed.sheets;
+  expect(one!.cells.A1).toEqual({ formula: "=A2*Interest+Two!Rate" });
+  expect(one!.cells.A3).toBe(model.sheets[0]!.cells.A3);
+  expect(one!.validations).toMatchObject([{ formula: "=B1<Interest" }]);
+  expect(two!.cells.A1).toEqual({ formula: "=Rate+One!Interest" });
+  expect(renamed.namedRanges).toMatchObject([
+    { name: "Interest" },
+    { name: "Rate", scope: "Two" },
+    { name: "Gross", formula: "=One!$A$2*(1+Interest)" },
+  ]);
+  expect(renameWorkbookName(renamed, { name: "Interest", newName: "Rate" })).toEqual(model);
+});
+
+test("macros rename a name in the workbook they hold", () => {
+  const model = structuredClone(rates);
+  const [entry] = model.namedRanges!;
+  const edited = vi.fn();
+  renameWorkbookDefinition(model, entry!, "Interest", edited);
+  expect(model).toEqual(renameWorkbookName(rates, interest));
+  expect(model.namedRanges![0]).toBe(entry);
+  expect(edited).toHaveBeenCalledTimes(5); // four formulas and the name
+  renameWorkbookDefinition(model, entry!, "Rate"); // finds it under its new name
+  expect(model).toEqual(rates);
+  expect(() => renameWorkbookDefinition(model, { ...entry! }, "Other")).toThrow(
+    "The workbook name was deleted.",
+  );
+});
+
+test.each([
+  ["the renamed name would hide one in use", { name: "Rate", scope: "Two", newName: "Gross" }],
+  ["another one would hide the renamed name", { name: "Gross", newName: "Tax" }],
+])("no formula changes its meaning because %s", (_, rename) => {
+  const [one, two] = rates.sheets;
+  const cells = { A1: { formula: "=Gross" } };
+  const tax = { name: "Tax", scope: "Two", sheet: "One", formula: "=1" };
+  const model = { ...rates, sheets: [one!, { ...two!, cells }] };
+  model.namedRanges = [...rates.namedRanges!, tax];
+  expect(() => renameWorkbookName(frozen(model), rename)).toThrow(
+    "This name is already used in a worksheet that refers to it. Choose another name.",
+  );
+});
+
+test("a renamed worksheet is followed everywhere", () => {
+  const model = frozen(sampleWorkbook());
+  const renamed = renameWorksheet(renameWorksheet(model, 1, "A1"), 2, "Müller's");
+  validateWorkbook(renamed);
+  expect(renamed.sheets[3]!.pivotSource!.sheet).toBe("Müller's");
+  expect(renamed.namedRanges![2]).toMatchObject({ sheet: "A1", scope: "A1" });
+  expect(renamed.sheets[0]).toBe(model.sheets[0]);
+  const back = renameWorksheet(renameWorksheet(renamed, 1, "Bob's rules"), 2, "Analysis");
+  expect(back).toEqual({ ...model, worksheetNameEditVersion: 6 });
+});
+
+test("a worksheet takes its name in capitals, and none that another one has", () => {
+  expect(renameWorksheet(rates, 0, "ONE").sheets[1]!.cells.A1!.formula).toBe("=Rate+'ONE'!Rate");
+  for (const name of ["TWO", " ", "a\tb", "it's/", "'x", "x".repeat(32), undefined])
+    expect(() => renameWorksheet(rates, 0, name as string)).toThrow(
+      "Use a unique worksheet name of 1–31 characters.",
+    );
+});
