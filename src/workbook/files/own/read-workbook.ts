@@ -1,20 +1,21 @@
 // Opens XLSX files. Our own give back exactly the model that was saved; others are
 // imported.
 
-import { notAvailable } from "../../../core/model/not-available";
+import { bookPart } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
 import { validateOfficeArchive } from "../../../core/office/read-archive";
 import { findState, workbookStatePart } from "../../../core/office/state-part";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
+import { importWorkbook } from "../import/import-workbook";
+import { annotateNameSources } from "../import/name-sources";
 
 export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
-  const saved = savedModel(files, checked);
-  if (!saved) throw new Error(notAvailable("Spreadsheets of other programs"));
-  return saved;
+  return savedModel(files, checked) ?? importWorkbook(bytes);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
@@ -22,10 +23,13 @@ function savedModel(files: OfficeFiles, checked?: CheckedCells): WorkbookReadRes
   const state = findState(files, workbookStatePart);
   if (!state) return undefined;
   try {
+    const model = validateWorkbook(state.value.model as WorkbookModel, checked);
+    const preserveArchive = state.value.preserveArchive === true;
+    if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
     return {
-      model: validateWorkbook(state.value.model as WorkbookModel, checked),
+      model,
       editable: true,
-      preserveArchive: state.value.preserveArchive === true,
+      preserveArchive,
       originalPreserved: true,
     };
   } catch {

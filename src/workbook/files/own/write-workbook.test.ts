@@ -55,7 +55,7 @@ test.each<[string, (files: OfficeFiles) => void]>([
 ])("a file whose parts were %s is no longer our own", (_, change) => {
   const files = parts(sampleWorkbook());
   change(files);
-  expect(() => readWorkbook(writeOfficeArchive(files))).toThrow("Spreadsheets of other programs");
+  expect(readWorkbook(writeOfficeArchive(files)).reason).toContain("charts, tables");
 });
 
 test.each<[WorksheetCell, string]>([
