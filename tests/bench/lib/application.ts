@@ -1,0 +1,109 @@
+// Starts the built application, or a bare browser, and gives its page to a script
+// that measures it from outside.
+
+import { spawn, type ChildProcess } from "node:child_process";
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { findProgram } from "../../../src/shell/browser/find-browser";
+
+export const program = path.resolve("build/main.js");
+export const browser = findProgram(["chromium", "google-chrome", "microsoft-edge", "chrome"]);
+
+export type Opened = {
+  page: Page;
+  /** Milliseconds from the start of the process to the first content of the page. */
+  shownAfter: number;
+  end(): Promise<void>;
+};
+
+/** A folder that is gone when the script ends. */
+export function scratchFolder(): string {
+  const folder = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
+  process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+export async function openApplication(profile: string, ...args: string[]): Promise<Opened> {
+  const port = await freePort();
+  const tools = path.join(profile, "tools");
+  mkdirSync(tools, { recursive: true });
+  const startBrowser = path.join(tools, "browser");
+  writeFileSync(
+    startBrowser,
+    `#!/bin/sh\nexec "${browser}" --remote-debugging-port=${port} "$@"\n`,
+  );
+  chmodSync(startBrowser, 0o755);
+  return open(
+    port,
+    "text=Plain text",
+    [process.execPath, program, `--tamwick-profile=${profile}`, ...args],
+    { TAMWICK_BROWSER: startBrowser, PATH: `${tools}:${process.env.PATH}` },
+  );
+}
+
+export async function openBareBrowser(profile: string): Promise<Opened> {
+  const port = await freePort();
+  return open(port, "text=Empty", [
+    browser!,
+    `--remote-debugging-port=${port}`,
+    `--user-data-dir=${profile}`,
+    "--no-first-run",
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    "--app=data:text/html,<p>Empty",
+  ]);
+}
+
+async function open(
+  port: number,
+  content: string,
+  [command, ...args]: string[],
+  environment: NodeJS.ProcessEnv = {},
+): Promise<Opened> {
+  const started = Date.now();
+  const child = spawn(command, args, {
+    stdio: "ignore",
+    env: { ...process.env, ...environment },
+  });
+  const connected = await untilItWorks(() => chromium.connectOverCDP(`http://127.0.0.1:${port}`));
+  const page = await untilItWorks(async () => {
+    const [first] = connected.contexts()[0].pages();
+    await first.waitForSelector(content, { timeout: 1_000 });
+    return first;
+  });
+  const shown = await page.evaluate(
+    () =>
+      performance.timeOrigin + performance.getEntriesByName("first-contentful-paint")[0].startTime,
+  );
+  return { page, shownAfter: shown - started, end: () => ended(child) };
+}
+
+export async function untilItWorks<Result>(attempt: () => Promise<Result>): Promise<Result> {
+  for (const giveUp = Date.now() + 30_000; ;) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (Date.now() > giveUp) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  }
+}
+
+function ended(child: ChildProcess): Promise<void> {
+  return new Promise((resolve) => {
+    if (child.exitCode !== null) return resolve();
+    child.on("exit", () => resolve());
+    child.kill("SIGTERM");
+  });
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const server = createServer().listen(0, "127.0.0.1", () => {
+      const { port } = server.address() as AddressInfo;
+      server.close(() => resolve(port));
+    });
+  });
+}
