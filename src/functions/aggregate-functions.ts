@@ -2,10 +2,11 @@
 // same values written in the formula are converted or refused.
 
 import { argumentTree } from "../formula/formula-tree";
-import type { FunctionFamily, OperandResult } from "../formula/types";
+import type { OperandResult } from "../formula/types";
+import { type ArgumentCount, functionFamily } from "./function-family";
 import { formulaOperandResults } from "./operands";
 import { failWith } from "./worksheet-errors";
-import { decimalNumber } from "./worksheet-values";
+import { decimalNumber, finiteResult } from "./worksheet-values";
 
 type Totals = {
   numbers: number; // how many
@@ -18,30 +19,28 @@ type Totals = {
 };
 
 type Aggregate = {
-  takesOne?: true; // argument, where the others take up to 255
-  onlyCounts?: true; // and so passes over errors and texts
+  takes: ArgumentCount;
+  add: (totals: Totals, item: OperandResult) => void;
   result: (totals: Totals) => number;
 };
 
+const many: ArgumentCount = [1, 255];
+
 const aggregates = new Map<string, Aggregate>([
-  ["SUM", { result: ({ sum }) => finite(sum) }],
-  ["AVERAGE", { result: average }],
-  ["COUNT", { onlyCounts: true, result: ({ numbers }) => numbers }],
-  ["COUNTA", { onlyCounts: true, result: ({ filled }) => filled }],
-  ["COUNTBLANK", { takesOne: true, onlyCounts: true, result: ({ blanks }) => blanks }],
-  ["MIN", { result: ({ numbers, smallest }) => (numbers > 0 ? smallest : 0) }],
-  ["MAX", { result: ({ numbers, largest }) => (numbers > 0 ? largest : 0) }],
-  ["PRODUCT", { result: ({ numbers, product }) => (numbers > 0 ? finite(product) : 0) }],
+  ["SUM", { takes: many, add: addItem, result: ({ sum }) => finiteResult(sum) }],
+  ["AVERAGE", { takes: many, add: addItem, result: average }],
+  ["COUNT", { takes: many, add: countItem, result: ({ numbers }) => numbers }],
+  ["COUNTA", { takes: many, add: countItem, result: ({ filled }) => filled }],
+  ["COUNTBLANK", { takes: 1, add: countBlank, result: ({ blanks }) => blanks }],
+  [
+    "MIN",
+    { takes: many, add: addItem, result: ({ numbers, smallest }) => (numbers ? smallest : 0) },
+  ],
+  ["MAX", { takes: many, add: addItem, result: ({ numbers, largest }) => (numbers ? largest : 0) }],
+  ["PRODUCT", { takes: many, add: addItem, result: product }],
 ]);
 
-const mostArguments = 255;
-
-export const aggregateFunction: FunctionFamily = (engine, name, args) => {
-  const aggregate = aggregates.get(name);
-  if (!aggregate) return { handled: false };
-  if (args.length === 0 || args.length > (aggregate.takesOne ? 1 : mostArguments))
-    failWith("#VALUE!");
-
+export const aggregateFunction = functionFamily(aggregates, ({ add, result }, engine, args) => {
   const totals: Totals = {
     numbers: 0,
     filled: 0,
@@ -54,25 +53,32 @@ export const aggregateFunction: FunctionFamily = (engine, name, args) => {
   for (const text of args)
     for (const item of formulaOperandResults(engine, argumentTree(text))) {
       engine.calculationBudget.charge();
-      if (name === "COUNTBLANK") addBlank(totals, item);
-      else addItem(totals, item, aggregate.onlyCounts);
+      add(totals, item);
     }
-  return { handled: true, value: aggregate.result(totals) };
-};
+  return result(totals);
+});
 
-function addBlank(totals: Totals, item: OperandResult): void {
-  if (!item.error && (item.blank || item.value === "")) totals.blanks++;
+function addItem(totals: Totals, item: OperandResult): void {
+  if (item.error) failWith(item.error);
+  if (item.blank && item.reference) return;
+  const number = itemNumber(item);
+  if (number !== undefined) addNumber(totals, number);
+  else if (!item.reference) failWith("#VALUE!");
 }
 
-function addItem(totals: Totals, item: OperandResult, onlyCounts = false): void {
-  if (item.error && !onlyCounts) failWith(item.error);
+/** Errors, and texts that are no numbers, are counted as filled and nothing else. */
+function countItem(totals: Totals, item: OperandResult): void {
   if (item.blank && item.reference) return;
   totals.filled++;
   const number = item.error ? undefined : itemNumber(item);
-  if (number === undefined) {
-    if (!item.reference && !onlyCounts) failWith("#VALUE!");
-    return;
-  }
+  if (number !== undefined) addNumber(totals, number);
+}
+
+function countBlank(totals: Totals, item: OperandResult): void {
+  if (!item.error && (item.blank || item.value === "")) totals.blanks++;
+}
+
+function addNumber(totals: Totals, number: number): void {
   if (!Number.isFinite(number)) failWith("#NUM!");
   totals.numbers++;
   totals.sum += number;
@@ -90,9 +96,9 @@ function itemNumber({ value, reference }: OperandResult): number | undefined {
 }
 
 function average({ numbers, sum }: Totals): number {
-  return numbers > 0 ? finite(sum / numbers) : failWith("#DIV/0!");
+  return numbers > 0 ? finiteResult(sum / numbers) : failWith("#DIV/0!");
 }
 
-function finite(result: number): number {
-  return Number.isFinite(result) ? result : failWith("#NUM!");
+function product({ numbers, product }: Totals): number {
+  return numbers > 0 ? finiteResult(product) : 0;
 }

@@ -24,7 +24,7 @@ import { worksheetTextFunction } from "./text-functions";
 import { worksheetScalarFormatFunction } from "./value-text-functions";
 import { worksheetFinancialFunction } from "./worksheet-financial";
 
-export const functionFamilies: readonly FunctionFamily[] = [
+const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,
   worksheetLogicalFunction,
   worksheetSubtotalFunction,
@@ -47,3 +47,18 @@ export const functionFamilies: readonly FunctionFamily[] = [
   matchFunction,
   worksheetDateFunction,
 ];
+
+const answering = new Map<string, FunctionFamily>();
+
+/** Computes a function with the first family that knows it. */
+export const worksheetFunction: FunctionFamily = (engine, name, args) => {
+  const known = answering.get(name);
+  if (known) return known(engine, name, args);
+  for (const family of functionFamilies) {
+    const result = family(engine, name, args);
+    if (!result.handled) continue;
+    answering.set(name, family);
+    return result;
+  }
+  return { handled: false };
+};

@@ -2,7 +2,7 @@
 // message is a worksheet error or a plain sentence; they become values only where a
 // formula ends.
 
-import { functionFamilies } from "../../functions/families";
+import { worksheetFunction } from "../../functions/families";
 import {
   failureText,
   failWith,
@@ -233,10 +233,8 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const plain = withoutFilePrefix(name);
     const known = isFormulaName(plain) ? plain : name;
     if (volatileFunctions.has(known)) this.calculator.order.run.isVolatile = true;
-    for (const family of functionFamilies) {
-      const result = family(this, known, args);
-      if (result.handled) return result.value;
-    }
+    const result = worksheetFunction(this, known, args);
+    if (result.handled) return result.value;
     const value = super.executeFunction(known, args);
     if (value === "#ERROR!" || isWorksheetErrorText(value)) throw worksheetFailure(value);
     return value;
