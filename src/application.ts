@@ -21,10 +21,17 @@ import { normalizeStrictOffice } from "./core/office/strict/strict-office";
 import { officeTemplateKind } from "./core/office/template-kind";
 import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
+import { documentLayout } from "./documents/model/layout";
+import { mergeDocument } from "./documents/model/mail-merge";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
 import { documentFiles } from "./documents/word/document-files";
+import { writeRichDocument } from "./documents/word/write-document";
 import type { AppWindow, Shell } from "./shell/shell";
+import { exportExcelPivot } from "./workbook/files/own/export-pivot";
+import { writeWorkbook } from "./workbook/files/own/write-workbook";
+import { workbookFiles } from "./workbook/files/workbook-files";
+import type { WorkbookModel } from "./workbook/model/workbook-model";
 
 export type StartZezavav = {
   /** The folder of the built pages. */
@@ -67,6 +74,11 @@ export async function startZezavav(
 function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: string): Zezavav {
   const services: Services = {
     officePackages,
+    documentTools: { documentLayout: () => documentLayout(), mergeDocument, writeRichDocument },
+    workbookTools: {
+      writeWorkbook: (model: WorkbookModel) => writeWorkbook(model),
+      exportExcelPivot,
+    },
     pictureTools: {
       pictureInfo,
       validateNativeRaster: (bytes, limits) =>
@@ -96,6 +108,7 @@ const officePackages: OfficePackages = {
 /** What the store can read and write besides plain text. */
 const formats: StoreFormats = {
   document: documentFiles,
+  workbook: workbookFiles,
   packages: officePackages,
   readers: { looksLikeWordXml },
 };

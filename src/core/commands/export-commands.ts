@@ -208,12 +208,7 @@ function openModel({ store }: Zezavav, id: string, model: DocumentModel): Docume
   return model;
 }
 
-async function exportPivot(
-  zezavav: Zezavav,
-  id: string,
-  model: WorkbookContent,
-  sheetIndex: number | undefined,
-) {
+async function exportPivot(zezavav: Zezavav, id: string, model: WorkbookContent, sheetIndex = 0) {
   const { exportExcelPivot } = needed(zezavav.services.workbookTools, "Pivot table exports");
   return writeCopy(zezavav, id, exportExcelPivot(model, sheetIndex), {
     title: "Export Excel PivotTable with its two source columns",

@@ -61,7 +61,7 @@ export const templateCommands: Handlers<TemplateCommands> = {
     store.assertSeparateCopy(id, target);
     const bytes = hasMacros
       ? await store.serialize(id, model, { macroTemplate: true })
-      : writeOfficeTemplate(services, model);
+      : await writeOfficeTemplate(services, model);
     atomicFile(target, bytes);
     return { path: target };
   },
@@ -73,12 +73,15 @@ function templateExtension(kind: "document" | "workbook", hasMacros: boolean): s
 }
 
 /** A DOTX or XLTX package of a model without a source. */
-export function writeOfficeTemplate(services: Services, model: DocumentModel): Uint8Array {
+export async function writeOfficeTemplate(
+  services: Services,
+  model: DocumentModel,
+): Promise<Uint8Array> {
   const { officeTemplateKind } = needed(services.officePackages, "Office templates");
   switch (model.kind) {
     case "document": {
       const { writeRichDocument } = needed(services.documentTools, "Document templates");
-      return officeTemplateKind(writeRichDocument(model), "document", true);
+      return officeTemplateKind(await writeRichDocument(model), "document", true);
     }
     case "workbook": {
       const { writeWorkbook } = needed(services.workbookTools, "Spreadsheet templates");

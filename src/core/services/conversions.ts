@@ -21,7 +21,7 @@ export type DocumentTools = {
   /** One document for each row, its merge fields replaced by the row's values. */
   mergeDocument(model: DocumentContent, headings: string[], rows: string[][]): DocumentContent[];
   /** A DOCX package without a source. */
-  writeRichDocument(model: DocumentContent): Uint8Array;
+  writeRichDocument(model: DocumentContent): Uint8Array | Promise<Uint8Array>;
 };
 
 export type DocumentConversions = {
@@ -32,7 +32,7 @@ export type WorkbookTools = {
   /** An XLSX package without a source. */
   writeWorkbook(model: WorkbookContent): Uint8Array;
   /** A separate workbook of a sheet's pivot summary and its two source columns. */
-  exportExcelPivot(model: WorkbookContent, sheetIndex: number | undefined): Uint8Array;
+  exportExcelPivot(model: WorkbookContent, sheetIndex: number): Uint8Array;
 };
 
 export type SpreadsheetConversions = {
