@@ -1,0 +1,119 @@
+// XLSX files in the hands of the real store: opened, edited, saved and opened again.
+
+import { readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { macroFormats } from "../../core/office/macros/macro-formats";
+import { normalizeMacroOffice, restoreMacroOffice } from "../../core/office/macros/macro-office";
+import { readOfficeArchive } from "../../core/office/read-archive";
+import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import { officeTemplateKind } from "../../core/office/template-kind";
+import { partText } from "../../core/office/testing/package-of";
+import { DocumentStore } from "../../core/store/document-store";
+import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import { foreignWorkbook } from "../testing/foreign-workbook";
+import { sampleWorkbook } from "../testing/sample-workbook";
+import { writeWorkbook } from "./own/write-workbook";
+import { workbookFiles } from "./workbook-files";
+
+const packages = {
+  normalizeMacroOffice,
+  restoreMacroOffice,
+  normalizeStrictOffice,
+  officeTemplateKind,
+};
+
+let folder: string;
+let store: DocumentStore;
+beforeEach(() => {
+  folder = scratchFolder();
+  store = startedStore();
+});
+
+function startedStore() {
+  const workspace = path.join(folder, "workspace");
+  return new DocumentStore(path.join(folder, "data"), workspace, {
+    workbook: workbookFiles,
+    packages,
+  });
+}
+
+function openFile(name: string, content: Uint8Array) {
+  const file = path.join(folder, name);
+  writeFileSync(file, content);
+  const view = store.open(file);
+  return { ...view, file, model: view.model as WorkbookModel };
+}
+
+const reopened = (file: string) => store.session(store.open(file).id).model;
+
+/** The model with another cell on its first worksheet. */
+function withCell(model: WorkbookModel, address: string, cell: WorksheetCell): WorkbookModel {
+  const [first, ...others] = model.sheets;
+  return {
+    ...model,
+    sheets: [{ ...first!, cells: { ...first!.cells, [address]: cell } }, ...others],
+  };
+}
+
+test("a new workbook is saved and opens as it was", async () => {
+  const { id } = store.create("workbook");
+  const file = path.join(folder, "own.xlsx");
+  const model = sampleWorkbook();
+  await store.save(id, model, file);
+  expect(reopened(file)).toEqual(model);
+  const edited = withCell(model, "A9", { value: "", type: "number" });
+  await store.save(id, edited);
+  expect(reopened(file)).toEqual(edited);
+});
+
+test("an unchanged workbook of another program is saved byte for byte, also after an undo", async () => {
+  const archive = foreignWorkbook();
+  const { id, file, model, editable } = openFile("a.xlsx", archive);
+  expect(editable).toBe(true);
+  await store.save(id, withCell(model, "D4", { value: "typed", type: "text" }));
+  expect(readFileSync(file).equals(archive)).toBe(false);
+  await store.save(id, structuredClone(model));
+  expect(readFileSync(file).equals(archive)).toBe(true);
+});
+
+test("after a crash the draft of an imported workbook can be saved into its package", async () => {
+  const { id, file, model } = openFile("a.xlsx", foreignWorkbook());
+  const edited = withCell(model, "D4", { value: 12.5, type: "number" });
+  store.draft(id, edited);
+  store = startedStore();
+  store.recover(id);
+  await store.save(id, withCell(edited, "D5", { formula: "=D4*2" }));
+  const sheet = partText(readOfficeArchive(readFileSync(file)), "xl/worksheets/sheet1.xml");
+  expect(sheet).toMatch(/<c r="D5"[^>]*><f>D4\*2<\/f><v>25<\/v>/);
+});
+
+test("templates and Strict files open as copies that lose nothing", () => {
+  const model = sampleWorkbook();
+  const file = writeWorkbook(model);
+  const template = officeTemplateKind(file, "workbook", true);
+  expect(openFile("a.xltx", template)).toMatchObject({ model, path: "", name: "a.xlsx" });
+  const strict = createStrictOffice(file, "workbook");
+  expect(openFile("b.xlsx", strict)).toMatchObject({ model, path: "", editable: true });
+});
+
+test("macros stay with the workbook through every save", async () => {
+  const macroFile = foreignWorkbook({
+    parts: { "xl/vbaProject.bin": "the project" },
+    contentTypes: {
+      "xl/workbook.xml": macroFormats.xlsm.macroType,
+      "xl/vbaProject.bin": "application/vnd.ms-office.vbaProject",
+    },
+  });
+  const { id, file, model, macrosPreserved } = openFile("a.xlsm", macroFile);
+  expect(macrosPreserved).toBe(true);
+  const edited = withCell(model, "D4", { value: 1, type: "number" });
+  await store.save(id, edited);
+  await store.save(id, withCell(edited, "D5", { value: 2, type: "number" }));
+  const files = readOfficeArchive(readFileSync(file), { allowMacros: true });
+  expect(partText(files, "xl/vbaProject.bin")).toBe("the project");
+  expect(reopened(file)).toMatchObject({
+    sheets: [{ cells: { D4: { value: 1 }, D5: { value: 2 } } }, {}, {}],
+  });
+});
