@@ -33,35 +33,47 @@ export function movedIndex(index: number, { changes }: AxisEdit): number | undef
 }
 
 /**
- * A range grows and shrinks with what is inserted and deleted inside it; nothing is left
- * when all of it goes. Its ends keep their order, whichever comes first.
+ * The first and last row or column of what spanned these. A span grows and shrinks with
+ * what is inserted and deleted inside it; nothing is left when all of it goes.
  */
-export function movedRange<Point extends CellPosition>(
-  one: Point,
-  other: Point,
+export function movedSpan(
+  first: number,
+  last: number,
   { axis, changes }: AxisEdit,
-): [Point, Point] | undefined {
-  const side = axis === "row" ? "row" : "col";
-  let low = Math.min(one[side], other[side]);
-  let high = Math.max(one[side], other[side]);
+): [first: number, last: number] | undefined {
   for (const { kind, at, count } of changes) {
     const end = at + count;
     if (kind === "insert") {
-      if (low >= at) low += count;
-      if (high >= at) high += count;
+      if (first >= at) first += count;
+      if (last >= at) last += count;
     } else {
-      if (low >= at && high < end) return undefined;
-      if (low >= at) low = Math.max(low - count, at);
-      if (high >= at) high = Math.max(high - count, at - 1);
+      if (first >= at && last < end) return undefined;
+      if (first >= at) first = Math.max(first - count, at);
+      if (last >= at) last = Math.max(last - count, at - 1);
     }
   }
-  if (high >= worksheetLimits[axis])
+  if (last >= worksheetLimits[axis])
     throw new Error("The operation would move referenced cells outside worksheet limits.");
+  return [first, last];
+}
+
+/** The ends of a range in their order, whichever comes first. */
+export function movedRange<Point extends CellPosition>(
+  one: Point,
+  other: Point,
+  edit: AxisEdit,
+): [Point, Point] | undefined {
+  const side = edit.axis === "row" ? "row" : "col";
   const isReversed = one[side] > other[side];
-  return [
-    { ...one, [side]: isReversed ? high : low },
-    { ...other, [side]: isReversed ? low : high },
-  ];
+  const span = isReversed
+    ? movedSpan(other[side], one[side], edit)?.reverse()
+    : movedSpan(one[side], other[side], edit);
+  return (
+    span && [
+      { ...one, [side]: span[0] },
+      { ...other, [side]: span[1] },
+    ]
+  );
 }
 
 /** The same for a single change. */

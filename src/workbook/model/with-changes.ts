@@ -1,14 +1,19 @@
 // Edits share what they don't change: undo, drafts and caches know unchanged records by
 // their identity.
 
-/** The record with these members. When it has them already, it comes back itself. */
+/**
+ * The record with these members, without those that are undefined. It comes back itself
+ * when nothing is different.
+ */
 export function withChanges<Model extends object>(record: Model, members: Partial<Model>): Model {
-  for (const name in members)
-    if (members[name] !== record[name] || !(name in record)) return { ...record, ...members };
-  return record;
+  const names = Object.keys(members) as (keyof Model)[];
+  if (names.every((name) => members[name] === record[name])) return record;
+  const changed = { ...record, ...members };
+  for (const name of names) if (changed[name] === undefined) delete changed[name];
+  return changed;
 }
 
-/** A list that comes back itself when `change` gives every entry back. Nothing removes an entry. */
+/** The changed entries, without those that are undefined, or the same list. */
 export function withEntries<Entry>(
   list: Entry[],
   change: (entry: Entry) => Entry | undefined,
