@@ -13,7 +13,10 @@ const programs = {
 };
 
 /** Run in the pages before the pages' own scripts. The main process hands over their text. */
-const pageBridges = { "application-bridge": "src/core/bridge/page/application-bridge.ts" };
+const pageBridges = {
+  "application-bridge": "src/core/bridge/page/application-bridge.ts",
+  "video-bridge": "src/core/bridge/page/video-bridge.ts",
+};
 
 export async function build() {
   const builtFrom = sourcesDigest();

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { Messages, PageChannel, Sender } from "../../shell/shell";
 import { answerCommands } from "./main/request-channel";
 import { createTamwick } from "./page/create-tamwick";
+import { createTamwickVideo } from "./page/create-tamwick-video";
 
 const ownPage = { address: "tamwick://zezavav/index.html" } as Sender;
 
@@ -125,4 +126,12 @@ test("the page's latest edits are handed over before the window closes", async (
   unsubscribe();
   emit("zezavav:flush", "three");
   expect(channel.send).toHaveBeenCalledTimes(2);
+});
+
+test("the video window reaches its four controls and nothing else", async () => {
+  const request = vi.fn(async () => ({ ok: false, error: "Video control rejected." }));
+  const video = createTamwickVideo({ request, send: () => {}, on: () => () => {} });
+  await expect(video.request("save" as "state")).rejects.toThrow("Unsupported video control.");
+  expect(request).not.toHaveBeenCalled();
+  await expect(video.request("pin", { enabled: true })).rejects.toThrow("Video control rejected.");
 });

@@ -56,7 +56,7 @@ import type { ZezavavStatus } from "../model/zezavav-status";
 type Command<Payload, Result> = { payload: Payload; result: Result };
 
 /** A command that takes nothing. */
-type Nothing = { readonly [name in never]: never };
+export type Nothing = { readonly [name in never]: never };
 
 /** An open file with its latest model. */
 type Open = { id: string; model: DocumentModel };

@@ -3,7 +3,7 @@
 
 import type { ZezavavStatus } from "../model/zezavav-status";
 import type { VideoWindowState } from "../model/media";
-import type { CommandName, CommandPayload, CommandResult } from "./commands";
+import type { CommandName, CommandPayload, CommandResult, Nothing } from "./commands";
 
 /** Ends the subscription. */
 export type Unsubscribe = () => void;
@@ -32,7 +32,7 @@ export type Tamwick = {
 };
 
 export type VideoControls = {
-  state: { payload: Record<string, never>; result: VideoWindowState };
+  state: { payload: Nothing; result: VideoWindowState };
   status: { payload: { id: string; time: number; playing: boolean }; result: true };
   pin: { payload: { enabled: boolean }; result: true };
   step: { payload: { direction: number; ended?: boolean }; result: boolean };
