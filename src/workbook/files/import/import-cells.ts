@@ -37,29 +37,44 @@ export function importCells(
 function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
   const { issues, look } = context;
   const stored = storedCell(cell, context);
-  const imported = content(cell, stored);
+  const imported = importContent(cell, stored);
   if (stored.formula && !isSafe(stored.formula))
     issues.add("formulas outside the supported function set");
-  if (attribute(cell, "", "t") === "e" && imported.type !== "error")
+  if (imported.type === "text" && attribute(cell, "", "t") === "e")
     issues.add("worksheet error kinds outside the supported set");
   const { format, hasKnownNumberFormat } = look(cell);
   if (format) imported.format = format;
   if (!hasKnownNumberFormat) issues.add("number formats outside the supported format-code set");
-  if (givenAttribute(child(cell, NS.sheet, "f"), "", "t") !== undefined)
+  if (stored.formula !== null && isShared(cell))
     issues.add("shared, array, or dynamic-array formulas");
   return imported;
 }
 
-function content(cell: XmlElement, { value, type, formula }: StoredCell): WorksheetCell {
-  const hasValue = child(cell, NS.sheet, "v") ?? child(cell, NS.sheet, "is");
-  if (formula === null && !hasValue) return {};
-  const imported: WorksheetCell = { value, type };
-  if (type === "boolean") imported.value = value === "1" || value === "true";
-  else if (attribute(cell, "", "t") === "e" && isWorksheetError(value)) imported.type = "error";
-  else if (type === "number" && !Number.isFinite(Number(value))) imported.type = "text";
-  // The cells that share a formula leave it out. They show what was saved.
-  if (formula) imported.formula = formulaFromFile(formula);
-  return imported;
+function importContent(cell: XmlElement, { value, type, formula }: StoredCell): WorksheetCell {
+  if (formula !== null) {
+    const result = importValue(cell, value, type);
+    // The cells that share a formula leave it out. They show what was saved.
+    return formula === "" ? result : { ...result, formula: formulaFromFile(formula) };
+  }
+  const isEmpty = value === "" && !child(cell, NS.sheet, "v") && !child(cell, NS.sheet, "is");
+  return isEmpty ? {} : importValue(cell, value, type);
+}
+
+function importValue(cell: XmlElement, value: string, type: StoredCell["type"]): WorksheetCell {
+  switch (type) {
+    case "boolean":
+      return { value: value === "1" || value === "true", type };
+    case "number":
+      return { value, type: Number.isFinite(Number(value)) ? type : "text" };
+    case "text": {
+      const isError = isWorksheetError(value) && attribute(cell, "", "t") === "e";
+      return { value, type: isError ? "error" : type };
+    }
+  }
+}
+
+function isShared(cell: XmlElement): boolean {
+  return givenAttribute(child(cell, NS.sheet, "f"), "", "t") !== undefined;
 }
 
 function isSafe(formula: string): boolean {

@@ -70,6 +70,11 @@ test.each<[string, WorksheetCell]>([
 test.each<[string, string, CellFormat | undefined]>([
   ["our defaults", '<xf numFmtId="0" fontId="0"/>', undefined],
   ["a date", '<xf numFmtId="14"/>', { numberFormat: "date" }],
+  [
+    "a code of its own for a usual id",
+    '<xf numFmtId="9"/>',
+    { numberFormat: "custom", formatCode: "0.0%" },
+  ],
   ["a code", '<xf numFmtId="164"/>', { numberFormat: "custom", formatCode: "0.000" }],
   [
     "wrapped",
@@ -83,7 +88,7 @@ test.each<[string, string, CellFormat | undefined]>([
   ],
 ])("a cell with the look: %s", (_, style, expected) => {
   const styles =
-    '<numFmts><numFmt numFmtId="164" formatCode="0.000"/></numFmts>' +
+    '<numFmts><numFmt numFmtId="164" formatCode="0.000"/><numFmt numFmtId="9" formatCode="0.0%"/></numFmts>' +
     '<fonts><font><sz val="11"/><color rgb="FF000000"/><name val="Arial"/></font><font><b/><sz val="120"/></font></fonts>' +
     `<cellXfs>${style}</cellXfs>`;
   const { model, reason } = open({ sheets: { Data: row('<c r="A1" s="0"/>') }, styles });
@@ -98,6 +103,8 @@ const afterCells = (markup: string) => sheet(`<sheetData/>${markup}`);
 const withNames = (names: string): SmallPackage => ({
   afterSheets: `<definedNames>${names}</definedNames>`,
 });
+
+const sums = Array.from({ length: 12 }, (_, at) => `<c><f>SUM(A${at + 1}:CV1000)</f></c>`).join("");
 
 test.each<[string, SmallPackage]>([
   ["charts, tables, or embedded objects", { parts: { "xl/Charts/chart1.xml": "<chart/>" } }],
@@ -167,6 +174,10 @@ test.each<[string, SmallPackage]>([
   [
     "formula syntax or named ranges that are not supported yet",
     withCell('<c r="A1"><f>Nowhere</f><v>1</v></c>'),
+  ],
+  [
+    "calculations above the local calculation limit; saved cell values are shown",
+    sheet(`<sheetData><row r="2000">${sums}</row></sheetData>`),
   ],
   ["rich text within cells", withCell('<c r="A1" t="inlineStr"><is><r><t>a</t></r></is></c>')],
   ["rich text within cells", { sharedStrings: ["<r><t>a</t></r>"] }],
