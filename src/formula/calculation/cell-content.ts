@@ -2,6 +2,7 @@
 
 import { failWith, worksheetFailure } from "../../functions/worksheet-errors";
 import { plainNumber } from "../../functions/worksheet-values";
+import { isNumberText } from "../../workbook/model/number-text";
 import type { WorksheetCell } from "../../workbook/model/workbook-model";
 import type { ScalarValue } from "../types";
 
@@ -15,9 +16,6 @@ export function isBlankCell(cell: WorksheetCell | undefined): boolean {
   const { value, type } = cell;
   return value === undefined || (value === "" && (type === "number" || type === "boolean"));
 }
-
-/** Whole numbers and decimals as a program writes them; "007", "1." and ".5" stay texts. */
-const canonicalNumber = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:e[+-]?\d+)?$/i;
 
 /** Fails with the cell's error, or with "#VALUE!" for a number that is none. */
 export function storedValue(cell: WorksheetCell | undefined): ScalarValue {
@@ -33,7 +31,7 @@ export function storedValue(cell: WorksheetCell | undefined): ScalarValue {
     case "number":
       return finite(plainNumber(value));
   }
-  return typeof value === "string" && canonicalNumber.test(value) ? finite(Number(value)) : value;
+  return typeof value === "string" && isNumberText(value) ? finite(Number(value)) : value;
 }
 
 function finite(number: number): number {

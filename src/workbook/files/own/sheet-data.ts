@@ -7,6 +7,7 @@ import { parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../functions/worksheet-error-codes";
 import { valueText } from "../../analysis/chart-data";
+import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { filteredRows } from "../../rules/filter";
 import type { CellStyles } from "./cell-styles";
@@ -93,8 +94,6 @@ function formulaContent(
   return content(' t="str"', text);
 }
 
-/** Numbers as a program writes them; "007" and "1." are texts unless the cell says otherwise. */
-const plainNumber = /^-?(?:0|[1-9][0-9]*)(?:\.[0-9]+)?(?:e[+-]?[0-9]+)?$/i;
 const booleans = new Map([
   ["true", "1"],
   ["1", "1"],
@@ -112,7 +111,7 @@ function valueContent(cell: WorksheetCell): string {
     if (!written) throw new Error("Invalid Boolean cell.");
     return ` t="b"><v>${written}</v></c>`;
   }
-  const isPlain = plainNumber.test(text);
+  const isPlain = isNumberText(text);
   if (type === "number" || (type !== "text" && isPlain)) {
     const number = Number(text);
     if (text === "" || !Number.isFinite(number)) throw new Error("Invalid numeric cell.");

@@ -21,6 +21,7 @@ import { xlsbFormulaAst } from "../../../formula/formula-tree";
 import { writeOoxmlFormula } from "../../../formula/ooxml-formula";
 import type { FormulaValue, WorkbookEngine } from "../../../formula/types";
 import { isWorksheetError } from "../../../functions/worksheet-error-codes";
+import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { flag } from "../own/worksheet-markup";
 
@@ -49,15 +50,12 @@ export function plainContent(cell: WorksheetCell): CellContent {
     if (!isWorksheetError(value)) throw new Error("Unsupported worksheet error value.");
     return { type: "e", value };
   }
-  const isPlain = plainNumber.test(text);
+  const isPlain = isNumberText(text);
   const isNumber = typeof value === "number" || type === "number" || (type !== "text" && isPlain);
   if (isNumber && text.trim() !== "" && Number.isFinite(Number(text)))
     return { type: "", value: isPlain ? text : String(Number(text)) };
   return { type: "inlineStr", value: text };
 }
-
-/** Numbers as a program writes them; "007" and "1." are texts unless the cell says otherwise. */
-const plainNumber = /^-?(?:0|[1-9][0-9]*)(?:\.[0-9]+)?(?:e[+-]?[0-9]+)?$/i;
 
 /** The result of a formula. */
 export function resultContent(
