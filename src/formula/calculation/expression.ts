@@ -233,7 +233,7 @@ class ExpressionReader {
     if (found) return this.#cellOrRange(found.address);
     if (written.includes("$")) return failWith("#REF!");
     const upper = written.toUpperCase();
-    return upper === "TRUE" || upper === "FALSE" ? upper === "TRUE" : this.#name(upper);
+    return upper === "TRUE" || upper === "FALSE" ? upper === "TRUE" : this.#name(written);
   }
 
   #name(written: string, sheet?: string): FormulaValue {
