@@ -2,7 +2,6 @@
 // same list numbers, notes, comments and changes; python-docx reads the same paragraphs;
 // and what either of them saves comes back whole or says what it holds besides.
 
-import { isDeepStrictEqual } from "node:util";
 import { parseLargeXml } from "../../src/core/office/bounded-xml";
 import { readOfficeArchive } from "../../src/core/office/read-archive";
 import type { SourcePackage } from "../../src/core/store/contract";
@@ -16,19 +15,8 @@ import { longDocument } from "../../src/documents/testing/long-document";
 import { documentFiles } from "../../src/documents/word/document-files";
 import { readRichDocument } from "../../src/documents/word/read-document";
 import { writeRichDocument } from "../../src/documents/word/write-document";
+import { check } from "./lib/check";
 import { convertedByLibreOffice, inPython } from "./lib/other-programs";
-
-function check(claim: string, actual: unknown, expected: unknown): void {
-  const isSame = isDeepStrictEqual(actual, expected);
-  console.log(`${isSame ? "yes" : "NO "}  ${claim}`);
-  if (isSame) return;
-  process.exitCode = 1;
-  const [one, other] = [actual, expected].map((value) =>
-    (JSON.stringify(value, null, 1) ?? "nothing").split("\n"),
-  );
-  const at = one.findIndex((line, index) => line !== other[index]);
-  console.log(`     here: ${one[at]}\n     not:  ${other[at]}`);
-}
 
 // ── Our files there ──────────────────────────────────────────────────────────
 

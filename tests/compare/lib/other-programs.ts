@@ -15,10 +15,22 @@ const libreOffice: Program = {
 };
 
 /** Other Pythons than the system's may lack its packages. */
-const python: Program = {
-  names: ["/usr/bin/python3", "python3", "python"],
-  test: ["-c", "import docx"],
-  install: "Python with python-docx (on Debian: python3-docx)",
+const pythonNames = ["/usr/bin/python3", "python3", "python"];
+
+/** What reads and writes the files of each extension. */
+const pythonPrograms: Record<"docx" | "xlsx", Program & { module: string }> = {
+  docx: {
+    module: "docx",
+    names: pythonNames,
+    test: ["-c", "import docx"],
+    install: "Python with python-docx (on Debian: python3-docx)",
+  },
+  xlsx: {
+    module: "openpyxl",
+    names: pythonNames,
+    test: ["-c", "import openpyxl"],
+    install: "Python with openpyxl (on Debian: python3-openpyxl)",
+  },
 };
 
 function find({ names, test, install }: Program): string {
@@ -49,13 +61,36 @@ export function convertedByLibreOffice(file: Uint8Array, from: string, to: strin
   });
 }
 
+const poppler: Program = {
+  names: ["pdftoppm"],
+  test: ["-v"],
+  install: "pdftoppm (on Debian: poppler-utils)",
+};
+
+/** The first page of a PDF file as a PNG picture. */
+export function firstPage(file: Uint8Array): Buffer {
+  const program = find(poppler);
+  return inFolder((folder) => {
+    const source = path.join(folder, "file.pdf");
+    const picture = path.join(folder, "page");
+    writeFileSync(source, file);
+    spawnSync(program, ["-r", "72", "-png", "-singlefile", source, picture]);
+    return readFileSync(`${picture}.png`);
+  });
+}
+
 /** Runs a script on a file at `path`. Gives the file as it is then, and what was printed. */
-export function inPython(script: string, file: Uint8Array = Buffer.alloc(0)) {
+export function inPython(
+  script: string,
+  file: Uint8Array = Buffer.alloc(0),
+  extension: keyof typeof pythonPrograms = "docx",
+) {
+  const { module, ...python } = pythonPrograms[extension];
   const program = find(python);
   return inFolder((folder) => {
-    const target = path.join(folder, "file.docx");
+    const target = path.join(folder, `file.${extension}`);
     writeFileSync(target, file);
-    const code = `import docx, json\npath = ${JSON.stringify(target)}\n${script}`;
+    const code = `import ${module}, json\npath = ${JSON.stringify(target)}\n${script}`;
     const { status, stdout, stderr } = spawnSync(program, ["-c", code], { encoding: "utf8" });
     if (status !== 0) throw new Error(stderr);
     return { file: readFileSync(target), printed: stdout };
