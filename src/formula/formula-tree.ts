@@ -151,16 +151,16 @@ class FormulaParser {
     if (qualifier) this.#at = qualifier.end;
     const sheet = qualifier && { sheet: qualifier.sheet };
     const error = this.#take(errorLiteral);
-    if (error) return this.#node({ kind: "error", value: error[0] as ErrorLiteral });
+    if (error) return this.#node({ kind: "error", value: error as ErrorLiteral });
     const point = this.#point();
     if (point) return this.#node({ kind: "cell", ...sheet, point });
     const digits = qualifier ? undefined : this.#take(number);
     if (digits) {
-      const value = Number(digits[0]);
+      const value = Number(digits);
       return Number.isFinite(value) ? this.#node({ kind: "number", value }) : this.#fail();
     }
 
-    const name = this.#take(identifier)?.[0] ?? this.#fail();
+    const name = this.#take(identifier) ?? this.#fail();
     if (sheet) return sheet.sheet ? this.#node({ kind: "name", ...sheet, name }) : this.#fail();
     const parenthesis = skipSpace(text, this.#at);
     if (text[parenthesis] === "(") return this.#openCall(name, parenthesis);
@@ -183,10 +183,10 @@ class FormulaParser {
   }
 
   #point(): CellPoint | undefined {
-    const match = this.#take(cell);
-    if (!match) return undefined;
-    const point = gridCellPoint(match[0]);
-    if (!point) this.#at -= match[0].length;
+    const written = this.#take(cell);
+    if (!written) return undefined;
+    const point = gridCellPoint(written);
+    if (!point) this.#at -= written.length;
     return point;
   }
 
@@ -281,12 +281,12 @@ class FormulaParser {
     });
   }
 
-  #take(pattern: RegExp): RegExpExecArray | undefined {
-    pattern.lastIndex = this.#at;
-    const match = pattern.exec(this.#text);
-    if (!match) return undefined;
-    this.#at += match[0].length;
-    return match;
+  #take(pattern: RegExp): string | undefined {
+    const start = this.#at;
+    pattern.lastIndex = start;
+    if (!pattern.test(this.#text)) return undefined;
+    this.#at = pattern.lastIndex;
+    return this.#text.slice(start, this.#at);
   }
 
   #skipSpace(): void {

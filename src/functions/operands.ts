@@ -73,7 +73,6 @@ export function formulaOperandResults(
 ): OperandResult[] {
   if (depth > deepestOperand) failWith("#NUM!");
   engine.calculationBudget.charge();
-  const cells = () => engine.referenceData(argumentText(node)).results;
   switch (node.kind) {
     case "group":
       return formulaOperandResults(engine, node.value, depth + 1);
@@ -85,23 +84,31 @@ export function formulaOperandResults(
       }));
     case "binary":
       if (node.operator !== ":") break;
-      return orErrorItem(cells);
+      return cellItems(engine, node);
     case "cell":
     case "range":
     case "structured":
-      return orErrorItem(cells);
+      return cellItems(engine, node);
     case "name":
-      return namedItems(engine, node, cells);
+      return namedItems(engine, node);
     case "call":
-      return callItems(engine, node, depth, cells);
+      return callItems(engine, node, depth);
   }
   return valueItems(engine, node);
 }
 
-/** A name may stand for cells or for a value. */
-function namedItems(engine: FunctionEngine, node: FormulaAstNode, cells: () => OperandResult[]) {
+function cellItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
   try {
-    return cells();
+    return engine.referenceData(argumentText(node)).results;
+  } catch (failure) {
+    return errorResult(failure);
+  }
+}
+
+/** A name may stand for cells or for a value. */
+function namedItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+  try {
+    return engine.referenceData(argumentText(node)).results;
   } catch (failure) {
     const error = failureText(failure);
     return error === "#VALUE!" || error === "#NAME?"
@@ -110,12 +117,7 @@ function namedItems(engine: FunctionEngine, node: FormulaAstNode, cells: () => O
   }
 }
 
-function callItems(
-  engine: FunctionEngine,
-  node: CallNode,
-  depth: number,
-  cells: () => OperandResult[],
-): OperandResult[] {
+function callItems(engine: FunctionEngine, node: CallNode, depth: number): OperandResult[] {
   switch (node.name) {
     case "IF":
       return chosenByIf(engine, node, depth);
@@ -125,9 +127,9 @@ function callItems(
     case "IFNA":
       return withoutErrors(engine, node, depth);
     case "OFFSET":
-      return orErrorItem(cells);
+      return cellItems(engine, node);
     case "XLOOKUP":
-      return orValue(engine, node, cells);
+      return orValue(engine, node, () => engine.referenceData(argumentText(node)).results);
     case "INDEX":
       if (node.args.length !== 2 && node.args.length !== 3) break;
       return orValue(engine, node, () => indexedItems(engine, node));

@@ -78,7 +78,7 @@ const overTenThousandCells: [string, (row: number) => string][] = [
   ["sums", (row) => `=SUM(A1:A10000)+${row}`],
   ["sums of different ranges", (row) => `=SUM(A${row}:A${row + 9_900})`],
   ["exact lookups", (row) => `=VLOOKUP(${row + 5_000},A1:B10000,2,FALSE)`],
-  ["conditional counts", (row) => `=COUNTIFS(B1:B10000,"word ${row % 50}",A1:A10000,">5")`],
+  ["conditional counts", (row) => `=COUNTIFS(A1:A10000,">${row}",A1:A10000,"<9000")`],
 ];
 for (const [scenario, formula] of overTenThousandCells) {
   const model = fullBudget(formula);
