@@ -5,39 +5,22 @@ import path from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { macroFormats } from "../../core/office/macros/macro-formats";
-import { normalizeMacroOffice, restoreMacroOffice } from "../../core/office/macros/macro-office";
 import { readOfficeArchive } from "../../core/office/read-archive";
-import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { partText } from "../../core/office/testing/package-of";
-import { DocumentStore } from "../../core/store/document-store";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { foreignWorkbook } from "../testing/foreign-workbook";
 import { sampleWorkbook } from "../testing/sample-workbook";
+import { workbookStore } from "../testing/workbook-store";
 import { writeWorkbook } from "./own/write-workbook";
-import { workbookFiles } from "./workbook-files";
-
-const packages = {
-  normalizeMacroOffice,
-  restoreMacroOffice,
-  normalizeStrictOffice,
-  officeTemplateKind,
-};
 
 let folder: string;
-let store: DocumentStore;
+let store: ReturnType<typeof workbookStore>;
 beforeEach(() => {
   folder = scratchFolder();
-  store = startedStore();
+  store = workbookStore(folder);
 });
-
-function startedStore() {
-  const workspace = path.join(folder, "workspace");
-  return new DocumentStore(path.join(folder, "data"), workspace, {
-    workbook: workbookFiles,
-    packages,
-  });
-}
 
 function openFile(name: string, content: Uint8Array) {
   const file = path.join(folder, name);
@@ -82,7 +65,7 @@ test("after a crash the draft of an imported workbook can be saved into its pack
   const { id, file, model } = openFile("a.xlsx", foreignWorkbook());
   const edited = withCell(model, "D4", { value: 12.5, type: "number" });
   store.draft(id, edited);
-  store = startedStore();
+  store = workbookStore(folder);
   store.recover(id);
   await store.save(id, withCell(edited, "D5", { formula: "=D4*2" }));
   const sheet = partText(readOfficeArchive(readFileSync(file)), "xl/worksheets/sheet1.xml");
