@@ -2,11 +2,13 @@
 // the open document; this frame only gives them their places.
 
 import { memo, useLayoutEffect, useState } from "react";
+import { paragraphLineCss } from "../../../documents/model/line-spacing";
 import { documentListCss } from "../../../documents/model/list-style";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import type { DocumentEditorProps } from "../editor-props";
 import "./document-editor.css";
+import "./document-text.css";
 import { documentParts } from "./document-parts";
 import { DocumentContext, OpenDocument, useDocument } from "./open-document";
 
@@ -31,12 +33,15 @@ function openDocument(props: DocumentEditorProps): OpenDocument | { problem: str
   }
 }
 
+/** The rules that the page shares with print. */
+const textCss = documentListCss(".document-content") + paragraphLineCss;
+
 /** Not drawn again for new properties: its parts know what they depend on. */
 const DocumentScreen = memo(function DocumentScreen({ document }: { document: OpenDocument }) {
   const { Ribbon, Page, ReviewPanel, StatusBar } = documentParts;
   return (
     <DocumentContext value={document}>
-      <style>{documentListCss(".document-content")}</style>
+      <style>{textCss}</style>
       {Ribbon && <Ribbon />}
       <div className="document-work">
         <Page />
