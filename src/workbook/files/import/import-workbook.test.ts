@@ -252,6 +252,10 @@ test("names come with their range or formula, their scope and their place in the
 test.each<[string, SmallPackage]>([
   ["This workbook has no worksheets.", { sheets: {} }],
   ["Invalid worksheet column bounds.", beforeCells('<cols><col min="0" max="1"/></cols>')],
+  [
+    "Invalid worksheet column bounds.",
+    beforeCells(`<cols>${'<col min="1" max="16384" width="9"/>'.repeat(3)}</cols>`),
+  ],
   ["Invalid cell address", afterCells('<mergeCells><mergeCell ref="a1:b1"/></mergeCells>')],
   ["Invalid cell address", withCell('<c r="__proto__"/>')],
   [

@@ -23,6 +23,9 @@ import type { ImportIssues } from "./import-issues";
 const usualRowHeight = 15; // points
 const usualColumnWidth = 8.43; // characters
 
+/** Each column has one definition. Some may have two, but thousands would take minutes. */
+const mostDefinedColumns = 2 * gridColumns;
+
 /** Fails for columns and merged cells that lie nowhere. */
 export function importLayout(worksheet: XmlElement, issues: ImportIssues): Partial<WorksheetModel> {
   const rows = childrenNamed(child(worksheet, NS.sheet, "sheetData"), NS.sheet, "row");
@@ -49,10 +52,16 @@ function isHiddenOrGrouped(node: XmlElement): boolean {
 
 function columnWidths(columns: XmlElement[], issues: ImportIssues): Record<string, number> {
   const widths: Record<string, number> = {};
+  let columnsLeft = mostDefinedColumns;
   for (const column of columns) {
     const first = Number(attribute(column, "", "min"));
     const last = Number(attribute(column, "", "max"));
-    if (!isIntegerWithin(first, 1, gridColumns) || !isIntegerWithin(last, first, gridColumns))
+    columnsLeft -= last - first + 1;
+    if (
+      !isIntegerWithin(first, 1, gridColumns) ||
+      !isIntegerWithin(last, first, gridColumns) ||
+      columnsLeft < 0
+    )
       throw new Error("Invalid worksheet column bounds.");
     const stated = givenAttribute(column, "", "width");
     if (stated === undefined) continue;

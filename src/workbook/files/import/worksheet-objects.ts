@@ -9,7 +9,7 @@ import { attribute, descendants, elements, type XmlElement } from "../../../core
 import type { ImportIssues } from "./import-issues";
 
 const objectPart =
-  /^xl\/(?:charts|drawings|pivotTables|pivotCache|tables|externalLinks|activeX|embeddings)\//i;
+  /^xl\/(?:charts|drawings|pivotTables|pivotCache|tables|externalLinks|activeX|embeddings)\/./i;
 const objectElements = ["legacyDrawing", "tableParts", "extLst", "hyperlinks"];
 
 export function findObjectParts(files: OfficeFiles, issues: ImportIssues): void {
@@ -57,6 +57,9 @@ function hasOnlyEmptyDrawings(files: OfficeFiles, part: string, worksheet: XmlEl
 /** LibreOffice gives one to each worksheet with a filter. */
 function isEmptyDrawing(files: OfficeFiles, part: string): boolean {
   if (!/^xl\/drawings\/[^/]+\.xml$/i.test(part)) return false;
-  const bytes = files.get(part);
-  return !!bytes && bytes.length < 4096 && elements(parseOfficeXml(bytes).root).length === 0;
+  try {
+    return elements(parseOfficeXml(files.get(part)).root).length === 0;
+  } catch {
+    return false;
+  }
 }
