@@ -16,6 +16,7 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../core/office/xml-tree";
+import { longestFormula } from "../../../formula/formula-policy";
 import { sheetQualifier } from "../../../formula/formula-scanner";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../model/print-setup";
 import { isIntegerWithin } from "../../model/checks";
@@ -196,7 +197,9 @@ function readPrintName(
   if (title !== "_xlnm.Print_Area" && title !== "_xlnm.Print_Titles") return;
   if (owner !== undefined && Number(owner) !== sheet.position) return;
   try {
-    for (const range of union(textContent(node).trim())) {
+    const text = textContent(node).trim();
+    if (text.length > longestFormula) throw new Error("Every worksheet would read it again.");
+    for (const range of union(text)) {
       const target = targetOn(sheet.name, range.trim(), owner !== undefined);
       if (target !== undefined) setPrintRange(setup, title, target);
     }
