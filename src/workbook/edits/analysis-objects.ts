@@ -41,7 +41,18 @@ export function addWorksheetChart(
   return edited;
 }
 
-/** Makes a summary sheet again from the cells as they are now, in its old place. */
+export function removeWorksheetChart(
+  model: WorkbookModel,
+  sheetIndex: number,
+  chartIndex: number,
+): WorkbookModel {
+  return withSheet(model, sheetIndex, (sheet) => ({
+    ...sheet,
+    charts: (sheet.charts ?? []).toSpliced(chartIndex, 1),
+  }));
+}
+
+/** Makes the summary in columns A and B again from the cells as they are now. */
 export function refreshPivotSummary(model: WorkbookModel, sheetIndex: number): WorkbookModel {
   const summary = model.sheets[sheetIndex];
   if (!summary?.pivotSource) throw new Error("Choose a worksheet.");
@@ -51,5 +62,7 @@ export function refreshPivotSummary(model: WorkbookModel, sheetIndex: number): W
   if (source < 0)
     throw new Error("The source worksheet was removed. The saved summary is preserved.");
   const { sheets } = pivotSummary(others, source, ref, { ...options, name: summary.name });
-  return { ...model, sheets: sheets.slice(0, -1).toSpliced(sheetIndex, 0, sheets.at(-1)!) };
+  const beside = Object.entries(summary.cells).filter(([address]) => !/^[AB][0-9]/.test(address));
+  const cells = { ...sheets.at(-1)!.cells, ...Object.fromEntries(beside) };
+  return withSheet(model, sheetIndex, () => ({ ...summary, cells }));
 }

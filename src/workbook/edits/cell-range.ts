@@ -19,8 +19,10 @@ export type SelectedRange = CellRectangle & {
 
 /** Takes small letters. Any rectangle on the sheet will do: only `ids` lists its cells. */
 export function cellRange(text: string): SelectedRange {
-  const [one, other = one, ...more] = text.split(":").map(cellAt);
-  if (!one || !other || more.length > 0)
+  const corners = text.split(":").map(cellAt);
+  const one = corners[0];
+  const other = corners[corners.length - 1];
+  if (!one || !other || corners.length > 2)
     throw new Error("Use one cell or a range, such as A1 or A1:B20.");
   const range = rectangleBetween(one, other);
   const count = rangeCells(range);

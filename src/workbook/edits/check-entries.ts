@@ -1,0 +1,38 @@
+// Holds new cell contents against the validation rules of their worksheet. Each check may
+// cost as much as if it were the only one, however many cells were pasted.
+
+import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { dataRange } from "../../formula/cell-address";
+import { parseCellRef } from "../../formula/cell-address";
+import type { WorkbookEngine } from "../../formula/types";
+import { cellValidationMessage, validationEvaluator } from "../look/entry-check";
+import type { WorkbookModel } from "../model/workbook-model";
+
+/** The cells already hold what was entered. The first one that breaks its rule is named. */
+export function checkEntries(
+  model: WorkbookModel,
+  sheetIndex: number,
+  addresses: Iterable<string>,
+): void {
+  const sheet = model.sheets[sheetIndex];
+  const rules = (sheet.validations ?? []).map((rule) => ({ rule, ...dataRange(rule.ref) }));
+  if (rules.length === 0) return;
+  let engine: WorkbookEngine | undefined;
+  for (const address of addresses) {
+    const { row, col } = parseCellRef(address)!;
+    const found = rules.find(
+      ({ start, end }) => row >= start.row && row <= end.row && col >= start.col && col <= end.col,
+    );
+    if (!found) continue;
+    // The new calculator knows the results so far, and has its budget still whole.
+    engine = createWorkbookEngine(model.sheets, sheet.name, model, { after: engine });
+    const { formula, value } = sheet.cells[address] ?? {};
+    const message = cellValidationMessage(
+      { ...sheet, validations: [found.rule] },
+      address,
+      formula ? engine.evaluate(formula, address) : value,
+      validationEvaluator(engine),
+    );
+    if (message) throw new Error(`${address}: ${message}`);
+  }
+}

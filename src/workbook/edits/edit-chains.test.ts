@@ -1,0 +1,175 @@
+// Edits in any order: each gives a valid workbook or refuses with a sentence, and none
+// changes what it was given.
+
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import type { WorkbookModel } from "../model/workbook-model";
+import { frozen } from "../testing/frozen";
+import { sampleWorkbook } from "../testing/sample-workbook";
+import { validateWorkbook } from "../validate-workbook";
+import { refreshPivotSummary } from "./analysis-objects";
+import { enterCellText } from "./cell-input";
+import { clearCells } from "./clear-cells";
+import { defineWorkbookName } from "./defined-names";
+import { formatRange } from "./format-range";
+import { mergeCells, unmergeCells } from "./merged-cells";
+import { pasteCells } from "./paste-cells";
+import { renameWorkbookName } from "./rename-name";
+import { renameWorksheet } from "./rename-worksheet";
+import { resizeCells } from "./resize-cells";
+import { deleteShownRows, insertDeleteCells, type RowColumnOperation } from "./rows-and-columns";
+import { setCellNote } from "./set-cell-note";
+import { sortRange } from "./sort-range";
+import { sumBelow } from "./sum-below";
+import { addWorksheet, deleteWorksheet } from "./worksheets";
+
+type Edit = (model: WorkbookModel, sheet: number) => WorkbookModel;
+
+const address = fc
+  .tuple(fc.constantFrom("A", "B", "C", "D", "F", "XFD"), fc.integer({ min: 1, max: 9 }))
+  .map(([letters, row]) => letters + row);
+const range = fc.tuple(address, address).map((corners) => corners.join(":").replaceAll("XFD", "G"));
+const sheetName = fc.constantFrom("Sales", "A1", "Bob's rules", "Été 2", "R1C1", "SUM", "'", "x!y");
+const name = fc.constantFrom("Rate", "Prices", "Größter_Preis", "Cell_above", "Neu", "A1");
+const text = fc.constantFrom(
+  ...["", "7", "-1.5", "'7", "North", "two\tfields", "one\ntwo\r\n", "=SUM(A1:B9)", '=A1&"A1"'],
+  ...[
+    "=Rate*Sales!$B$2",
+    "='Bob''s rules'!A2+A1!B2",
+    "=SUM(Orders[Amount])",
+    "=MAX(Prices)",
+    "=1+",
+  ],
+);
+const operation: fc.Arbitrary<RowColumnOperation> = fc.record({
+  axis: fc.constantFrom("row", "column"),
+  kind: fc.constantFrom("insert", "delete"),
+  at: fc.integer({ min: 0, max: 9 }),
+  count: fc.integer({ min: 1, max: 3 }),
+});
+const note = fc.option(fc.constant({ author: "Ann", text: "Why?" }), { nil: undefined });
+const read = () => "";
+
+const edit: fc.Arbitrary<Edit> = fc.oneof(
+  operation.map(
+    (operation): Edit =>
+      (model, sheet) =>
+        insertDeleteCells(model, sheet, operation),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        deleteShownRows(model, sheet, range, read),
+  ),
+  fc.tuple(address, text).map(
+    ([id, text]): Edit =>
+      (model, sheet) =>
+        enterCellText(model, sheet, id, text),
+  ),
+  fc.tuple(address, text).map(
+    ([id, text]): Edit =>
+      (model, sheet) =>
+        pasteCells(model, sheet, id, text),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        clearCells(model, sheet, range, read),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        sortRange(model, sheet, range),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        mergeCells(model, sheet, range),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        unmergeCells(model, sheet, range),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        sumBelow(model, sheet, range),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        formatRange(model, sheet, range, { bold: true }),
+  ),
+  range.map(
+    (range): Edit =>
+      (model, sheet) =>
+        resizeCells(model, sheet, range, { axis: "row", value: 9 }),
+  ),
+  fc.tuple(address, note).map(
+    ([id, note]): Edit =>
+      (model, sheet) =>
+        setCellNote(model, sheet, id, note),
+  ),
+  sheetName.map(
+    (name): Edit =>
+      (model, sheet) =>
+        renameWorksheet(model, sheet, name),
+  ),
+  sheetName.map(
+    (name): Edit =>
+      (model) =>
+        addWorksheet(model, name),
+  ),
+  fc.constant<Edit>(deleteWorksheet),
+  fc.constant<Edit>(refreshPivotSummary),
+  fc.tuple(name, name).map(
+    ([name, newName]): Edit =>
+      (model) =>
+        renameWorkbookName(model, { name, newName }),
+  ),
+  fc.tuple(name, range).map(
+    ([name, ref]): Edit =>
+      (model, sheet) =>
+        defineWorkbookName(model, { name, ref, sheet: model.sheets[sheet].name }),
+  ),
+);
+
+/** What only the whole workbook shows: its limits, and tables or charts that lost something. */
+const refusals =
+  /^(?:Use unique worksheet names|Use up to|Each table|A table|Table|Chart|A pie chart|Pie charts)/;
+
+test("every edit gives a valid workbook or says why not, and changes nothing it was given", () => {
+  const chain = fc.array(fc.tuple(edit, fc.nat(9)), { minLength: 10, maxLength: 30 });
+  fc.assert(
+    fc.property(chain, (edits) => {
+      let model = frozen(sampleWorkbook());
+      for (const [edit, sheet] of edits) {
+        let edited: WorkbookModel;
+        try {
+          edited = frozen(edit(model, sheet % model.sheets.length));
+        } catch (failure) {
+          expect((failure as Error).message).toMatch(/^[A-Z].*\.$/);
+          continue;
+        }
+        try {
+          model = validateWorkbook(edited);
+        } catch (failure) {
+          expect((failure as Error).message).toMatch(refusals);
+        }
+      }
+    }),
+    { numRuns: 100 },
+  );
+});
+
+test("deleting what was inserted brings everything back", () => {
+  const model = frozen(sampleWorkbook());
+  fc.assert(
+    fc.property(operation, fc.integer({ min: 1, max: 3 }), (operation, sheet) => {
+      const wider = insertDeleteCells(model, sheet, { ...operation, kind: "insert" });
+      const back = insertDeleteCells(frozen(wider), sheet, { ...operation, kind: "delete" });
+      expect(back).toEqual({ ...model, structureEditVersion: 3 });
+    }),
+  );
+});
