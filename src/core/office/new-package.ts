@@ -36,7 +36,7 @@ export class NewPackage {
     this.#parts.set(part, typeof content === "string" ? Buffer.from(content) : content);
   }
 
-  addTyped(part: string, type: string, content: string): void {
+  addTyped(part: string, type: string, content: string | Uint8Array): void {
     this.add(part, content);
     this.#types.set(part, type);
   }

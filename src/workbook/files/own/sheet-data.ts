@@ -25,47 +25,47 @@ export type WorkbookWriting = {
   roomForResults: number;
 };
 
-/** The `sheetData` element. */
-export function sheetDataXml(sheet: WorksheetModel, writing: WorkbookWriting): string {
-  const engine = writing.calculator.forSheet(sheet.name);
-  const rows = rowContents(sheet, engine, writing);
-  const heights = sheet.rowHeights ?? {};
+/** The `sheetData` element. Each row becomes bytes at once, which keeps little in memory. */
+export function sheetDataXml(sheet: WorksheetModel, writing: WorkbookWriting): Uint8Array {
+  const { name, cells, rowHeights = {} } = sheet;
+  const engine = writing.calculator.forSheet(name);
   const hidden = filteredRows(sheet, (address) => {
-    const { formula, value = "" } = sheet.cells[address] ?? {};
+    const { formula, value = "" } = cells[address] ?? {};
     return formula ? engine.evaluate(formula, address) : value;
   });
-  const numbered = (row: string) => Number(row) - 1;
-  for (const row of [...Object.keys(heights).map(numbered), ...hidden])
-    if (!rows.has(row)) rows.set(row, "");
+  const rows = storedRows(cells);
+  for (const row of [...Object.keys(rowHeights).map((row) => Number(row) - 1), ...hidden])
+    if (!rows.has(row)) rows.set(row, []);
 
-  const markup = [...rows]
-    .sort(([one], [other]) => one - other)
-    .map(([row, cells]) => {
-      const height = heights[row + 1];
-      const look =
-        (height === undefined ? "" : ` ht="${height}" customHeight="1"`) +
-        (hidden.has(row) ? ' hidden="1"' : "");
-      return `<row r="${row + 1}"${look}>${cells}</row>`;
-    });
-  return `<sheetData>${markup.join("")}</sheetData>`;
+  const pieces = [Buffer.from("<sheetData>")];
+  for (const [row, stored] of [...rows].sort(([one], [other]) => one - other)) {
+    const height = rowHeights[row + 1];
+    let markup = `<row r="${row + 1}"`;
+    if (height !== undefined) markup += ` ht="${height}" customHeight="1"`;
+    markup += hidden.has(row) ? ' hidden="1">' : ">";
+    for (const { address } of stored.sort((one, other) => one.col - other.col)) {
+      const cell = cells[address]!;
+      markup += `<c r="${address}" s="${writing.styles.stylesFor(cell)}"`;
+      markup += cell.formula
+        ? formulaContent(cell.formula, { sheet: name, cell: address }, engine, writing)
+        : valueContent(cell);
+    }
+    pieces.push(Buffer.from(`${markup}</row>`));
+  }
+  pieces.push(Buffer.from("</sheetData>"));
+  return Buffer.concat(pieces);
 }
 
-/** The cells of each row from left to right; rows count from 0. */
-function rowContents(
-  { name, cells }: WorksheetModel,
-  engine: WorkbookEngine,
-  writing: WorkbookWriting,
-): Map<number, string> {
-  const placed = Object.keys(cells).map((address) => ({ address, ...parseCellRef(address)! }));
-  placed.sort((one, other) => one.row - other.row || one.col - other.col);
-  const rows = new Map<number, string>();
-  for (const { address, row } of placed) {
-    const cell = cells[address]!;
-    const start = `<c r="${address}" s="${writing.styles.stylesFor(cell)}"`;
-    const content = cell.formula
-      ? formulaContent(cell.formula, { sheet: name, cell: address }, engine, writing)
-      : valueContent(cell);
-    rows.set(row, `${rows.get(row) ?? ""}${start}${content}`);
+type StoredCell = { address: string; col: number };
+
+/** The cells of each row. Rows and columns count from 0. */
+function storedRows(cells: WorksheetModel["cells"]): Map<number, StoredCell[]> {
+  const rows = new Map<number, StoredCell[]>();
+  for (const address in cells) {
+    const { row, col } = parseCellRef(address)!;
+    const stored = rows.get(row);
+    if (stored) stored.push({ address, col });
+    else rows.set(row, [{ address, col }]);
   }
   return rows;
 }
@@ -102,8 +102,10 @@ const booleans = new Map([
 ]);
 
 function valueContent(cell: WorksheetCell): string {
-  if (isBlankCell(cell)) return empty;
   const { type, value } = cell;
+  if (typeof value === "number" && (type === "number" || type === undefined))
+    return `><v>${value}</v></c>`;
+  if (isBlankCell(cell)) return empty;
   const text = String(value);
   if (type === "error") return ` t="e"><v>${escapeText(text)}</v></c>`;
   if (type === "boolean" || typeof value === "boolean") {

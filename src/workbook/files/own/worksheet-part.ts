@@ -4,13 +4,17 @@ import { NS } from "../../../core/office/office-xml";
 import { worksheetOrder, type WorksheetElement } from "../worksheet-order";
 
 /** Finished markup by the name of the element, or of the first of several that belong together. */
-export type WorksheetElements = Partial<Record<WorksheetElement, string>>;
+export type WorksheetElements = Partial<Record<Exclude<WorksheetElement, "sheetData">, string>>;
 
-export function worksheetPart(elements: WorksheetElements): string {
-  return (
+export function worksheetPart(elements: WorksheetElements & { sheetData: Uint8Array }): Buffer {
+  const start =
     `<?xml version="1.0" encoding="UTF-8"?>` +
-    `<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.relationship}">` +
-    `${worksheetOrder.map((name) => elements[name] ?? "").join("")}</worksheet>`
+    `<worksheet xmlns="${NS.sheet}" xmlns:r="${NS.relationship}">`;
+  const content = worksheetOrder.map((name) => elements[name] ?? "");
+  return Buffer.concat(
+    [start, ...content, "</worksheet>"].map((piece) =>
+      typeof piece === "string" ? Buffer.from(piece) : piece,
+    ),
   );
 }
 
