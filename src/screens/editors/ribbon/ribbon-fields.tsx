@@ -1,0 +1,103 @@
+// Lists, colours and boxes of the ribbon. What is chosen applies at once, so one choice
+// is one call: neither the way through a list nor the search for a colour is one.
+
+import { useEffect, useRef, type KeyboardEvent } from "react";
+
+type FieldProps<Value> = {
+  label: string;
+  value: Value;
+  disabled?: boolean;
+  onChoose: (value: Value) => void;
+};
+
+export type RibbonOption = { value: string; text: string };
+
+type RibbonListProps = FieldProps<string> & {
+  /** Shown before the list. */
+  caption?: string;
+  options: readonly RibbonOption[];
+};
+
+export function RibbonList({
+  label,
+  caption,
+  value,
+  options,
+  disabled,
+  onChoose,
+}: RibbonListProps) {
+  return (
+    <label className="ribbon-list" title={label}>
+      {caption && <span>{caption}</span>}
+      <select
+        aria-label={label}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => onChoose(event.target.value)}
+        onKeyDown={openWithKeys}
+      >
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.text}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+/**
+ * A closed list would take every arrow key and letter as a choice. The first would
+ * apply and give the keyboard back, and the second would land in the text.
+ */
+function openWithKeys(event: KeyboardEvent<HTMLSelectElement>) {
+  const { key, ctrlKey, altKey, metaKey } = event;
+  const chooses = /^(Arrow|Page|Home$|End$)/.test(key) || key.length === 1;
+  if (!chooses || ctrlKey || altKey || metaKey) return;
+  event.preventDefault();
+  event.currentTarget.showPicker();
+}
+
+type RibbonColorProps = FieldProps<string> & { caption: string };
+
+export function RibbonColor({ label, caption, value, disabled, onChoose }: RibbonColorProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const choose = useRef(onChoose);
+
+  useEffect(() => {
+    choose.current = onChoose;
+  });
+
+  useEffect(() => {
+    field.current!.value = value;
+  }, [value]);
+
+  // React's own `onChange` also speaks for every colour on the way to the chosen one.
+  useEffect(() => {
+    const input = field.current!;
+    const chosen = () => choose.current(input.value);
+    input.addEventListener("change", chosen);
+    return () => input.removeEventListener("change", chosen);
+  }, []);
+
+  return (
+    <label className="ribbon-color" title={label}>
+      <span>{caption}</span>
+      <input ref={field} type="color" aria-label={label} defaultValue={value} disabled={disabled} />
+    </label>
+  );
+}
+
+export function RibbonCheck({ label, value, disabled, onChoose }: FieldProps<boolean>) {
+  return (
+    <label className="ribbon-check">
+      <input
+        type="checkbox"
+        checked={value}
+        disabled={disabled}
+        onChange={(event) => onChoose(event.target.checked)}
+      />
+      <span>{label}</span>
+    </label>
+  );
+}

@@ -1,0 +1,80 @@
+// The frame of an editor's commands: a row of tabs, and below it the groups of the
+// shown one, always of one height. A click in it leaves the keyboard and the selection
+// where they are; only lists and fields take it.
+
+import { useId, type MouseEvent, type ReactNode } from "react";
+import "./ribbon.css";
+
+type RibbonTabsProps<Tab extends string> = {
+  label: string;
+  tabs: readonly Tab[];
+  shown: Tab;
+  onChoose: (tab: Tab) => void;
+};
+
+export function RibbonTabs<Tab extends string>({
+  label,
+  tabs,
+  shown,
+  onChoose,
+}: RibbonTabsProps<Tab>) {
+  return (
+    <nav className="ribbon-tabs" aria-label={label} onMouseDown={keepKeyboard}>
+      {tabs.map((tab) => (
+        <button
+          key={tab}
+          type="button"
+          className={tab === shown ? "selected" : undefined}
+          aria-current={tab === shown ? "true" : undefined}
+          onClick={() => onChoose(tab)}
+        >
+          {tab}
+        </button>
+      ))}
+    </nav>
+  );
+}
+
+export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {
+  return (
+    <div className={`ribbon ${className}`.trim()} onMouseDown={keepKeyboard}>
+      {children}
+    </div>
+  );
+}
+
+function keepKeyboard(event: MouseEvent) {
+  if (!(event.target as Element).closest("input, select, label")) event.preventDefault();
+}
+
+type RibbonGroupProps = {
+  caption?: string;
+  /**
+   * "tiles" are icons above their texts; "lines" are two lines of smaller buttons, icon
+   * beside text, filled column by column; "icons" are `RibbonRow`s of icons alone.
+   */
+  layout?: "tiles" | "lines" | "icons";
+  children: ReactNode;
+};
+
+export function RibbonGroup({ caption, layout = "tiles", children }: RibbonGroupProps) {
+  const id = useId();
+  const controls = <div className={`ribbon-controls ${layout}`}>{children}</div>;
+  if (!caption) return <div className="ribbon-group">{controls}</div>;
+  return (
+    <section className="ribbon-group" aria-labelledby={id}>
+      <h3 id={id}>{caption}</h3>
+      {controls}
+    </section>
+  );
+}
+
+/** One of the two rows of a group with the layout "icons". */
+export function RibbonRow({ children }: { children: ReactNode }) {
+  return <div className="ribbon-row">{children}</div>;
+}
+
+/** A sentence beside the commands. */
+export function RibbonHint({ children }: { children: ReactNode }) {
+  return <p className="ribbon-hint">{children}</p>;
+}
