@@ -1,0 +1,68 @@
+// Replaces the cells of each row or column by the trend of the numbers in it, those
+// that it started from included.
+
+import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { cellName } from "../../formula/cell-address";
+import type { WorkbookEngine } from "../../formula/types";
+import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import { type FillProgress, worksheetFillArea } from "./fill-area";
+import { formattedCell, withFilledCells } from "./filled-cells";
+import { type Orientation, rangeLanes } from "./lanes";
+import { fitSeries, seedNumber, type SeriesPoint } from "./series-numbers";
+
+export type TrendOptions = FillProgress & {
+  orientation?: Orientation;
+  type?: "linear" | "growth";
+  copyFormat?: boolean; // from the first cell of each row or column; else each keeps its own
+};
+
+export function trendWorksheet(
+  model: WorkbookModel,
+  index: number,
+  ref: string,
+  { orientation = "columns", type = "linear", copyFormat = true, onCell }: TrendOptions = {},
+): WorkbookModel {
+  if (
+    !["rows", "columns"].includes(orientation) ||
+    !["linear", "growth"].includes(type) ||
+    typeof copyFormat !== "boolean"
+  )
+    throw new Error("Choose a row/column linear or growth trend.");
+  const { area, sheet } = worksheetFillArea(model, index, ref);
+  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const cells = { ...sheet.cells };
+  for (const lane of rangeLanes(area, orientation)) {
+    const addresses = lane.map(({ row, col }) => cellName(row, col));
+    const points: SeriesPoint[] = [];
+    addresses.forEach((address, x) => {
+      const y = trendNumber(sheet.cells[address], address, engine);
+      if (y !== undefined) points.push({ x, y });
+    });
+    if (!hasTrend(points, type)) continue;
+    const trend = fitSeries(points, type === "growth");
+    addresses.forEach((address, x) => {
+      onCell?.();
+      const { format } = sheet.cells[copyFormat ? addresses[0] : address] ?? {};
+      cells[address] = formattedCell({ value: trend(x) }, format);
+    });
+  }
+  return withFilledCells(model, index, cells, "Trend");
+}
+
+function trendNumber(
+  cell: WorksheetCell | undefined,
+  address: string,
+  engine: WorkbookEngine,
+): number | undefined {
+  const result = cell?.formula ? engine.evaluateResult(cell.formula, address) : undefined;
+  if (result ? result.error : cell?.type === "error")
+    throw new Error("Fitting a trend through worksheet error cells is not implemented yet.");
+  if (!result) return seedNumber(cell);
+  return Number.isFinite(result.value) ? (result.value as number) : undefined;
+}
+
+/** An exponential curve never reaches zero. */
+function hasTrend(points: readonly SeriesPoint[], type: "linear" | "growth"): boolean {
+  if (type === "growth" && points.length > 1) return points.every(({ y }) => y > 0);
+  return points.length > 0;
+}
