@@ -55,17 +55,22 @@ const pointsOf = new Map([
   ["in", 72],
   ["cm", 72 / 2.54],
   ["mm", 72 / 25.4],
+  ["rem", 12],
 ]);
 
-/** As in "10.5pt" or "14px", with one decimal at most. */
-export function cssFontSize(value: string): string | null {
-  const [, number, unit] = /^([\d.]+)([a-z]+)$/i.exec(value.trim()) ?? [];
-  const factor = pointsOf.get(unit?.toLowerCase());
-  if (!factor) return null;
-  const size = unit === "px" ? Number(number) : Number(number) * factor;
-  const rounded = `${Math.round(Math.min(Math.max(size, smallest), largest) * 10) / 10}`;
-  const result = `${rounded}${unit === "px" ? "px" : "pt"}`;
-  return isFontSize(result) ? result : null;
+/** As in "10.5pt" or "14px", with one decimal at most. `around` is the size of the text around. */
+export function cssFontSize(value: string, around = "12pt"): string | null {
+  const [, number, unit = ""] = /^([\d.]+)([a-z]+|%)$/i.exec(value.trim()) ?? [];
+  if (unit === "px") return fontSize(Number(number), "px");
+  const outer = Number.parseFloat(around) * pointsOf.get(around.slice(-2))!;
+  const points = { em: outer, "%": outer / 100 }[unit] ?? pointsOf.get(unit);
+  return points === undefined ? null : fontSize(Number(number) * points, "pt");
+}
+
+function fontSize(size: number, unit: "pt" | "px"): string | null {
+  const bounded = Math.min(Math.max(size, smallest), largest);
+  const text = `${Math.round(bounded * 10) / 10}${unit}`;
+  return isFontSize(text) ? text : null;
 }
 
 const noFont = new Set(["inherit", "initial", "unset", "revert", "revert-layer"]);

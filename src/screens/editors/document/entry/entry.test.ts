@@ -42,6 +42,11 @@ test.each([
       "<paragraph>c[textStyle{color:#008000,fontSize:13.3px}]",
   ],
   [
+    "sizes that depend on the text around",
+    `<div style="font-size:20px"><h2>a<small style="font-size:50%">b</small></h2><code style="font-size:.5em">c</code></div>`,
+    "<heading{level:2}>ab[textStyle{fontSize:6pt}]<paragraph>c[textStyle{fontSize:7.5pt} code]",
+  ],
+  [
     "HTML of LibreOffice",
     `<p align="center"><font color="#800000" face="Liberation Serif, serif">` +
       `<font size="4" style="font-size: 14pt">a</font></font></p>`,
@@ -83,7 +88,7 @@ test.each([
   ],
   [
     "program text with its lines",
-    `<pre><code class="language-js">a <b>b</b>\n c</code></pre>`,
+    `<pre><code class="language-js">a <b>b</b>\n c\n</code></pre>`,
     "<codeBlock>a b[bold]\n c",
   ],
 ])("pastes %s", async (_, html, expected) => {

@@ -5,17 +5,28 @@ import type { TextStyleAttributes } from "../../../../documents/model/rich-docum
 import { readTextStyle, textStyleHtml } from "../schema/text-style";
 
 const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
+const heading = /^H[1-6]$/;
 const textBlock = /^(?:P|H[1-6]|PRE)$/;
 
 /** Changes the elements in place. They belong to no page. */
 export function prepareHtml(root: HTMLElement): void {
   for (const element of root.querySelectorAll<HTMLElement>("[align]"))
     element.style.textAlign ||= element.getAttribute("align")!.toLowerCase();
+  for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
   styleText(root, {});
 }
 
-function styleText(element: HTMLElement, around: TextStyleAttributes): void {
-  const own = { ...fontAttributes(element), ...readTextStyle(element) };
+/** The browser doesn't show it either. */
+function dropLastLineEnd(code: HTMLPreElement): void {
+  let last: ChildNode | null = code;
+  while (last?.lastChild) last = last.lastChild;
+  if (last instanceof Text) last.data = last.data.replace(/\n$/, "");
+}
+
+function styleText(element: HTMLElement, outer: TextStyleAttributes): void {
+  // Headings are as large as their level says, whatever the text around them is.
+  const around = heading.test(element.tagName) ? { ...outer, fontSize: undefined } : outer;
+  const own = { ...fontAttributes(element), ...readTextStyle(element, around) };
   // A page's own ground is not the shading of its words.
   if (!inline.test(element.tagName)) delete own.backgroundColor;
   const style = { ...around, ...own };
@@ -41,7 +52,7 @@ function setStyle(text: Text, style: TextStyleAttributes): void {
   const parent = text.parentElement!.tagName;
   // Blanks between blocks are no text, and must not become any.
   const isText = /\S/.test(text.data) || inline.test(parent) || textBlock.test(parent);
-  if (!isText || Object.keys(style).length === 0) return;
+  if (!isText || Object.values(style).every((value) => value == null)) return;
   const span = text.ownerDocument.createElement("span");
   for (const [name, value] of Object.entries(textStyleHtml(style))) span.setAttribute(name, value);
   text.replaceWith(span);

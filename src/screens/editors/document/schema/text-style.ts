@@ -14,15 +14,17 @@ import { ligatureCss, ligatureFromCss } from "../../../../documents/model/ligatu
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
 import { cssColor, cssFontName, cssFontSize } from "../entry/css-values";
 
-/** Only what the element says itself. */
-export function readTextStyle(element: HTMLElement): TextStyleAttributes {
-  const { style, dataset } = element;
+/** Only what the element says itself. Its size may depend on that of the text around it. */
+export function readTextStyle(
+  { style, dataset }: HTMLElement,
+  around: TextStyleAttributes = {},
+): TextStyleAttributes {
   const font = dataset.tamwickFontFamily ?? cssFontName(style.fontFamily);
   const read: TextStyleAttributes = {
     color: cssColor(style.color),
     backgroundColor: cssColor(style.backgroundColor),
     fontFamily: font && isFontName(font) ? font : null,
-    fontSize: cssFontSize(style.fontSize),
+    fontSize: cssFontSize(style.fontSize, around.fontSize ?? undefined),
     ligatures: ligatureFromCss(style.getPropertyValue("font-variant-ligatures")),
   };
   if (dataset.colorAutomatic) read.colorAutomatic = dataset.colorAutomatic === "true";
