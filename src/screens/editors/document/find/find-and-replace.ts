@@ -1,0 +1,48 @@
+// What the dialog "Find and replace" does to the document.
+
+import { TextSelection, type Transaction } from "@tiptap/pm/state";
+import { Fragment, type Node } from "@tiptap/pm/model";
+import type { OpenDocument } from "../open-document";
+import { findText, type Match } from "./find-text";
+
+type Searched = Pick<OpenDocument, "editor" | "props">;
+
+/** Selects the next match after the selection, or the first one when none follows. */
+export function findNext({ editor, props }: Searched, query: string): void {
+  if (!query) return;
+  const { state, view } = editor;
+  const matches = findText(state.doc, query);
+  const match = matches.find(({ from }) => from >= state.selection.to) ?? matches[0];
+  props.report(match ? "" : "No matching text found.");
+  if (match) view.dispatch(state.tr.setSelection(selectionOf(state.doc, match)));
+}
+
+function selectionOf(doc: Node, { from, to }: Match) {
+  return TextSelection.create(doc, from, to);
+}
+
+/** One edit of the user's, with one undo, that "Track changes" records or refuses. */
+export function replaceAll({ editor, props }: Searched, query: string, replacement: string): void {
+  if (!query) return;
+  const { state, view } = editor;
+  const matches = findText(state.doc, query);
+  props.report(matches.length > 0 ? "" : "No matching text found.");
+  if (matches.length === 0) return;
+  const { tr } = state;
+  // From the last to the first, so that the positions ahead still hold.
+  for (const match of matches.reverse()) replaceMatch(tr, match, replacement);
+  view.dispatch(tr);
+}
+
+/**
+ * The new text looks like the first character of the old, and is commented and linked
+ * like it. Notes and citations within the old text stay behind the new.
+ */
+function replaceMatch(tr: Transaction, { from, to }: Match, replacement: string) {
+  const first = tr.doc.nodeAt(from)!;
+  const kept: Node[] = replacement ? [tr.doc.type.schema.text(replacement, first.marks)] : [];
+  tr.doc.nodesBetween(from, to, (node) => {
+    if (node.isInline && !node.isText && node.type.name !== "hardBreak") kept.push(node);
+  });
+  tr.replaceWith(from, to, Fragment.from(kept));
+}
