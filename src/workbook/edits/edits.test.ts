@@ -93,14 +93,22 @@ test("new tables take no name that reads as a reference", () => {
   );
 });
 
-test("a summary is made again from its source", () => {
+test("a summary is made again from its source, and all beside it stays", () => {
   const cells = { ...model.sheets[analysis]!.cells, B2: { value: 100 } };
-  const sheets = model.sheets.with(analysis, { ...model.sheets[analysis]!, cells });
+  const pivot = model.sheets[summary]!;
+  const beside = { AA1: { value: "note" }, C9: { value: 1 } };
+  const charts = [{ type: "bar" as const, name: "Totals", ref: "A1:B3" }];
+  const old = { ...pivot.cells, ...beside, A99: { value: "a group that is gone" } };
+  const sheets = model.sheets
+    .with(analysis, { ...model.sheets[analysis]!, cells })
+    .with(summary, { ...pivot, cells: old, charts });
   const refreshed = refreshPivotSummary({ ...model, sheets }, summary).sheets[summary]!;
   expect(refreshed).toMatchObject({
     name: "Pivot summary",
-    cells: { A2: { value: "North" }, B2: { value: 107 }, B4: { value: 112 } },
+    charts,
+    cells: { A2: { value: "North" }, B2: { value: 107 }, B4: { value: 112 }, ...beside },
   });
+  expect(refreshed.cells).not.toHaveProperty("A99");
   const withoutSource = { ...model, sheets: model.sheets.toSpliced(analysis, 1) };
   expect(() => refreshPivotSummary(withoutSource, summary - 1)).toThrow(
     "The source worksheet was removed. The saved summary is preserved.",
