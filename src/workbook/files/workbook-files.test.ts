@@ -14,6 +14,7 @@ import { foreignWorkbook } from "../testing/foreign-workbook";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
 import { writeWorkbook } from "./own/write-workbook";
+import { addWorkbookState, packWorkbook } from "./workbook-state";
 
 let folder: string;
 let store: ReturnType<typeof workbookStore>;
@@ -99,4 +100,13 @@ test("macros stay with the workbook through every save", async () => {
   expect(reopened(file)).toMatchObject({
     sheets: [{ cells: { D4: { value: 1 }, D5: { value: 2 } } }, {}, {}],
   });
+});
+
+test("a stored model that doesn't fit its package is not believed", () => {
+  const archive = foreignWorkbook();
+  const files = readOfficeArchive(archive);
+  const { model } = openFile("a.xlsx", archive);
+  const forged = { ...model, sheets: [...model.sheets, { name: "Nowhere", cells: {} }] };
+  addWorkbookState(files, forged, { preserveArchive: true });
+  expect(openFile("b.xlsx", packWorkbook(files)).model).toEqual(model);
 });

@@ -10,6 +10,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import { nameKey } from "../../../formula/identifiers";
+import { sameValue } from "../../model/same-value";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";
 import { readNameMetadata } from "../own/defined-names";
@@ -26,12 +27,20 @@ export function nameIdentity(scope: string, name: string): string {
 
 /**
  * Sets `sourceNameId` in every name of a model that was just read, and gives it back.
- * The elements are counted from 0, those that the model left out included.
+ * The elements are counted from 0, those that the model left out included. Fails for a
+ * model that is none of this package.
  */
 export function annotateNameSources(book: XmlDocument, model: WorkbookModel): WorkbookModel {
   const sheets = descendants(book.root, NS.sheet, "sheet").map((node) =>
     attribute(node, "", "name"),
   );
+  if (
+    !sameValue(
+      model.sheets.map(({ name }) => name),
+      sheets,
+    )
+  )
+    throw new Error("Imported worksheets differ from their source archive.");
   const sources = new Map<string, number>();
   for (const node of definedNameElements(book)) {
     readNameMetadata(node);

@@ -17,15 +17,15 @@ export function importedSheetRenames(source: WorkbookModel, edited: WorkbookMode
     throw new Error("Imported worksheets cannot be removed in this editor yet.");
 
   const renames = new Map<string, string>();
-  source.sheets.forEach(({ name: old }, position) => {
-    const { name } = edited.sheets[position]!;
+  edited.sheets.forEach(({ name }, position) => {
+    const old = source.sheets[position]?.name;
     if (name === old) return;
     // Only the rename operation counts up, and it takes formulas along.
-    if (!(revision! > (source.worksheetNameEditVersion ?? 0)))
+    if (old !== undefined && !(revision! > (source.worksheetNameEditVersion ?? 0)))
       throw new Error("Keep imported worksheet names and order unless using Rename worksheet.");
     if (!isSheetName(name) || /[\0-\x1f]/.test(name))
       throw new Error("Use a valid worksheet name.");
-    renames.set(nameKey(old), name);
+    if (old !== undefined) renames.set(nameKey(old), name);
   });
   const names = new Set(edited.sheets.map(({ name }) => nameKey(name)));
   if (names.size < edited.sheets.length) throw new Error("Worksheet names must be unique.");

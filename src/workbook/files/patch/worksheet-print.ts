@@ -146,9 +146,12 @@ function addPrintName(
   workbook: XmlElement,
   { title, position, value }: { title: string; position: number; value: string },
 ) {
-  const attributes = { name: title, localSheetId: position };
-  append(
-    workbookChild(workbook, "definedNames"),
-    createElement(NS.sheet, "definedName", attributes, [value]),
+  const list = workbookChild(workbook, "definedNames");
+  const isTaken = childrenNamed(list, NS.sheet, "definedName").some(
+    (node) =>
+      attribute(node, "", "name") === title &&
+      attribute(node, "", "localSheetId") === String(position),
   );
+  const attributes = { name: title, localSheetId: position };
+  if (!isTaken) append(list, createElement(NS.sheet, "definedName", attributes, [value]));
 }
