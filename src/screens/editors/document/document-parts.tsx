@@ -2,6 +2,8 @@
 
 import type { ComponentType } from "react";
 import { EditingSurface } from "./editing-surface";
+import { DocumentRibbon } from "./ribbon/document-ribbon";
+import { StatusBar } from "./status-bar";
 
 export const documentParts: {
   Ribbon?: ComponentType;
@@ -9,6 +11,8 @@ export const documentParts: {
   ReviewPanel?: ComponentType; // shown while the view says so
   StatusBar?: ComponentType;
 } = {
+  Ribbon: DocumentRibbon,
+  StatusBar,
   Page: () => (
     <div className="document-scroll">
       <article className="document-page">

@@ -1,0 +1,29 @@
+import type { Editor } from "@tiptap/core";
+import type { Transaction } from "@tiptap/pm/state";
+
+/** These say what happened to the text, not how it looks. */
+const keptMarks = new Set(["insertion", "deletion", "comment"]);
+
+/** Leaves plain text in plain paragraphs, with its comments and tracked changes. */
+export function clearFormatting(editor: Editor): void {
+  editor
+    .chain()
+    .focus()
+    .command(({ tr }) => clearMarks(tr))
+    .clearNodes()
+    .run();
+}
+
+function clearMarks(tr: Transaction): true {
+  const { empty, $from, ranges } = tr.selection;
+  const cleared = Object.values(tr.doc.type.schema.marks).filter(
+    ({ name }) => !keptMarks.has(name),
+  );
+  for (const { $from, $to } of ranges)
+    for (const type of cleared) tr.removeMark($from.pos, $to.pos, type);
+  if (empty) {
+    const marks = tr.storedMarks ?? $from.marks();
+    tr.setStoredMarks(marks.filter((mark) => keptMarks.has(mark.type.name)));
+  }
+  return true;
+}

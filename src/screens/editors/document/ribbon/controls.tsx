@@ -1,0 +1,456 @@
+// Every control of the document ribbon with its rules: when it is shown, enabled and
+// pressed, what it shows and what it does. A read-only document shows all of them;
+// those without `isEditable` work.
+
+import type { ChainedCommands } from "@tiptap/core";
+import { redoDepth, undoDepth } from "@tiptap/pm/history";
+import {
+  BetweenHorizontalEnd,
+  BetweenVerticalEnd,
+  Bold,
+  Eye,
+  FilePlus,
+  FolderOpen,
+  Image,
+  Italic,
+  List,
+  ListOrdered,
+  Minus,
+  Redo2,
+  RemoveFormatting,
+  RotateCcw,
+  Save,
+  SavePen,
+  SeparatorHorizontal,
+  Strikethrough,
+  Subscript,
+  Superscript,
+  TableCellsMerge,
+  TableCellsSplit,
+  TableColumnsSplit,
+  TableRowsSplit,
+  TextAlignCenter,
+  TextAlignEnd,
+  TextAlignJustify,
+  TextAlignStart,
+  Underline,
+  Undo2,
+  ZoomOut,
+  type LucideIcon,
+} from "lucide-react";
+import type { DocumentReview } from "../../../../documents/model/review-state";
+import type { PrintMode } from "../../editor-props";
+import { FindReplaceDialog } from "../find/find-replace-dialog";
+import { reviewOf } from "../model/to-model";
+import type { OpenDocument } from "../open-document";
+import { clearFormatting } from "./clear-formatting";
+import type { Control } from "./control";
+import { insertBlock } from "./insert-block";
+import { insertPicture } from "./insert-picture";
+import { createMergedDocuments } from "./merged-documents";
+import { selectNextChange } from "./next-change";
+import {
+  changeReview,
+  command,
+  fontFamily,
+  fontOptions,
+  fontSizeOptions,
+  fontSizeValue,
+  formatOf,
+  hasChanges,
+  isEditable,
+  largestZoom,
+  layoutOf,
+  leastZoom,
+  lineSpacing,
+  lineSpacingOptions,
+  openMacros,
+  paragraphStyles,
+  reviewDisplays,
+  setLineSpacing,
+  setParagraphStyle,
+  setSpellCheck,
+  setZoom,
+} from "./rules";
+
+export type TabName =
+  | "File"
+  | "Home"
+  | "Insert"
+  | "Layout"
+  | "References"
+  | "Mailings"
+  | "Review"
+  | "View"
+  | "Developer";
+
+export type ControlGroup = {
+  caption?: string;
+  layout?: "tiles" | "lines" | "icons";
+  shown?: (document: OpenDocument) => boolean;
+  /** A list within it is one row of icons. */
+  controls: (Control | Control[])[];
+};
+
+export const ribbonTabs: Record<TabName, ControlGroup[]> = {
+  File: [
+    {
+      caption: "Document",
+      controls: [
+        { button: "New document", icon: FilePlus, does: ({ props }) => props.onNew() },
+        { button: "Open file", icon: FolderOpen, does: ({ props }) => props.onOpen() },
+        {
+          button: ({ props }) => (props.session.macrosPreserved ? "Save DOCM" : "Save DOCX"),
+          icon: Save,
+          enabled: isEditable,
+          does: ({ props }) => props.onSave(false),
+        },
+        {
+          button: "Save as…",
+          icon: SavePen,
+          enabled: isEditable,
+          does: ({ props }) => props.onSave(true),
+        },
+      ],
+    },
+    {
+      caption: "Print",
+      controls: [
+        print("Print preview", "preview", Eye),
+        print("Print…", "print"),
+        print("Export PDF…", "pdf"),
+      ],
+    },
+    {
+      controls: [
+        { hint: ({ props }) => props.session.path || "Choose where to save this document." },
+      ],
+    },
+  ],
+
+  Home: [
+    {
+      layout: "icons",
+      controls: [
+        [
+          {
+            button: "Undo",
+            icon: Undo2,
+            enabled: (document) => isEditable(document) && undoDepth(document.editor.state) > 0,
+            does: command((chain) => chain.undo()),
+          },
+        ],
+        [
+          {
+            button: "Redo",
+            icon: Redo2,
+            enabled: (document) => isEditable(document) && redoDepth(document.editor.state) > 0,
+            does: command((chain) => chain.redo()),
+          },
+        ],
+      ],
+    },
+    {
+      caption: "Font",
+      layout: "icons",
+      controls: [
+        [
+          {
+            list: "Document font",
+            enabled: isEditable,
+            value: fontFamily,
+            options: fontOptions,
+            chosen: ({ editor }, font) => editor.chain().focus().setFontFamily(font).run(),
+          },
+          {
+            list: "Document font size",
+            enabled: isEditable,
+            value: fontSizeValue,
+            options: fontSizeOptions,
+            chosen: ({ editor }, size) => editor.chain().focus().setFontSize(size).run(),
+          },
+          {
+            color: "Document text color",
+            caption: "Text",
+            enabled: isEditable,
+            value: (document) => formatOf(document).textStyle.color || "#17233b",
+            chosen: ({ editor }, color) =>
+              editor.chain().focus().setMark("textStyle", { colorAutomatic: false, color }).run(),
+          },
+        ],
+        [
+          toggle("Bold", Bold, "bold"),
+          toggle("Italic", Italic, "italic"),
+          toggle("Underline", Underline, "underline"),
+          toggle("Strikethrough", Strikethrough, "strike"),
+          toggle("Superscript", Superscript, "superscript", "subscript"),
+          toggle("Subscript", Subscript, "subscript", "superscript"),
+          {
+            color: "Document highlight color",
+            caption: "Highlight",
+            enabled: isEditable,
+            value: (document) => formatOf(document).textStyle.backgroundColor || "#fff4a8",
+            chosen: ({ editor }, color) => editor.chain().focus().setBackgroundColor(color).run(),
+          },
+        ],
+      ],
+    },
+    {
+      caption: "Paragraph",
+      layout: "icons",
+      controls: [
+        [
+          align("left", TextAlignStart),
+          align("center", TextAlignCenter),
+          align("right", TextAlignEnd),
+          align("justify", TextAlignJustify),
+          {
+            button: "Bullets",
+            icon: List,
+            enabled: isEditable,
+            pressed: (document) => formatOf(document).around.has("bulletList"),
+            does: command((chain) => chain.toggleBulletList()),
+          },
+          {
+            button: "Numbering",
+            icon: ListOrdered,
+            enabled: isEditable,
+            pressed: (document) => formatOf(document).around.has("orderedList"),
+            does: command((chain) => chain.toggleOrderedList()),
+          },
+        ],
+        [
+          {
+            list: "Line spacing",
+            enabled: isEditable,
+            value: lineSpacing,
+            options: lineSpacingOptions,
+            chosen: (document, lines) => setLineSpacing(document, Number(lines)),
+          },
+        ],
+      ],
+    },
+    {
+      layout: "icons",
+      controls: [
+        [
+          {
+            list: "Paragraph style",
+            caption: "Style",
+            enabled: isEditable,
+            value: (document) => `${formatOf(document).headingLevel}`,
+            options: () => paragraphStyles,
+            chosen: (document, level) => setParagraphStyle(document, Number(level)),
+          },
+        ],
+        [
+          {
+            button: "Clear formatting",
+            icon: RemoveFormatting,
+            enabled: isEditable,
+            does: ({ editor }) => clearFormatting(editor),
+          },
+        ],
+      ],
+    },
+  ],
+
+  Insert: [
+    {
+      controls: [
+        { button: "Picture", icon: Image, enabled: isEditable, does: insertPicture },
+        {
+          button: "Page break",
+          icon: SeparatorHorizontal,
+          enabled: isEditable,
+          does: ({ editor }) => insertBlock(editor, "pageBreak"),
+        },
+        {
+          button: "Horizontal line",
+          icon: Minus,
+          enabled: isEditable,
+          does: ({ editor }) => insertBlock(editor, "horizontalRule"),
+        },
+      ],
+    },
+    {
+      caption: "Table",
+      layout: "lines",
+      shown: (document) => formatOf(document).around.has("table"),
+      controls: [
+        tableCommand("Add row", BetweenHorizontalEnd, (chain) => chain.addRowAfter()),
+        tableCommand("Add column", BetweenVerticalEnd, (chain) => chain.addColumnAfter()),
+        tableCommand("Merge cells", TableCellsMerge, (chain) => chain.mergeCells()),
+        tableCommand("Split cell", TableCellsSplit, (chain) => chain.splitCell()),
+        tableCommand("Delete row", TableRowsSplit, (chain) => chain.deleteRow()),
+        tableCommand("Delete column", TableColumnsSplit, (chain) => chain.deleteColumn()),
+      ],
+    },
+  ],
+
+  Layout: [
+    {
+      controls: [
+        {
+          hint: (document) => {
+            const { paper, landscape, top } = layoutOf(document);
+            return `${paper} · ${landscape ? "Landscape" : "Portrait"} · ${top} in top margin`;
+          },
+        },
+      ],
+    },
+  ],
+
+  References: [
+    {
+      controls: [
+        {
+          button: "Table of contents",
+          enabled: isEditable,
+          does: ({ editor }) => insertBlock(editor, "tableOfContents", { levels: 3 }),
+        },
+        {
+          button: "Bibliography",
+          enabled: isEditable,
+          does: ({ editor }) => insertBlock(editor, "bibliography"),
+        },
+      ],
+    },
+  ],
+
+  Mailings: [
+    {
+      controls: [
+        {
+          button: "Create merged documents…",
+          enabled: (document) => isEditable(document) && !document.props.session.imported,
+          does: createMergedDocuments,
+        },
+        { hint: () => "Use a CSV or TSV recipient file. Your template stays open." },
+      ],
+    },
+  ],
+
+  Review: [
+    {
+      caption: "Proofing",
+      layout: "lines",
+      controls: [
+        {
+          button: "Find / replace",
+          does: (document) => document.showDialog(<FindReplaceDialog />),
+        },
+        {
+          check: "Spell check",
+          value: ({ view }) => view.spellCheck,
+          chosen: setSpellCheck,
+        },
+      ],
+    },
+    {
+      caption: "Comments",
+      layout: "lines",
+      controls: [
+        {
+          button: "Comments and changes",
+          text: "Review pane",
+          pressed: ({ view }) => view.reviewPanel,
+          does: (document) => document.setView({ reviewPanel: !document.view.reviewPanel }),
+        },
+      ],
+    },
+    {
+      caption: "Tracking",
+      layout: "lines",
+      controls: [
+        {
+          check: "Track text changes",
+          enabled: isEditable,
+          value: ({ editor }) => reviewOf(editor.state.doc).enabled,
+          chosen: (document, enabled) => changeReview(document, { enabled }),
+        },
+        {
+          list: "Review display",
+          caption: "Show",
+          enabled: isEditable,
+          value: ({ editor }) => reviewOf(editor.state.doc).display,
+          options: () => reviewDisplays,
+          chosen: (document, display) =>
+            changeReview(document, { display: display as DocumentReview["display"] }),
+        },
+      ],
+    },
+    {
+      caption: "Changes",
+      layout: "lines",
+      controls: [{ button: "Next change", enabled: hasChanges, does: selectNextChange }],
+    },
+  ],
+
+  View: [
+    {
+      controls: [
+        { button: "Full Screen", does: ({ props }) => props.onFullScreen() },
+        {
+          button: "Fit width",
+          shown: ({ props }) => props.fullScreen,
+          does: (document) => document.setView({ fitWidth: true }),
+        },
+        {
+          button: "Zoom out",
+          icon: ZoomOut,
+          enabled: ({ view }) => view.zoom > leastZoom,
+          does: (document) => setZoom(document, document.view.zoom - 10),
+        },
+        { hint: ({ view }) => `${view.zoom}%` },
+        {
+          button: "Zoom in",
+          enabled: ({ view }) => view.zoom < largestZoom,
+          does: (document) => setZoom(document, document.view.zoom + 10),
+        },
+        { button: "Reset zoom", icon: RotateCcw, does: (document) => setZoom(document, 100) },
+        { hint: () => "Page size and margins are saved in the DOCX file." },
+      ],
+    },
+  ],
+
+  Developer: [
+    {
+      controls: [{ button: "Macros", enabled: isEditable, does: openMacros }],
+    },
+  ],
+};
+
+// ── Controls of one kind ─────────────────────────────────────────────────────
+
+function print(button: string, mode: PrintMode, icon?: LucideIcon): Control {
+  return { button, icon, enabled: isEditable, does: ({ props }) => props.onPrint(mode) };
+}
+
+function toggle(button: string, icon: LucideIcon, mark: string, instead?: string): Control {
+  return {
+    button,
+    icon,
+    enabled: isEditable,
+    pressed: (document) => formatOf(document).marks.has(mark),
+    does: command((chain) => (instead ? chain.unsetMark(instead) : chain).toggleMark(mark)),
+  };
+}
+
+function align(side: "left" | "center" | "right" | "justify", icon: LucideIcon): Control {
+  return {
+    button: `Align ${side}`,
+    icon,
+    enabled: isEditable,
+    pressed: (document) => (formatOf(document).block.textAlign ?? "left") === side,
+    does: command((chain) => chain.setTextAlign(side)),
+  };
+}
+
+function tableCommand(
+  button: string,
+  icon: LucideIcon,
+  run: (chain: ChainedCommands) => ChainedCommands,
+): Control {
+  return { button, icon, enabled: isEditable, does: command(run) };
+}

@@ -1,0 +1,42 @@
+// Blocks put at the selection. Behind them there is always a line to write on, also at
+// the end of the document.
+
+import type { Editor } from "@tiptap/core";
+import { createTable } from "@tiptap/extension-table";
+import type { Attrs, Node } from "@tiptap/pm/model";
+import { Selection, type Transaction } from "@tiptap/pm/state";
+
+/** Writing goes on behind it. */
+export function insertBlock(editor: Editor, type: string, attrs?: Attrs): void {
+  const block = editor.schema.nodes[type]!.create(attrs);
+  insert(editor, block, (tr, pos) => tr.doc.resolve(pos + block.nodeSize));
+}
+
+/** Its first row is a heading. Writing goes on in its first cell. */
+export function insertTable(editor: Editor, rows: number, columns: number): void {
+  const table = createTable(editor.schema, rows, columns, true);
+  insert(editor, table, (tr, pos) => tr.doc.resolve(pos));
+}
+
+function insert(
+  { state, view }: Editor,
+  block: Node,
+  goOnFrom: (tr: Transaction, pos: number) => ReturnType<Node["resolve"]>,
+) {
+  const tr = state.tr.replaceSelectionWith(block, false);
+  const pos = positionOf(tr.doc, block);
+  const end = pos + block.nodeSize;
+  if (!tr.doc.resolve(end).nodeAfter) tr.insert(end, state.schema.nodes.paragraph!.create());
+  const next = Selection.findFrom(goOnFrom(tr, pos), 1, true);
+  if (next) tr.setSelection(next);
+  view.dispatch(tr.scrollIntoView());
+}
+
+function positionOf(doc: Node, block: Node): number {
+  let found = 0;
+  doc.descendants((node, pos) => {
+    if (node === block) found = pos;
+    return !node.isTextblock;
+  });
+  return found;
+}

@@ -1,0 +1,149 @@
+// What the controls of the ribbon ask of the open document, and what they do to it in
+// more than one place.
+
+import type { ChainedCommands } from "@tiptap/core";
+import type { FullLayout } from "../../../../documents/model/layout";
+import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
+import type { DocumentReview } from "../../../../documents/model/review-state";
+import { zezavavRequest } from "../../../zezavav-request";
+import type { RibbonOption } from "../../ribbon/ribbon-fields";
+import { reviewOf } from "../model/to-model";
+import type { OpenDocument } from "../open-document";
+import { setDocumentReview } from "../review-settings";
+import { selectionFormat, type SelectionFormat } from "./selection-format";
+
+export function isEditable({ props }: OpenDocument): boolean {
+  return props.session.editable;
+}
+
+export function formatOf({ editor }: OpenDocument): SelectionFormat {
+  return selectionFormat(editor.state);
+}
+
+export function layoutOf({ editor }: OpenDocument): FullLayout {
+  return editor.state.doc.attrs.pageLayout;
+}
+
+/** A command of the toolkit. The keyboard goes back to the text. */
+export function command(run: (chain: ChainedCommands) => ChainedCommands) {
+  return ({ editor }: OpenDocument) => run(editor.chain().focus()).run();
+}
+
+// ── Text ─────────────────────────────────────────────────────────────────────
+
+export function fontFamily(document: OpenDocument): string {
+  return formatOf(document).textStyle.fontFamily || layoutOf(document).defaultFont || "Arial";
+}
+
+const commonFonts = ["Arial", "Calibri", "Georgia", "Times New Roman", "Verdana", "Courier New"];
+
+export function fontOptions(document: OpenDocument): RibbonOption[] {
+  const known = [fontFamily(document), layoutOf(document).defaultFont, ...commonFonts];
+  return [...new Set(known)].flatMap((font) => (font ? { value: font, text: font } : []));
+}
+
+const commonSizes = [
+  6, 7, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 28, 32, 36, 40, 48, 64, 72, 96,
+];
+
+/** In points, also where the text gives it in pixels. */
+function fontSize(document: OpenDocument): number {
+  const { fontSize: size } = formatOf(document).textStyle;
+  if (!size) return layoutOf(document).defaultSize ?? 12;
+  return Number.parseFloat(size) * (size.endsWith("px") ? 0.75 : 1);
+}
+
+export function fontSizeValue(document: OpenDocument): string {
+  return `${fontSize(document)}pt`;
+}
+
+export function fontSizeOptions(document: OpenDocument): RibbonOption[] {
+  return ascending([fontSize(document), ...commonSizes]).map((size) => ({
+    value: `${size}pt`,
+    text: `${size}`,
+  }));
+}
+
+function ascending(numbers: number[]): number[] {
+  return [...new Set(numbers)].sort((a, b) => a - b);
+}
+
+// ── Paragraphs ───────────────────────────────────────────────────────────────
+
+const optionsText = "Line spacing options…";
+
+/** The multiple, or "custom" where the spacing is in points. */
+export function lineSpacing(document: OpenDocument): string {
+  const { rule, multiple } = paragraphLineSpacing(formatOf(document).block);
+  return rule === "exact" || rule === "atLeast" ? "custom" : `${multiple}`;
+}
+
+export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
+  const { multiple } = paragraphLineSpacing(formatOf(document).block);
+  return [
+    { value: "custom", text: optionsText },
+    ...ascending([multiple, 1, 1.15, 1.5, 2, 2.5, 3]).map((lines) => ({
+      value: `${lines}`,
+      text: `${lines} spacing`,
+    })),
+  ];
+}
+
+export function setLineSpacing({ editor }: OpenDocument, lines: number): void {
+  const attrs = { lineRule: "multiple", lineSpacing: null, lineHeight: lines };
+  const chain = editor.chain().focus();
+  chain.updateAttributes("paragraph", attrs).updateAttributes("heading", attrs).run();
+}
+
+export const paragraphStyles: RibbonOption[] = [
+  { value: "0", text: "Normal" },
+  ...[1, 2, 3, 4, 5, 6].map((level) => ({ value: `${level}`, text: `Heading ${level}` })),
+];
+
+export function setParagraphStyle({ editor }: OpenDocument, level: number): void {
+  const chain = editor.chain().focus();
+  if (level === 0) chain.setParagraph().run();
+  else chain.setHeading({ level: level as 1 | 2 | 3 | 4 | 5 | 6 }).run();
+}
+
+// ── Review ───────────────────────────────────────────────────────────────────
+
+export const reviewDisplays: RibbonOption[] = [
+  { value: "markup", text: "All markup" },
+  { value: "final", text: "Final text" },
+  { value: "original", text: "Original text" },
+];
+
+export function changeReview({ editor }: OpenDocument, changes: DocumentReview): void {
+  setDocumentReview(editor, { ...reviewOf(editor.state.doc), ...changes });
+}
+
+export function hasChanges({ summary }: OpenDocument): boolean {
+  return summary.revisions.length > 0;
+}
+
+export function setSpellCheck(document: OpenDocument, spellCheck: boolean): void {
+  const { editor } = document;
+  const { editorProps } = editor.options;
+  const attributes = { ...editorProps.attributes, spellcheck: `${spellCheck}` };
+  editor.setOptions({ editorProps: { ...editorProps, attributes } });
+  document.setView({ spellCheck });
+}
+
+// ── View ─────────────────────────────────────────────────────────────────────
+
+export const leastZoom = 50; // percent
+export const largestZoom = 180;
+
+/** A chosen zoom ends "Fit width". */
+export function setZoom(document: OpenDocument, percent: number): void {
+  const zoom = Math.min(Math.max(percent, leastZoom), largestZoom);
+  document.setView({ zoom, fitWidth: false });
+}
+
+// ── Macros ───────────────────────────────────────────────────────────────────
+
+export async function openMacros({ props }: OpenDocument): Promise<void> {
+  const { id, macrosPreserved } = props.session;
+  await zezavavRequest("vbaInspect", { id, mode: macrosPreserved ? "embedded" : "custom" });
+}

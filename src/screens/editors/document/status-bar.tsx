@@ -1,0 +1,17 @@
+// The line below the page.
+
+import { useDocument } from "./open-document";
+import "./status-bar.css";
+
+export function StatusBar() {
+  const words = useDocument(({ summary }) => summary.words);
+  const paper = useDocument(({ editor }) => editor.state.doc.attrs.pageLayout.paper as string);
+  const zoom = useDocument(({ view }) => view.zoom);
+  return (
+    <footer className="status-bar">
+      <span>{words.toLocaleString()} words</span>
+      <span>{paper}</span>
+      <span>{zoom}%</span>
+    </footer>
+  );
+}
