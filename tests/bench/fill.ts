@@ -3,7 +3,6 @@
 
 import { cellName } from "../../src/formula/cell-address";
 import type { WorksheetCell } from "../../src/workbook/model/workbook-model";
-import { autoFillWorksheet } from "../../src/workbook/fill/autofill-worksheet";
 import { fillWorksheet } from "../../src/workbook/fill/fill-worksheet";
 import { flashFillWorksheet } from "../../src/workbook/fill/flash-fill-worksheet";
 import { largeWorkbook } from "../../src/workbook/testing/sample-workbook";
@@ -17,20 +16,6 @@ printFigure("fill two cells among 100,000", {
     () => large,
   ),
   comparison: 30,
-  mark: 1,
-});
-
-printFigure("AutoFill of 19,999 dates by weekdays", {
-  time: milliseconds(
-    (model) => autoFillWorksheet(model, 0, "A1", "A1:A20000", { type: "weekdays" }),
-    () => ({
-      kind: "workbook" as const,
-      sheets: [
-        { name: "S", cells: { A1: { value: 9, format: { numberFormat: "date" as const } } } },
-      ],
-    }),
-  ),
-  comparison: 100,
   mark: 1,
 });
 

@@ -10,7 +10,7 @@ import {
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { type AutoFillType, autoFillTypes } from "./autofill-types";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
-import { contentCopier, formattedCell, withFilledCells } from "./filled-cells";
+import { contentCopier, copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { flashFillWorksheet } from "./flash-fill-worksheet";
 import { laneGenerator } from "./lane-generator";
 import { rangeLanes } from "./lanes";
@@ -46,7 +46,7 @@ export function autoFillWorksheet(
     return { positions, seedPositions, seeds };
   });
   const copyFlags = repeatedNumbers(lanes.map(({ seeds }) => seeds));
-  const cells = { ...sheet.cells };
+  const cells = copiedCells(sheet.cells);
   const copiedContent = contentCopier("AutoFill of");
 
   for (const [at, { positions, seedPositions, seeds }] of lanes.entries()) {

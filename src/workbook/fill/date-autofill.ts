@@ -11,6 +11,7 @@ import {
   leavesCalendar,
   monthDays,
   nextDate,
+  wholeDay,
   type WorksheetDateParts,
   worksheetWeekday,
 } from "./series-dates";
@@ -105,7 +106,7 @@ export function dateAutoFill(
     const cell = cells[seedPlace(position, cells.length).phase];
     if (!dateAt) return { cell };
     const value = dateAt(position);
-    dateParts3(value, date1904);
+    wholeDay(value, date1904, autoFillDateOptions);
     return { cell, value };
   });
 }

@@ -4,7 +4,7 @@
 import { type CellPosition, type CellRectangle, cellName } from "../../formula/cell-address";
 import type { WorkbookModel } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
-import { contentCopier, formattedCell, withFilledCells } from "./filled-cells";
+import { contentCopier, copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { rangeLanes } from "./lanes";
 
 export type FillDirection = "down" | "up" | "right" | "left";
@@ -28,7 +28,7 @@ export function fillWorksheet(
 ): WorkbookModel {
   if (!Object.hasOwn(seeds, direction)) throw new Error("Choose a fill direction.");
   const { area, sheet } = worksheetFillArea(model, index, ref);
-  const cells = { ...sheet.cells };
+  const cells = copiedCells(sheet.cells);
   const copiedContent = contentCopier("Filling");
   for (const target of rangeLanes(area, "rows").flat()) {
     const from = seeds[direction](target, area);

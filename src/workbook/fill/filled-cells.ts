@@ -4,9 +4,23 @@
 import { type CellPosition, cellName } from "../../formula/cell-address";
 import { a1ToR1c1, r1c1ToA1 } from "../../formula/r1c1";
 import { withSheet } from "../edits/with-sheet";
-import type { CellFormat, WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../model/workbook-model";
 
 const mostStored = 20_000;
+
+type Cells = WorksheetModel["cells"];
+
+/** A list of its own, with the cells shared. This loop takes half the time of a spread. */
+export function copiedCells(cells: Cells): Cells {
+  const copy: Cells = {};
+  for (const address in cells) copy[address] = cells[address];
+  return copy;
+}
 
 export function formattedCell(
   content: WorksheetCell,
@@ -46,7 +60,7 @@ const quotedText = /"[^"]*"/g;
 export function withFilledCells(
   model: WorkbookModel,
   index: number,
-  cells: Record<string, WorksheetCell>,
+  cells: Cells,
   subject: string,
 ): WorkbookModel {
   if (Object.keys(cells).length > mostStored)

@@ -12,7 +12,7 @@ import type {
   WorksheetModel,
 } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
-import { formattedCell, withFilledCells } from "./filled-cells";
+import { copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import type { FlashFillAtom } from "./flash-fill-atoms";
 import { type FlashFillBudget, flashFillBudget } from "./flash-fill-budget";
 import {
@@ -73,7 +73,7 @@ export function flashFillWorksheet(
   );
   const pattern = inferFlashFillPattern([...distinct.values()], { budget });
 
-  const cells = { ...sheet.cells };
+  const cells = copiedCells(sheet.cells);
   const changes: FlashFillChange[] = [];
   const areNumbers = examples.every((example) => example.isNumber);
   for (const { address, fields, output } of rows) {

@@ -3,11 +3,11 @@
 
 import { isDateNumberFormat } from "../formats/number-format";
 import {
+  autoFillDateOptions,
   type CalendarPattern,
   calendarPattern,
   dateAutoFill,
   type DateFillType,
-  dateParts3,
   monthlyDate,
   withinCalendar,
 } from "./date-autofill";
@@ -23,6 +23,7 @@ import {
   type SeedClass,
 } from "./seed-class";
 import { type GeneratedCell, type LaneGenerator, type SeedCells, seedPlace } from "./seed-place";
+import { wholeDay } from "./series-dates";
 import { fitSeries, type SeriesPoint } from "./series-numbers";
 
 type Seed = {
@@ -46,7 +47,7 @@ export function laneGenerator(
   return withinCalendar(cells, (position) => {
     const result = generate(position);
     if (typeof result.value === "number" && areDates[seedPlace(position, cells.length).phase])
-      dateParts3(result.value, date1904);
+      wholeDay(result.value, date1904, autoFillDateOptions);
     return result;
   });
 }

@@ -25,16 +25,26 @@ export function leavesCalendar(failure: unknown): boolean {
   return failure instanceof Error && failure.message.startsWith(refusal);
 }
 
-export function dateParts2(
+/** The number without its time of day. Fails out of the calendar. */
+export function wholeDay(
   serial: number,
   date1904: boolean,
   { allowZero = false }: DateOptions = {},
-): WorksheetDateParts {
+): number {
   const whole = Math.floor(serial);
   const first = date1904 || allowZero ? 0 : 1;
   const last = date1904 ? 2_957_003 : 2_958_465;
   if (!(whole >= first && whole <= last))
     throw new Error(`${refusal}between the workbook epoch and December 31, 9999.`);
+  return whole;
+}
+
+export function dateParts2(
+  serial: number,
+  date1904: boolean,
+  options?: DateOptions,
+): WorksheetDateParts {
+  const whole = wholeDay(serial, date1904, options);
   const isDayZero = whole === 0 && !date1904;
   const date = isDayZero ? { year: 1899, month: 12, day: 31 } : serialDateParts(whole, date1904);
   return { ...date, fraction: serial - whole, whole };
@@ -42,7 +52,7 @@ export function dateParts2(
 
 /** From 0 for Sunday to 6 for Saturday. */
 export function worksheetWeekday(serial: number, date1904: boolean, options?: DateOptions): number {
-  return (dateParts2(serial, date1904, options).whole + (date1904 ? 5 : 6)) % 7;
+  return (wholeDay(serial, date1904, options) + (date1904 ? 5 : 6)) % 7;
 }
 
 export function monthDays(year: number, month: number): number {
@@ -63,7 +73,7 @@ export function calendarSerial(
   if (!Number.isInteger(year) || year < (date1904 ? 1904 : 1900) || year > 9999)
     throw new Error(`${refusal}within the workbook date epoch.`);
   const serial = dateSerial(year, month, 1, date1904) + day - 1 + fraction;
-  dateParts2(serial, date1904, options);
+  wholeDay(serial, date1904, options);
   return serial;
 }
 

@@ -7,9 +7,9 @@ import type { FormulaValue, WorkbookEngine } from "../../formula/types";
 import { isNumberText } from "../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
-import { formattedCell, withFilledCells } from "./filled-cells";
+import { copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { type Orientation, rangeLanes } from "./lanes";
-import { dateParts2, type DateUnit, nextDate } from "./series-dates";
+import { dateParts2, type DateUnit, nextDate, wholeDay } from "./series-dates";
 import { fifteenDigits } from "./series-numbers";
 import { type TrendOptions, trendWorksheet } from "./trend-worksheet";
 
@@ -49,7 +49,7 @@ export function seriesWorksheet(
 
   const steps: Steps = { type, step, unit, date1904: model.date1904 === true };
   const engine = createWorkbookEngine(model.sheets, sheet.name, model);
-  const cells = { ...sheet.cells };
+  const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, orientation)) {
     const [first, ...others] = lane.map(({ row, col }) => cellName(row, col));
     const seed = sheet.cells[first];
@@ -138,14 +138,14 @@ function stepper(start: number, { type, step, unit, date1904 }: Steps) {
       date1904,
       previous,
     );
-    dateParts2(value, date1904);
+    wholeDay(value, date1904);
     return value;
   };
 }
 
 function stopTest(start: number, stop: number | undefined, { type, step, date1904 }: Steps) {
   if (stop === undefined) return () => false;
-  if (type === "date") dateParts2(stop, date1904);
+  if (type === "date") wholeDay(stop, date1904);
   const direction = type === "growth" ? Math.sign(start) * Math.sign(step - 1) : Math.sign(step);
   if (direction === 0 && start !== stop)
     throw new Error("A constant series cannot reach a different stop value. Leave Stop empty.");

@@ -6,7 +6,7 @@ import { cellName } from "../../formula/cell-address";
 import type { WorkbookEngine } from "../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
-import { formattedCell, withFilledCells } from "./filled-cells";
+import { copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { type Orientation, rangeLanes } from "./lanes";
 import { fitSeries, seedNumber, type SeriesPoint } from "./series-numbers";
 
@@ -30,7 +30,7 @@ export function trendWorksheet(
     throw new Error("Choose a row/column linear or growth trend.");
   const { area, sheet } = worksheetFillArea(model, index, ref);
   const engine = createWorkbookEngine(model.sheets, sheet.name, model);
-  const cells = { ...sheet.cells };
+  const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, orientation)) {
     const addresses = lane.map(({ row, col }) => cellName(row, col));
     const points: SeriesPoint[] = [];
