@@ -54,6 +54,8 @@ export class OpenDocument {
     if (props === this.#props) return;
     this.#props = props;
     this.#model = props.session.model as RichDocument;
+    const { editable } = props.session;
+    if (editable !== this.editor.options.editable) this.editor.setEditable(editable, false);
     this.#tell();
   }
 

@@ -15,12 +15,16 @@ import {
   paragraph,
   text,
 } from "../../../../documents/testing/documents";
+import { createEditor } from "../create-editor";
 import { checkEdit, expectSame, type } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 import { toEditor } from "./to-editor";
 import { toModel } from "./to-model";
 
-const { schema } = openEditor(documentOf()).editor;
+const { schema } = createEditor(documentOf(), false, {
+  report: () => {},
+  latestModel: () => documentOf(),
+});
 
 /** Also without the records that the nodes were made from, as after edits everywhere. */
 function expectToOpenWhole(model: RichDocument) {

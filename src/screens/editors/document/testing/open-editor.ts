@@ -2,6 +2,7 @@
 // everything that the real one has but the screen around it.
 
 import type { Editor } from "@tiptap/core";
+import { onTestFinished } from "vitest";
 import { toModel } from "../model/to-model";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { createEditor } from "../create-editor";
@@ -14,12 +15,14 @@ export type OpenEditor = {
   messages: string[];
 };
 
+/** It closes when the test ends. */
 export function openEditor(model: RichDocument, { editable = true } = {}): OpenEditor {
   const messages: string[] = [];
   const editor = createEditor(model, editable, {
     report: (message) => messages.push(message),
     latestModel: () => model,
   });
+  onTestFinished(() => editor.destroy());
   editor.mount(document.body.appendChild(document.createElement("div")));
   return { editor, messages, model: () => toModel(model, editor.state.doc) };
 }
