@@ -19,6 +19,7 @@ import type { ZezavavEngine } from "./zezavav-engine";
 /** A formula at a cell. */
 export class FormulaCell {
   number = 0; // counted as calculations begin; 0 while it isn't being calculated
+  isScouted = false;
   finished: Finished | undefined = undefined;
   partOfCycle: CyclePart | undefined = undefined;
   /** The cell's own formula, where this one is only tried out. */
@@ -64,7 +65,8 @@ export type Run = {
   unresolvedNames: number;
   nameDepth: number;
   nameVisits: number;
-  outcomes: Outcomes | undefined; // of expressions that may be calculated repeatedly
+  repeatedCalls: number; // looked at once more for a comparison
+  outcomes: Outcomes | undefined; // of expressions, from the second of these calls on
   names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one
   place: FormulaPlace;
 };
@@ -92,6 +94,7 @@ function newRun(number: number, nesting: number): Run {
     unresolvedNames: 0,
     nameDepth: 0,
     nameVisits: 0,
+    repeatedCalls: 0,
     outcomes: undefined,
     names: undefined,
     place: nowhere,
@@ -147,6 +150,7 @@ export class CalculationOrder {
     const run = this.#run;
     run.nameVisits = 0;
     run.names = undefined;
+    run.repeatedCalls = 0;
     run.outcomes = undefined;
   }
 

@@ -12,48 +12,37 @@ import type { Calculator } from "./calculator";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 type Step = {
-  engine: ZezavavEngine;
-  address: string;
-  formula: string;
-  read: number; // characters of the formula
+  cell: FormulaCell;
+  mentions: readonly string[]; // cells that the formula seems to mention
+  followed: number; // of them
 };
 
 /** `open` gives a calculator of the same workbook that shares its finished cells. */
 export function chainScout(open: () => Calculator): (cell: FormulaCell) => void {
   let calculator: Calculator | undefined;
-  const seen = new Map<ZezavavEngine, Set<string>>();
 
-  /** A formula cell that no step has led to before. */
-  function newStep(engine: ZezavavEngine, address: string): Step | undefined {
-    const formula = engine.sheet.cells[address]?.formula;
-    if (!formula) return undefined;
-    let addresses = seen.get(engine);
-    if (!addresses) seen.set(engine, (addresses = new Set()));
-    if (addresses.has(address)) return undefined;
-    addresses.add(address);
-    return { engine, address, formula, read: 0 };
+  function newStep(engine: ZezavavEngine | undefined, address: string): Step | undefined {
+    const cell = engine?.storedFormula(address);
+    if (!cell || cell.isScouted) return undefined;
+    cell.isScouted = true;
+    return { cell, mentions: cell.formula.match(cellMention) ?? [], followed: 0 };
   }
 
-  /** The next formula cell that a formula mentions. */
+  /** The next formula that nobody has led to before. */
   function stepFrom(last: Step): Step | undefined {
-    cellMention.lastIndex = last.read;
-    for (
-      let found = cellMention.exec(last.formula);
-      found;
-      found = cellMention.exec(last.formula)
-    ) {
-      last.read = cellMention.lastIndex;
-      const [, sheet, column, row] = found;
-      const engine = sheet === undefined ? last.engine : sheetNamed(sheet.replaceAll("'", ""));
-      const next = engine && newStep(engine, column!.toUpperCase() + row!);
+    while (last.followed < last.mentions.length) {
+      const mention = last.mentions[last.followed++]!;
+      const address = mention.lastIndexOf("!") + 1;
+      const engine = address > 0 ? sheetNamed(mention.slice(0, address - 1)) : last.cell.engine;
+      const next = newStep(engine, plainAddress(mention.slice(address)));
       if (next) return next;
     }
     return undefined;
   }
 
-  function sheetNamed(name: string): ZezavavEngine | undefined {
+  function sheetNamed(written: string): ZezavavEngine | undefined {
     try {
-      return calculator!.engine(name);
+      return calculator!.engine(written.replaceAll("'", ""));
     } catch {
       return undefined;
     }
@@ -69,7 +58,7 @@ export function chainScout(open: () => Calculator): (cell: FormulaCell) => void 
         if (next) path.push(next);
         else {
           path.pop();
-          last.engine.evaluate(last.formula, last.address);
+          calculator.order.result(last.cell);
         }
       }
     } catch (failure) {
@@ -78,10 +67,14 @@ export function chainScout(open: () => Calculator): (cell: FormulaCell) => void 
   };
 }
 
+function plainAddress(written: string): string {
+  return written.includes("$") ? written.replaceAll("$", "") : written;
+}
+
 const separator = String.raw`\s"!(),:=*/+&<>^-`;
 
 // Only a hint: what it finds in a text, or misses in a name, costs time and nothing else.
 const cellMention = new RegExp(
-  String.raw`(?<=^|[${separator}])(?:('[^']+'|[^'${separator}]+)!)?\$?([a-z]{1,3})\$?([1-9][0-9]{0,6})(?![\w.(])`,
-  "gi",
+  String.raw`(?<![^${separator}])(?:(?:'[^']+'|[^'${separator}]+)!)?\$?[A-Z]{1,3}\$?[1-9][0-9]{0,6}(?![\w.(])`,
+  "g",
 );

@@ -4,8 +4,8 @@
 import { failureText, failWith, worksheetFailure } from "../../functions/worksheet-errors";
 import { rangeSizeLimit } from "../../workbook/names/named-range-address";
 import { namedReference } from "../../workbook/names/named-reference";
-import { isSignal, passSignals } from "../calculation-signals";
-import { type CellPosition, isOnGrid, parseCellRef } from "../cell-address";
+import { passSignals } from "../calculation-signals";
+import { type CellPosition, type CellRectangle, isOnGrid, parseCellRef } from "../cell-address";
 import { sheetQualifier } from "../formula-scanner";
 import { argumentText } from "../formula-text";
 import { argumentTree } from "../formula-tree";
@@ -16,7 +16,7 @@ import type { Calculator } from "./calculator";
 import { resolveReferenceExpression } from "./reference-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
-export const mostCells = 100_000; // in one area
+const mostCells = 100_000; // in one area
 
 /** An area inside the grid, from its top-left to its bottom-right cell. */
 export type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };
@@ -24,22 +24,26 @@ export type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPositi
 /** Costs as much work as the area has cells, whether or not they are read. */
 export function referencedArea(engine: ZezavavEngine, text: string, origin?: string): Area {
   const from = origin ?? engine.currentCell ?? "A1";
-  const locate = (plain: string) => plainArea(engine, plain, from);
+  // Only expressions end with a parenthesis, and most of them lead to no cells.
+  const expression = text.endsWith(")") ? referenceTree(text) : undefined;
+  if (expression) return expressionArea(engine, expression, from);
   try {
-    return locate(text);
+    return plainArea(engine, text, from);
   } catch (failure) {
-    if (isSignal(failure)) throw failure;
+    passSignals(failure);
     const tree = referenceTree(text);
     if (!tree) throw failure;
-    if (tree.kind === "range") return locate(argumentText(tree));
-    return boundedArea(
-      engine.calculator,
-      resolveReferenceExpression(engine, tree, (plain) => {
-        const { engine, ...corners } = locate(plain);
-        return { sheet: engine.sheet.name, ...corners };
-      }),
-    );
+    return expressionArea(engine, tree, from);
   }
+}
+
+function expressionArea(engine: ZezavavEngine, tree: FormulaAstNode, origin: string): Area {
+  if (tree.kind === "range") return plainArea(engine, argumentText(tree), origin);
+  const location = resolveReferenceExpression(engine, tree, (text) => {
+    const { engine: found, start, end } = plainArea(engine, text, origin);
+    return { sheet: found.sheet.name, start, end };
+  });
+  return boundedArea(engine.calculator, location);
 }
 
 /** The tree of an expression that may lead to cells. */
@@ -114,7 +118,7 @@ function bounded(calculator: Calculator, area: Area): Area {
 }
 
 /** Fails with "#NUM!" for more cells than an area may have. */
-function cellCount({ start, end }: Pick<Area, "start" | "end">): number {
+export function cellCount({ start, end }: CellRectangle): number {
   const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
   return cells > mostCells ? failWith("#NUM!") : cells;
 }

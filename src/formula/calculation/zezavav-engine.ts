@@ -48,7 +48,7 @@ import { type ExpressionContext, zezavavExpression } from "./expression";
 import { FormulaEngine } from "./formula-engine";
 import { rememberedValue } from "./repeated-expressions";
 import { expandReferenceExpression } from "./reference-expressions";
-import { mostCells, referencedArea, resizedArea } from "./references";
+import { cellCount, referencedArea, resizedArea } from "./references";
 
 const deepestExpression = 128; // within one formula
 
@@ -124,6 +124,12 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const before = order.unresolvedNames;
     const result = this.evaluateResult(formula, id);
     return { ...result, unresolvedName: order.unresolvedNames > before };
+  }
+
+  /** The formula of the cell under this address, if it has one. */
+  storedFormula(address: string): FormulaCell | undefined {
+    const formula = this.sheet.cells[address]?.formula;
+    return formula?.startsWith("=") ? this.formulaAt(formula, address) : undefined;
   }
 
   private formulaAt(formula: string, id: string): FormulaCell {
@@ -218,7 +224,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     if (value !== "" && value !== 0) return { value };
     const node = referringNode(source);
     if (!node) return { value };
-    if (node.kind === "call") order.run.outcomes ??= new Map();
+    if (node.kind === "call" && ++order.run.repeatedCalls > 1) order.run.outcomes ??= new Map();
     try {
       const { results } = this.referenceData(argumentText(node));
       return results.length === 1 && results[0]!.blank ? { value, blank: true } : { value };
@@ -242,11 +248,9 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   private tableValue(reference: StructuredReference): FormulaValue {
     const { tables, budget } = this.calculator;
-    const { sheet, start, end } = tables(this.sheet.name, this.currentCell, reference);
-    const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
-    if (cells > mostCells) failWith("#NUM!");
-    budget.charge(cells);
-    const values = this.forSheet(sheet).valuesIn({ start, end });
+    const { sheet, ...area } = tables(this.sheet.name, this.currentCell, reference);
+    budget.charge(cellCount(area));
+    const values = this.forSheet(sheet).valuesIn(area);
     return reference.selector === "row" && values.length === 1 ? values[0]! : values;
   }
 
@@ -277,16 +281,14 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const one = parseCellRef(first);
     const other = parseCellRef(last);
     if (!one || !other) return failWith("#REF!");
-    const { start, end } = rectangleBetween(one, other);
-    if (!isOnGrid(end) || !isOnGrid(start)) failWith("#REF!");
-    const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
-    if (cells > mostCells) failWith("#NUM!");
-    this.calculationBudget.charge(cells);
-    return this.valuesIn({ start, end });
+    const area = rectangleBetween(one, other);
+    if (!isOnGrid(area.start) || !isOnGrid(area.end)) failWith("#REF!");
+    this.calculationBudget.charge(cellCount(area));
+    return this.valuesIn(area);
   }
 
   private valuesIn(area: CellRectangle): FormulaValue[] {
-    return Array.from(addresses(area), (address) => {
+    return eachCell(area, (address) => {
       this.calculationBudget.charge();
       return this.cellValue(address);
     });
@@ -317,7 +319,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const found = referencedArea(this, text, origin);
     const area = size ? resizedArea(found, size) : found;
     const { engine, start, end } = area;
-    const results = Array.from(addresses(area), (address) => engine.cellOperand(address));
+    const results = eachCell(area, (address) => engine.cellOperand(address));
     return { start, end, results };
   }
 
@@ -333,9 +335,13 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     }
   }
 
-  *referenceValues(text: string, origin?: string): Iterable<FormulaValue> {
+  referenceValues(text: string, origin?: string): Iterable<FormulaValue> {
     const area = referencedArea(this, text, origin);
-    yield* area.engine.valuesIn(area);
+    return area.engine.eachValue(area);
+  }
+
+  private *eachValue(area: CellRectangle): Generator<FormulaValue> {
+    for (const address of addresses(area)) yield this.getCellValue(address);
   }
 
   referenceMatrix(text: string, origin?: string): FormulaValue[][] {
@@ -398,10 +404,27 @@ function isWithin({ start, end }: CellRectangle, { row, col }: CellPosition): bo
   return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
 }
 
-/** The addresses of an area, row by row. */
+/** What the cells of an area give, row by row. */
+function eachCell<Result>(
+  { start, end }: CellRectangle,
+  read: (address: string) => Result,
+): Result[] {
+  const columns = columnNames(start.col, end.col);
+  const results: Result[] = [];
+  for (let { row } = start; row <= end.row; row++)
+    for (const column of columns) results.push(read(column + (row + 1)));
+  return results;
+}
+
+/** The same addresses, for those who may not want all of them. */
 function* addresses({ start, end }: CellRectangle): Generator<string> {
-  const columns: string[] = [];
-  for (let { col } = start; col <= end.col; col++) columns.push(getColName(col));
+  const columns = columnNames(start.col, end.col);
   for (let { row } = start; row <= end.row; row++)
     for (const column of columns) yield column + (row + 1);
+}
+
+function columnNames(first: number, last: number): string[] {
+  const names: string[] = [];
+  for (let col = first; col <= last; col++) names.push(getColName(col));
+  return names;
 }
