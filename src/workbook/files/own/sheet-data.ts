@@ -5,24 +5,18 @@ import { escapeText } from "../../../core/office/write-xml";
 import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";
-import { isWorksheetError } from "../../../functions/worksheet-error-codes";
-import { valueText } from "../../analysis/chart-data";
 import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { filteredRows } from "../../rules/filter";
+import { formulaResult, type ResultRoom } from "../formula-result";
 import type { CellStyles } from "./cell-styles";
-import { elementText, flag, formulaText } from "./worksheet-markup";
+import { elementText, formulaText, isMostlyMarkup } from "./worksheet-markup";
 
 /** What the worksheets share while a workbook is written. */
-export type WorkbookWriting = {
+export type WorkbookWriting = ResultRoom & {
   sheets: readonly WorksheetModel[];
   styles: CellStyles;
   calculator: WorkbookEngine;
-  /**
-   * Bytes left for texts that formulas give. A short formula can give a very long text,
-   * and a file must not grow too large for what programs calculate anyway.
-   */
-  roomForResults: number;
 };
 
 /** The `sheetData` element. Each row becomes bytes at once, which keeps little in memory. */
@@ -82,16 +76,9 @@ function formulaContent(
 ): string {
   const written = formulaText(formula, { ...place, sheets: writing.sheets });
   if (written === undefined) return textContent(formula);
-  const { value, error } = engine.evaluateResult(formula, place.cell);
-  const content = (type: string, result: string) => `${type}><f>${written}</f><v>${result}</v></c>`;
-  if (Number.isFinite(value)) return content("", String(value));
-  if (typeof value === "boolean") return content(' t="b"', flag(value));
-  if (error && isWorksheetError(value)) return content(' t="e"', value);
-  const text = elementText(valueText(value));
-  const size = Buffer.byteLength(text);
-  if (size > writing.roomForResults) return `><f>${written}</f></c>`;
-  writing.roomForResults -= size;
-  return content(' t="str"', text);
+  const { type, value } = formulaResult(engine, formula, place.cell, writing);
+  const result = value === undefined ? "" : `<v>${elementText(value)}</v>`;
+  return `${type && ` t="${type}"`}><f>${written}</f>${result}</c>`;
 }
 
 const booleans = new Map([
@@ -126,10 +113,8 @@ function textContent(text: string): string {
   return ` t="inlineStr"><is><t xml:space="preserve">${longText(text)}</t></is></c>`;
 }
 
-/** Pasted markup would grow to several times its length if each of its signs were escaped. */
 function longText(text: string): string {
   const encoded = encodeWorksheetText(text);
-  const escaped = escapeText(encoded);
-  if (escaped.length < 1_000 || escaped.length < 2 * encoded.length) return escaped;
+  if (!isMostlyMarkup(encoded)) return escapeText(encoded);
   return `<![CDATA[${encoded.replaceAll("]]>", "]]]]><![CDATA[>")}]]>`;
 }

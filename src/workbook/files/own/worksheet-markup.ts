@@ -15,17 +15,28 @@ export function elementText(text: string): string {
   return escapeText(encodeWorksheetText(text));
 }
 
+/** Whether a text, such as pasted markup, would grow to twice its length by escaping its signs. */
+export function isMostlyMarkup(text: string): boolean {
+  return text.length >= 500 && escapeText(text).length >= 2 * text.length;
+}
+
 /**
- * A formula between tags. Gives nothing for one that was left half-typed: other programs
+ * A formula as files hold it. Gives nothing for one that was left half-typed: other programs
  * guess what it means, or call the file damaged.
  */
-export function formulaText(formula: string, place: OoxmlPlace): string | undefined {
+export function fileFormula(formula: string, place: OoxmlPlace): string | undefined {
   try {
     xlsbFormulaAst(formula);
   } catch {
     return undefined;
   }
-  return elementText(writeOoxmlFormula(formula, place));
+  return writeOoxmlFormula(formula, place);
+}
+
+/** The same between tags. */
+export function formulaText(formula: string, place: OoxmlPlace): string | undefined {
+  const written = fileFormula(formula, place);
+  return written === undefined ? undefined : elementText(written);
 }
 
 /** A colour of the model as files name it, with full opacity. */

@@ -10,6 +10,7 @@ import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { rangesOverlap } from "../../rules/rule-range";
 import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
+import { mostResultText } from "../formula-result";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
 import { CellStyles } from "./cell-styles";
@@ -21,8 +22,6 @@ import { worksheetPrintPropertiesXml, worksheetPrintXml } from "./print-markup";
 import { sheetDataXml, type WorkbookWriting } from "./sheet-data";
 import { attributeText } from "./worksheet-markup";
 import { worksheetName, worksheetPart } from "./worksheet-part";
-
-const mostResultText = 2 * 1024 * 1024; // bytes
 
 const office = "application/vnd.openxmlformats-officedocument.spreadsheetml";
 const workbook = "xl/workbook.xml";

@@ -13,14 +13,8 @@ import {
 } from "../../../core/office/xml-tree";
 import { sameValue } from "../../model/same-value";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
-import {
-  fileFormula,
-  plainContent,
-  resultContent,
-  setContent,
-  showsContent,
-  type Calculation,
-} from "./cell-content";
+import { plainContent, setContent } from "./cell-content";
+import { patchFormula, type Calculation } from "./cell-formula";
 import type { ChangedStyles } from "./changed-styles";
 import { patchColumnWidths } from "./column-widths";
 import {
@@ -69,13 +63,9 @@ export function patchResults(
   const elements = new SheetRows(root).cells;
   let isChanged = false;
   for (const [address, { formula }] of Object.entries(cells)) {
-    const cell = elements.get(address);
-    const present = child(cell, NS.sheet, "f");
-    if (!formula || !cell || !present) continue;
-    const result = resultContent(formula, { sheet, cell: address }, calculation);
-    if (showsContent(cell, result)) continue;
-    setContent(cell, result, present);
-    isChanged = true;
+    const cell = formula && elements.get(address);
+    const place = { sheet, cell: address };
+    if (cell && patchFormula(cell, formula, place, calculation, true)) isChanged = true;
   }
   return isChanged;
 }
@@ -96,7 +86,6 @@ function patchCells(
     const old = before.cells[address];
     const cell = after.cells[address] ?? emptied;
     if (!cell.formula && sameValue(old, cell)) continue;
-    const place = { sheet: after.name, cell: address };
     const present = rows.cells.get(address);
     const element = present ?? rows.addCell(address);
     if (!present) styles.inherit(element, lookOfPlace(address));
@@ -104,13 +93,8 @@ function patchCells(
 
     const { formula } = cell;
     if (formula) {
-      const isKept = formula === old?.formula && child(present, NS.sheet, "f");
-      const written = isKept || fileFormula(formula, place, calculation);
-      if (written === undefined) setContent(element, { type: "inlineStr", value: formula });
-      else {
-        const result = resultContent(formula, place, calculation);
-        if (!isKept || !showsContent(element, result)) setContent(element, result, written);
-      }
+      const place = { sheet: after.name, cell: address };
+      patchFormula(element, formula, place, calculation, formula === old?.formula);
     } else if (!hasSameValue(old, cell)) setContent(element, plainContent(cell));
   }
 }

@@ -17,6 +17,7 @@ import { attribute, elements, removeNode, type XmlDocument } from "../../../core
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import { sameValue } from "../../model/same-value";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { mostResultText } from "../formula-result";
 import { parts } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
@@ -30,7 +31,6 @@ import { workbookChild } from "./workbook-child";
 import { patchNativeWorksheetPrint } from "./worksheet-print";
 
 const stylesPart = "xl/styles.xml";
-const mostResultText = 2 * 1024 * 1024; // bytes
 
 /** Changes neither the bytes nor a model. At most 10 MiB. */
 export function writeImportedWorkbook(

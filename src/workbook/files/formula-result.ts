@@ -1,0 +1,34 @@
+// The values that files hold beside formulas: not every program calculates before it
+// shows a workbook.
+
+import type { WorkbookEngine } from "../../formula/types";
+import { isWorksheetError } from "../../functions/worksheet-error-codes";
+import { valueText } from "../analysis/chart-data";
+import { elementText, flag } from "./own/worksheet-markup";
+
+/** `type` is that of the cell's `t` attribute, empty for numbers and where there is no value. */
+export type CellContent = { type: string; value?: string };
+
+/**
+ * Bytes left for texts that formulas give. A short formula can give a very long text, and
+ * a file must not grow too large for what programs calculate anyway.
+ */
+export type ResultRoom = { roomForResults: number };
+export const mostResultText = 2 * 1024 * 1024;
+
+export function formulaResult(
+  engine: WorkbookEngine,
+  formula: string,
+  address: string,
+  room: ResultRoom,
+): CellContent {
+  const { value, error } = engine.evaluateResult(formula, address);
+  if (Number.isFinite(value)) return { type: "", value: String(value) };
+  if (typeof value === "boolean") return { type: "b", value: flag(value) };
+  if (error && isWorksheetError(value)) return { type: "e", value };
+  const text = valueText(value);
+  const size = Buffer.byteLength(elementText(text));
+  if (size > room.roomForResults) return { type: "" };
+  room.roomForResults -= size;
+  return { type: "str", value: text };
+}

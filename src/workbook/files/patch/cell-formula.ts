@@ -1,0 +1,56 @@
+// Writes formulas into the cells of a foreign package.
+
+import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
+import { NS } from "../../../core/office/office-xml";
+import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml-tree";
+import type { WorkbookEngine } from "../../../formula/types";
+import type { WorksheetModel } from "../../model/workbook-model";
+import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
+import { fileFormula } from "../own/worksheet-markup";
+import { setContent } from "./cell-content";
+
+/** What all cells of one save share. */
+export type Calculation = ResultRoom & {
+  sheets: readonly WorksheetModel[];
+  engine: WorkbookEngine;
+};
+
+type Place = { sheet: string; cell: string };
+
+/**
+ * Writes a formula into its cell. `isSame` tells that the package has it already: then its
+ * element stays, and the answer is whether anything had to be changed.
+ */
+export function patchFormula(
+  cell: XmlElement,
+  formula: string,
+  place: Place,
+  calculation: Calculation,
+  isSame: boolean,
+): boolean {
+  // A table may have other cells now than those that the package names.
+  const present = isSame && !formula.includes("[") ? child(cell, NS.sheet, "f") : undefined;
+  const { sheets, engine } = calculation;
+  // The package has none of the model's tables, so their addresses stand for them.
+  const written = present ?? fileFormula(formula, { ...place, sheets, isRule: true });
+  if (written === undefined) {
+    if (!isSame) setContent(cell, { type: "inlineStr", value: formula });
+    return !isSame;
+  }
+  const result = formulaResult(engine.forSheet(place.sheet), formula, place.cell, calculation);
+  if (present && showsContent(cell, result)) return false;
+  setContent(cell, result, written);
+  return true;
+}
+
+/** Whether the element already shows a value. Programs keep 15 digits, some of them more. */
+function showsContent(cell: XmlElement, { type, value }: CellContent): boolean {
+  const stored = child(cell, NS.sheet, "v");
+  const storedType = attribute(cell, "", "t").replace(/^n$/, "");
+  if (storedType !== type || !stored || value === undefined) return false;
+  const text = textContent(stored);
+  if (text === encodeWorksheetText(value)) return true;
+  return (
+    type === "" && text !== "" && Number(text).toPrecision(15) === Number(value).toPrecision(15)
+  );
+}
