@@ -123,6 +123,9 @@ test("plain text is pasted as it stands", async () => {
 
 // ── Between our own editors ──────────────────────────────────────────────────
 
+/** With its colours written as CSS writes them. */
+const original: RichDocument = JSON.parse(JSON.stringify(everything).replace("#C00000", "#c00000"));
+
 function copyAll({ view, state }: Editor): string {
   return view.serializeForClipboard(state.doc.slice(0, state.doc.content.size)).dom.innerHTML;
 }
@@ -138,12 +141,23 @@ function withoutReview(model: RichDocument): RichDocument {
 }
 
 test("a copy between documents is complete, but for changes and comments", async () => {
-  const html = copyAll(openEditor(everything).editor);
+  const html = copyAll(openEditor(original).editor);
   const opened = openEditor(blank);
   opened.editor.commands.selectAll();
   const after = await checkEdit(opened, () => paste(opened.editor, html));
-  const { doc } = withoutReview(everything);
+  const { doc } = withoutReview(original);
   expectSame(after, { ...after, doc });
+});
+
+test("another window gets all the rest through HTML", async () => {
+  const isLost = /footnote|tableOfContents|bibliography|keepNext/;
+  const { doc } = withoutReview(original);
+  const model = documentOf(...doc.content!.filter((block) => !isLost.test(JSON.stringify(block))));
+  const html = copyAll(openEditor(model).editor).replace("data-tamwick-copy", "data-elsewhere");
+  const opened = openEditor(blank);
+  opened.editor.commands.selectAll();
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  expectSame(after, { ...after, doc: model.doc });
 });
 
 test("a source has one key here, and a key one source", async () => {
