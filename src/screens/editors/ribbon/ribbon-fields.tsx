@@ -1,7 +1,7 @@
 // Lists, colours and boxes of the ribbon. What is chosen applies at once, so one choice
 // is one call: neither the way through a list nor the search for a colour is one.
 
-import { useEffect, useRef, type KeyboardEvent } from "react";
+import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from "react";
 
 type FieldProps<Value> = {
   label: string;
@@ -90,7 +90,7 @@ export function RibbonColor({ label, caption, value, disabled, onChoose }: Ribbo
 
 export function RibbonCheck({ label, value, disabled, onChoose }: FieldProps<boolean>) {
   return (
-    <label className="ribbon-check">
+    <label className="ribbon-check" onClick={clickAlone}>
       <input
         type="checkbox"
         checked={value}
@@ -100,4 +100,11 @@ export function RibbonCheck({ label, value, disabled, onChoose }: FieldProps<boo
       <span>{label}</span>
     </label>
   );
+}
+
+/** The browser would give the keyboard to the box as well. */
+function clickAlone(event: MouseEvent<HTMLLabelElement>) {
+  if (event.target instanceof HTMLInputElement) return;
+  event.preventDefault();
+  event.currentTarget.control?.click();
 }

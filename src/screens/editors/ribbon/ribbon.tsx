@@ -2,7 +2,7 @@
 // shown one, always of one height. A click in it leaves the keyboard and the selection
 // where they are; only lists and fields take it.
 
-import { useId, type MouseEvent, type ReactNode } from "react";
+import { useId, type PointerEvent, type ReactNode } from "react";
 import "./ribbon.css";
 
 type RibbonTabsProps<Tab extends string> = {
@@ -19,7 +19,7 @@ export function RibbonTabs<Tab extends string>({
   onChoose,
 }: RibbonTabsProps<Tab>) {
   return (
-    <nav className="ribbon-tabs" aria-label={label} onMouseDown={keepKeyboard}>
+    <nav className="ribbon-tabs" aria-label={label} onPointerDown={keepKeyboard}>
       {tabs.map((tab) => (
         <button
           key={tab}
@@ -37,14 +37,17 @@ export function RibbonTabs<Tab extends string>({
 
 export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {
   return (
-    <div className={`ribbon ${className}`.trim()} onMouseDown={keepKeyboard}>
+    <div className={`ribbon ${className}`.trim()} onPointerDown={keepKeyboard}>
       {children}
     </div>
   );
 }
 
-function keepKeyboard(event: MouseEvent) {
-  if (!(event.target as Element).closest("input, select, label")) event.preventDefault();
+/** Disabled controls send no mouse events, and would let the keyboard go nowhere. */
+function keepKeyboard(event: PointerEvent) {
+  const target = event.target as Element;
+  const field = target.closest("label")?.control ?? target.closest("input, select");
+  if (!field?.matches(":enabled:not([type=checkbox])")) event.preventDefault();
 }
 
 type RibbonGroupProps = {
