@@ -56,4 +56,7 @@ export const hostedScreens: Partial<HostedScreens> = {
   DocumentEditor: onDemand(
     async () => (await import("../document/document-editor")).DocumentEditor,
   ),
+  SpreadsheetEditor: onDemand(
+    async () => (await import("../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
+  ),
 };

@@ -1,0 +1,64 @@
+// The text being typed into a cell: in the cell itself and in the formula bar. Both keep
+// line breaks. Enter and Tab bring it into the cell and go on from there; so does whatever
+// takes the keyboard away. Escape leaves the cell as it was.
+
+import { useLayoutEffect, useRef, type KeyboardEvent, type TextareaHTMLAttributes } from "react";
+import type { CellEdit } from "./open-workbook";
+import { useOpenWorkbook, useWorkbook } from "./use-workbook";
+
+type CellTextProps = {
+  text: string;
+  origin: CellEdit["origin"];
+  takesFocus?: boolean;
+} & TextareaHTMLAttributes<HTMLTextAreaElement>;
+
+/** Fills the cell whose text is being typed. The grid draws it there. */
+export function CellEditor({ label }: { label: string }) {
+  const text = useWorkbook(({ cellEdit }) => cellEdit?.text ?? "");
+  const isTypedHere = useWorkbook(({ cellEdit }) => cellEdit?.origin === "cell");
+  return (
+    <CellText
+      className="cell-editor"
+      aria-label={label}
+      text={text}
+      origin="cell"
+      takesFocus={isTypedHere}
+    />
+  );
+}
+
+export function CellText({ text, origin, takesFocus = false, ...rest }: CellTextProps) {
+  const workbook = useOpenWorkbook();
+  const field = useRef<HTMLTextAreaElement>(null);
+
+  useLayoutEffect(() => {
+    const editor = field.current!;
+    if (!takesFocus || document.activeElement === editor) return;
+    editor.focus({ preventScroll: true });
+    editor.setSelectionRange(editor.value.length, editor.value.length);
+  }, [takesFocus]);
+
+  function pressKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Escape") workbook.cancelCellEdit();
+    else if (event.key === "Enter" || event.key === "Tab") {
+      event.preventDefault();
+      if (!workbook.leaveCellEdit()) return;
+      workbook.moveSelection(event.key, event.shiftKey);
+      workbook.focusGrid();
+    }
+  }
+
+  return (
+    <textarea
+      {...rest}
+      ref={field}
+      rows={1}
+      spellCheck={false}
+      value={text}
+      onChange={({ target }) => workbook.beginCellEdit(target.value, undefined, origin)}
+      onKeyDown={pressKey}
+      onBlur={() => workbook.leaveCellEdit()}
+    />
+  );
+}

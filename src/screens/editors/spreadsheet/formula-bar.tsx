@@ -1,0 +1,19 @@
+// Shows and edits the content of the active cell as it is typed, never as it looks.
+
+import { AllowedValues } from "./allowed-values";
+import { CellText } from "./cell-editor";
+import { useWorkbook } from "./use-workbook";
+
+export function FormulaBar() {
+  const activeCell = useWorkbook((workbook) => workbook.activeCell);
+  const text = useWorkbook((workbook) => workbook.cellEdit?.text ?? workbook.inputText());
+  const isEditable = useWorkbook((workbook) => workbook.isEditable);
+  return (
+    <div className="formula-bar">
+      <strong>{activeCell}</strong>
+      <span aria-hidden="true">fx</span>
+      <CellText aria-label="Formula bar" text={text} origin="formula" disabled={!isEditable} />
+      <AllowedValues />
+    </div>
+  );
+}

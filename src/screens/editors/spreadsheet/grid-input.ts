@@ -1,0 +1,73 @@
+// What the grid element does with keys and the clipboard. Keys that come from an editor
+// inside the grid belong to that editor.
+
+import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
+import { clearCells } from "../../../workbook/edits/clear-cells";
+import { copiedCellsType, copyCells } from "../../../workbook/edits/copied-cells";
+import { pasteCells } from "../../../workbook/edits/paste-cells";
+import { cellName } from "../../../formula/cell-address";
+import type { OpenWorkbook } from "./open-workbook";
+
+/** For the grid element: `<div {...gridInput(workbook)}>`. */
+export function gridInput(workbook: OpenWorkbook) {
+  return {
+    onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
+    onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
+    onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
+  };
+}
+
+const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter", "Tab"]);
+
+export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
+  if (isFromEditor(event)) return;
+  const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
+  if ((ctrlKey || metaKey) && key.toLowerCase() === "z")
+    void (shiftKey ? workbook.redo() : workbook.undo());
+  else if (key === "Delete" || key === "Backspace")
+    void workbook.queueEdit((model, { sheetIndex, selection, read }) =>
+      clearCells(model, sheetIndex, selection, read),
+    );
+  else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
+  else if ([...key].length === 1 && !ctrlKey && !metaKey && !altKey) workbook.beginCellEdit(key);
+  else return;
+  event.preventDefault();
+}
+
+/** The texts as they show, and beside them the values for other cells of ours. */
+function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (isFromEditor(event)) return;
+  event.preventDefault();
+  try {
+    const { sheet, selection, values } = workbook;
+    event.clipboardData.setData("text/plain", shownText(workbook));
+    const cells = copyCells(sheet, selection, values.value);
+    if (cells) event.clipboardData.setData(copiedCellsType, cells);
+  } catch (failure) {
+    workbook.report(failure);
+  }
+}
+
+function shownText({ selectedRange: { start, end }, values }: OpenWorkbook): string {
+  const lines: string[] = [];
+  for (let row = start.row; row <= end.row; row++) {
+    const texts: string[] = [];
+    for (let col = start.col; col <= end.col; col++) texts.push(values.text(cellName(row, col)));
+    lines.push(texts.join("\t"));
+  }
+  return lines.join("\n");
+}
+
+function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (isFromEditor(event)) return;
+  event.preventDefault();
+  const text = event.clipboardData.getData("text/plain");
+  const cells = event.clipboardData.getData(copiedCellsType);
+  void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
+    pasteCells(model, sheetIndex, activeCell, text, cells),
+  );
+}
+
+function isFromEditor({ target }: SyntheticEvent): boolean {
+  return (target as Element).matches("input, textarea, select");
+}

@@ -1,0 +1,424 @@
+// One open workbook while its tab lives: the model with its undo history, the place where
+// the user is, the cell being edited, and the open dialog. Every part of the screen reads
+// it through `useWorkbook` and is drawn again only when what it read has changed.
+//
+// Keys, clicks and commands take effect at once and in their order, as if checking an edit
+// took no time. A refused edit is taken back with everything that was typed behind it.
+
+import type { ReactNode } from "react";
+import { zezavavRequest } from "../../zezavav-request";
+import { cellInputText, enterCellText } from "../../../workbook/edits/cell-input";
+import { cellRange, type SelectedRange } from "../../../workbook/edits/cell-range";
+import { mergeAt } from "../../../workbook/edits/merged-cells";
+import { moveToShownCell } from "../../../workbook/edits/move-selection";
+import { cellName } from "../../../formula/cell-address";
+import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import type { CellReader } from "../../../workbook/rules/filter";
+import { failureMessage } from "../../failure-message";
+import type { SpreadsheetEditorProps } from "../editor-props";
+import { EditQueue, type Edit } from "./edit-queue";
+import { redone, undone, withEdit } from "./history";
+import { SheetValues } from "./sheet-values";
+import { firstView, type WorkbookView } from "./workbook-view";
+
+/** Where the user is. */
+export type Place = {
+  readonly sheetIndex: number;
+  readonly activeCell: string;
+  /** One address or two, from any corner. The range box may leave any text here. */
+  readonly selection: string;
+};
+
+/** What an edit is given beside the model: the place as it was when it was asked for. */
+export type EditPlace = Place & {
+  /** The calculated value of a cell of that worksheet. */
+  readonly read: CellReader;
+};
+
+export type WorkbookEdit = (model: WorkbookModel, place: EditPlace) => WorkbookModel;
+
+/** Where the user is after an edit. What is missing stays. */
+export type NextPlace = Partial<Place> | ((model: WorkbookModel) => Partial<Place>);
+
+/** Text that no cell holds yet. */
+export type CellEdit = {
+  readonly sheetIndex: number;
+  readonly address: string;
+  readonly text: string;
+  /** Where it is typed, and so which editor has the keyboard. */
+  readonly origin: "cell" | "formula";
+};
+
+/** What the grid does for the others while it is shown. */
+export type Grid = {
+  focus(): void;
+  scrollCellIntoView(address: string): void;
+};
+
+const readOnly = "This workbook is preserved read-only.";
+
+export class OpenWorkbook {
+  /** Set by the grid while it is on the page. */
+  grid: Grid | null = null;
+  #props: SpreadsheetEditorProps;
+  readonly #queue: EditQueue;
+  /** All models that the window has been given or has given. */
+  readonly #known = new WeakSet<object>();
+  #place: Place = { sheetIndex: 0, activeCell: "A1", selection: "A1" };
+  #cellEdit: CellEdit | null = null;
+  #view = firstView;
+  #values: SheetValues | undefined;
+  #dragAnchor: string | null = null;
+  readonly #listeners = new Set<() => void>();
+
+  constructor(props: SpreadsheetEditorProps) {
+    this.#props = props;
+    const model = props.session.model as WorkbookModel;
+    this.#known.add(model);
+    this.#queue = new EditQueue(model, {
+      check: (edited) => this.#check(edited),
+      onAccept: (edited) => {
+        this.#known.add(edited);
+        this.#props.onChange(edited);
+      },
+      onChange: () => this.#tell(),
+    });
+  }
+
+  // --- What the parts read ------------------------------------------------------
+
+  /** What the window gave last: the file's record and its actions. */
+  get props(): SpreadsheetEditorProps {
+    return this.#props;
+  }
+
+  /** The window may still hold an older model than the editor. Only a foreign one is taken. */
+  set props(props: SpreadsheetEditorProps) {
+    if (props === this.#props) return;
+    this.#props = props;
+    const model = props.session.model as WorkbookModel;
+    if (this.#known.has(model)) this.#tell();
+    else {
+      this.#known.add(model);
+      this.#queue.replace(model);
+    }
+  }
+
+  /** With all edits, also those whose check is under way. */
+  get model(): WorkbookModel {
+    return this.#queue.latest.model;
+  }
+
+  get isEditable(): boolean {
+    return this.#props.session.editable;
+  }
+
+  /** Imported workbooks keep the structure of their package. */
+  get isStructureEditable(): boolean {
+    return this.isEditable && !this.#props.session.imported;
+  }
+
+  get canUndo(): boolean {
+    return this.isEditable && this.#queue.latest.past.length > 0;
+  }
+
+  get canRedo(): boolean {
+    return this.isEditable && this.#queue.latest.future.length > 0;
+  }
+
+  /** Undo may have taken the worksheet away on which the user was. */
+  get sheetIndex(): number {
+    return Math.min(this.#place.sheetIndex, this.model.sheets.length - 1);
+  }
+
+  get sheet(): WorksheetModel {
+    return this.model.sheets[this.sheetIndex]!;
+  }
+
+  get activeCell(): string {
+    return this.#place.activeCell;
+  }
+
+  get selection(): string {
+    return this.#place.selection;
+  }
+
+  /** While the selection's text is no range, it is the active cell. */
+  get selectedRange(): SelectedRange {
+    try {
+      return cellRange(this.selection);
+    } catch {
+      return cellRange(this.activeCell);
+    }
+  }
+
+  /** What the cells of the active worksheet show. */
+  get values(): SheetValues {
+    const { model, sheetIndex, isEditable } = this;
+    const known = this.#values;
+    if (known?.model === model && known.sheetIndex === sheetIndex) return known;
+    return (this.#values = new SheetValues(model, sheetIndex, isEditable));
+  }
+
+  /** The text being typed into a cell. */
+  get cellEdit(): CellEdit | null {
+    return this.#cellEdit;
+  }
+
+  get view(): WorkbookView {
+    return this.#view;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  // --- Edits --------------------------------------------------------------------
+
+  /** Makes an edit behind the pending cell edit. A refusal is reported. */
+  async queueEdit(edit: WorkbookEdit, next?: NextPlace): Promise<void> {
+    await this.submitEdit(edit, next).catch(() => {});
+  }
+
+  /** The same for dialogs that stay open with their own message: it fails, too. */
+  async submitEdit(edit: WorkbookEdit, next?: NextPlace): Promise<void> {
+    await this.#reporting(() => this.applyEdit(edit, next));
+  }
+
+  /** The same for dialogs that alone show the failure. */
+  async applyEdit(edit: WorkbookEdit, next?: NextPlace): Promise<void> {
+    void this.#enterCellEdit();
+    const place = { ...this.#place, sheetIndex: this.sheetIndex };
+    return this.#makeEdit((model) => edit(model, this.#editPlace(model, place)), { next });
+  }
+
+  readonly undo = () => this.#travel(undone);
+  readonly redo = () => this.#travel(redone);
+
+  /** Brings the text being typed into its cell. Fails when it is refused. */
+  async commitCellEdit(): Promise<void> {
+    await this.#enterCellEdit();
+  }
+
+  /**
+   * The same for keys and clicks, which go on at once: false when the text is refused right
+   * away. Then it stays in its editor, which keeps the keyboard.
+   */
+  leaveCellEdit(): boolean {
+    try {
+      void this.#enterCellEdit();
+      return true;
+    } catch (failure) {
+      this.report(failure);
+      return false;
+    }
+  }
+
+  /** Settles when everything is in the model that the window has. */
+  readonly flush = async () => {
+    const entered = this.#enterCellEdit();
+    await this.#queue.settled();
+    await entered;
+    // A refused text is back in its editor, and is refused again.
+    await this.#enterCellEdit();
+  };
+
+  // --- The cell being edited ------------------------------------------------------
+
+  /** Starts typing into a cell, or goes on with it. */
+  beginCellEdit(text: string, address = this.activeCell, origin: CellEdit["origin"] = "cell") {
+    if (!this.isEditable) return;
+    this.#cellEdit = { sheetIndex: this.sheetIndex, address, text, origin };
+    this.#tell();
+  }
+
+  /** The text with which a cell is opened: typed again, it gives the same content. */
+  inputText(address = this.activeCell): string {
+    return cellInputText(this.sheet.cells[address]);
+  }
+
+  cancelCellEdit() {
+    this.#cellEdit = null;
+    this.#tell();
+    this.focusGrid();
+  }
+
+  // --- Moving around ----------------------------------------------------------------
+
+  /** Merged cells are selected by their first one. */
+  selectCell(address: string, extend = false) {
+    const cell = cellRange(address).start;
+    const merge = mergeAt(this.sheet.merges ?? [], cell);
+    const target = cellName(cell.row, merge?.start.col ?? cell.col);
+    this.#setPlace({
+      activeCell: target,
+      selection: extend ? `${this.activeCell}:${target}` : target,
+    });
+  }
+
+  /** Selects without moving the active cell. The text may still be half typed. */
+  selectRange(selection: string) {
+    this.#setPlace({ selection });
+  }
+
+  /** Moves as an arrow key, Enter or Tab does. */
+  moveSelection(key: string, extend = false) {
+    const { sheet, activeCell, values } = this;
+    const target = moveToShownCell(sheet, activeCell, key, values.value);
+    this.selectCell(target, extend);
+    this.scrollCellIntoView(target);
+  }
+
+  /** Shows a worksheet from its top left. */
+  showSheet(sheetIndex: number) {
+    if (!this.leaveCellEdit()) return;
+    this.#setPlace({ sheetIndex, activeCell: "A1", selection: "A1" });
+    this.scrollCellIntoView("A1");
+  }
+
+  scrollCellIntoView(address: string) {
+    this.grid?.scrollCellIntoView(address);
+  }
+
+  focusGrid() {
+    this.grid?.focus();
+  }
+
+  // --- The pointer in the grid --------------------------------------------------------
+
+  /** The button goes down on a cell. */
+  pressCell(address: string, extend = false) {
+    if (!this.leaveCellEdit()) return;
+    this.#dragAnchor = extend ? this.activeCell : address;
+    this.selectCell(address, extend);
+    this.focusGrid();
+  }
+
+  /** The pointer comes to a cell with its button held. */
+  dragTo(address: string) {
+    const anchor = this.#dragAnchor;
+    if (anchor) this.selectRange(anchor === address ? anchor : `${anchor}:${address}`);
+  }
+
+  /** The button goes up, anywhere. */
+  readonly releasePointer = () => {
+    this.#dragAnchor = null;
+  };
+
+  /** A double click. */
+  openCell(address: string) {
+    if (!this.leaveCellEdit()) return;
+    this.selectCell(address);
+    this.beginCellEdit(this.inputText());
+  }
+
+  // --- The screen around ----------------------------------------------------------------
+
+  setView(changes: Partial<WorkbookView>) {
+    this.#view = { ...this.#view, ...changes };
+    this.#tell();
+  }
+
+  /** Replaces the open dialog. Null closes it. */
+  showDialog(dialog: ReactNode) {
+    this.setView({ dialog });
+  }
+
+  /** Shows a message in the window's notice line. */
+  report(failure: unknown) {
+    this.#props.report(typeof failure === "string" ? failure : failureMessage(failure));
+  }
+
+  // --- Within ------------------------------------------------------------------------------
+
+  #tell() {
+    for (const listener of this.#listeners) listener();
+  }
+
+  #setPlace(changes: Partial<Place>) {
+    this.#place = { ...this.#place, sheetIndex: this.sheetIndex, ...changes };
+    this.#tell();
+  }
+
+  async #check(model: WorkbookModel) {
+    await zezavavRequest("validate", { id: this.#props.session.id, model });
+  }
+
+  async #travel(change: Edit["change"]): Promise<void> {
+    await this.#reporting(async () => {
+      if (!this.isEditable) return;
+      void this.#enterCellEdit();
+      await this.#queue.add({ change, needsCheck: false });
+    }).catch(() => {});
+  }
+
+  /** Throws when the edit can't be made; the promise fails when it is refused. */
+  #makeEdit(
+    edit: (model: WorkbookModel) => WorkbookModel,
+    { next, entry }: { next?: NextPlace | undefined; entry?: CellEdit } = {},
+  ): Promise<void> {
+    if (!this.isEditable) throw new Error(readOnly);
+    const before = this.#place;
+    let after = before;
+    const done = this.#queue.add({
+      change: (history) => withEdit(history, edit(history.model)),
+      needsCheck: true,
+      isEntry: entry !== undefined,
+      onRefused: () => {
+        if (entry) this.#reopen(entry);
+        else if (this.#place === after) this.#place = before;
+      },
+    });
+    if (next) this.#setPlace(typeof next === "function" ? next(this.model) : next);
+    after = this.#place;
+    return done;
+  }
+
+  #editPlace(model: WorkbookModel, place: Place): EditPlace {
+    let values: SheetValues | undefined;
+    const read = (address: string) =>
+      (values ??=
+        model === this.model && place.sheetIndex === this.sheetIndex
+          ? this.values
+          : new SheetValues(model, place.sheetIndex, this.isEditable)).value(address);
+    return { ...place, read };
+  }
+
+  /** Throws when a rule of the worksheet refuses the text, which then stays in its editor. */
+  #enterCellEdit(): Promise<void> {
+    const entry = this.#cellEdit;
+    if (!entry) return Promise.resolve();
+    const { sheetIndex, address, text } = entry;
+    const cell = this.model.sheets[sheetIndex]?.cells[address];
+    if (text === cellInputText(cell)) {
+      this.#cellEdit = null;
+      this.#tell();
+      return Promise.resolve();
+    }
+    const done = this.#makeEdit((model) => enterCellText(model, sheetIndex, address, text), {
+      entry,
+    });
+    done.catch((failure: unknown) => this.report(failure));
+    this.#cellEdit = null;
+    this.#tell();
+    return done;
+  }
+
+  /** Nothing typed behind a refused text is kept: it belonged after it. */
+  #reopen(entry: CellEdit) {
+    const { sheetIndex, address } = entry;
+    this.#cellEdit = { ...entry, origin: "cell" };
+    this.#place = { sheetIndex, activeCell: address, selection: address };
+    this.scrollCellIntoView(address);
+  }
+
+  async #reporting(action: () => Promise<void>): Promise<void> {
+    try {
+      await action();
+    } catch (failure) {
+      this.report(failure);
+      throw failure;
+    }
+  }
+}

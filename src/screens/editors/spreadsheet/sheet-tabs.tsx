@@ -1,0 +1,42 @@
+// The worksheets of the workbook, and how many cells are selected.
+
+import { Plus } from "lucide-react";
+import { useOpenWorkbook, useWorkbook } from "./use-workbook";
+import { showNewWorksheetDialog } from "./worksheet-dialogs";
+
+export function SheetTabs() {
+  const workbook = useOpenWorkbook();
+  const sheets = useWorkbook(({ model }) => model.sheets);
+  const shown = useWorkbook(({ sheetIndex }) => sheetIndex);
+  const isEditable = useWorkbook((workbook) => workbook.isEditable);
+  return (
+    <nav className="sheet-tabs" aria-label="Workbook worksheets">
+      {sheets.map(({ name }, index) => (
+        <button
+          key={name}
+          type="button"
+          className={index === shown ? "selected" : undefined}
+          aria-current={index === shown ? "true" : undefined}
+          onClick={() => workbook.showSheet(index)}
+        >
+          {name}
+        </button>
+      ))}
+      <button
+        type="button"
+        aria-label="Add worksheet"
+        title="Add worksheet"
+        disabled={!isEditable}
+        onClick={() => showNewWorksheetDialog(workbook)}
+      >
+        <Plus size={16} aria-hidden="true" />
+      </button>
+      <SelectedCount />
+    </nav>
+  );
+}
+
+function SelectedCount() {
+  const count = useWorkbook(({ selectedRange }) => selectedRange.count);
+  return <span className="selected-count">{count.toLocaleString()} selected</span>;
+}

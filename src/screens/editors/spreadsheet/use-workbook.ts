@@ -1,0 +1,41 @@
+// How the parts of the screen reach their workbook.
+
+import { createContext, useContext, useRef, useSyncExternalStore } from "react";
+import type { OpenWorkbook } from "./open-workbook";
+
+export const WorkbookContext = createContext<OpenWorkbook | null>(null);
+
+/** The open workbook itself, for actions. It stays the same while the tab lives. */
+export function useOpenWorkbook(): OpenWorkbook {
+  const workbook = useContext(WorkbookContext);
+  if (!workbook) throw new Error("There is no workbook around this part.");
+  return workbook;
+}
+
+/**
+ * A value of the open workbook. The part is drawn again when it is another one; so give
+ * exactly what is shown, or a record of the model. For a new record of a few fields, pass
+ * `sameFields`. It is read after every key, so it must be cheap.
+ */
+export function useWorkbook<Value>(
+  read: (workbook: OpenWorkbook) => Value,
+  isSame: (a: Value, b: Value) => boolean = Object.is,
+): Value {
+  const workbook = useOpenWorkbook();
+  const last = useRef<{ value: Value }>(undefined);
+  return useSyncExternalStore(workbook.subscribe, () => {
+    const value = read(workbook);
+    if (!last.current || !isSame(last.current.value, value)) last.current = { value };
+    return last.current.value;
+  });
+}
+
+/** Whether two small records or lists hold the same values. */
+export function sameFields(one: object, other: object): boolean {
+  const fields = Object.entries(one);
+  const others = other as Record<string, unknown>;
+  return (
+    fields.length === Object.keys(other).length &&
+    fields.every(([name, value]) => Object.is(value, others[name]))
+  );
+}

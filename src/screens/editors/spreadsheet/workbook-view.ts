@@ -1,0 +1,42 @@
+// What the user has chosen on the screen of a workbook. None of it is stored.
+
+import type { ReactNode } from "react";
+import type { DelimitedOptions, PrintOptions } from "../../../core/bridge/commands";
+import type { PrintMode } from "../editor-props";
+
+export const ribbonTabs = [
+  "File",
+  "Home",
+  "Insert",
+  "Page Layout",
+  "Formulas",
+  "Data",
+  "Review",
+  "View",
+  "Developer",
+] as const;
+
+export type WorkbookView = {
+  ribbonTab: (typeof ribbonTabs)[number];
+  /** At most one is open. Whoever opens it makes it. */
+  dialog: ReactNode;
+  analysisPanel: boolean;
+  sortHasHeading: boolean;
+  findText: string;
+  print: { mode: PrintMode; scope: "sheet" | "selection" } & Required<
+    Pick<PrintOptions, "paper" | "landscape" | "gridlines">
+  >;
+  export: { format: string; scope: "sheet" | "selection" } & Required<
+    Pick<DelimitedOptions, "visibleOnly" | "protectFormulas">
+  >;
+};
+
+export const firstView: WorkbookView = {
+  ribbonTab: "Home",
+  dialog: null,
+  analysisPanel: false,
+  sortHasHeading: true,
+  findText: "",
+  print: { mode: "preview", scope: "sheet", paper: "Letter", landscape: false, gridlines: true },
+  export: { format: "csv", scope: "sheet", visibleOnly: false, protectFormulas: true },
+};
