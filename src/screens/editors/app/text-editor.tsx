@@ -58,6 +58,8 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
       <textarea
         ref={area}
         aria-label="Plain text document"
+        // Or the browser copies all texts into its history a second after each change.
+        autoComplete="off"
         spellCheck
         readOnly={!session.editable}
         onInput={takeInput}
