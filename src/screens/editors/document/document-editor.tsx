@@ -1,7 +1,7 @@
 // The screen of one open document. Everything in it is a part of its own that reads
 // the open document; this frame only gives them their places.
 
-import { memo, useLayoutEffect, useState } from "react";
+import { memo, useEffect, useLayoutEffect, useState } from "react";
 import { paragraphLineCss } from "../../../documents/model/line-spacing";
 import { documentListCss } from "../../../documents/model/list-style";
 import { failureMessage } from "../../failure-message";
@@ -19,6 +19,8 @@ export function DocumentEditor(props: DocumentEditorProps) {
   useLayoutEffect(() => {
     if (opened instanceof OpenDocument) opened.props = props;
   });
+
+  useEffect(() => () => void (opened instanceof OpenDocument && opened.editor.destroy()), [opened]);
 
   if (!(opened instanceof OpenDocument)) return <QuietPanel>{opened.problem}</QuietPanel>;
   return <DocumentScreen document={opened} />;
