@@ -18,6 +18,11 @@ export function nextReviewId(
 ): number {
   const used = new Set(comments.map(({ id }) => id));
   collectIds(doc, used);
+  return freeReviewId(used, random);
+}
+
+/** For callers that keep the ids in use. */
+export function freeReviewId(used: ReadonlySet<number>, random: () => number = randomId): number {
   for (let draw = 0; draw < draws; draw += 1) {
     const id = random();
     if (isReviewId(id) && !used.has(id)) return id;

@@ -11,6 +11,7 @@ import "./document-editor.css";
 import "./document-text.css";
 import { documentParts } from "./document-parts";
 import { DocumentContext, OpenDocument, useDocument } from "./open-document";
+import "./review/review-marks.css";
 
 export function DocumentEditor(props: DocumentEditorProps) {
   // The window keeps one editor for each file.

@@ -7,6 +7,7 @@ import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
+import { TamwickReview } from "./review/track-changes";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
 import { PageBreak } from "./schema/page-break";
@@ -62,6 +63,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Insertion,
     Deletion,
     Comment,
+    TamwickReview.configure({ report }),
     Entry,
     ModelGuard.configure({ report, latestModel }),
   ];

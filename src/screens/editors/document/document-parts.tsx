@@ -2,6 +2,8 @@
 
 import type { ComponentType } from "react";
 import { EditingSurface } from "./editing-surface";
+import { reviewOf } from "./model/to-model";
+import { useDocument } from "./open-document";
 import { DocumentRibbon } from "./ribbon/document-ribbon";
 import { StatusBar } from "./status-bar";
 
@@ -13,11 +15,16 @@ export const documentParts: {
 } = {
   Ribbon: DocumentRibbon,
   StatusBar,
-  Page: () => (
-    <div className="document-scroll">
+  Page,
+};
+
+function Page() {
+  const display = useDocument(({ editor }) => reviewOf(editor.state.doc).display);
+  return (
+    <div className={`document-scroll review-display-${display}`}>
       <article className="document-page">
         <EditingSurface />
       </article>
     </div>
-  ),
-};
+  );
+}

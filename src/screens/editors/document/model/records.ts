@@ -27,6 +27,7 @@ export function toRecord(node: Node): RichDocumentNode {
   const record = { type: node.type.name } as Record<string, unknown>;
   const attrs = node.type === node.type.schema.topNodeType ? undefined : setAttributes(node);
   if (attrs) record.attrs = attrs;
+  if (node.isText) record.text = node.text;
   if (node.childCount > 0) record.content = contentOf(node);
   if (node.marks.length > 0) record.marks = toMarkRecords(node.marks);
   records.set(node, record as RichDocumentNode);

@@ -1,0 +1,96 @@
+// Writes the record of edits that have just applied: new text is marked as inserted,
+// and removed text comes back, marked as deleted. What one author does at one place
+// within five minutes is one change, and so are a deleted text and what replaces it.
+
+import type { Mark, Node } from "@tiptap/pm/model";
+import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
+import type { TrackedChangeMark } from "../../../../documents/model/rich-document";
+import { freeReviewId } from "../../../../documents/review/review-ids";
+import { revisionTypes } from "../../../../documents/review/tracked-changes";
+import { documentSummary } from "../model/document-summary";
+import { reviewOf } from "../model/to-model";
+import { untracked } from "../review-settings";
+import type { TextChange } from "./text-changes";
+import { hasDeletion } from "./tracked-steps";
+
+type ChangeAttributes = TrackedChangeMark["attrs"];
+
+const longestChange = 300_000; // ms from its first letter
+
+export function recordChanges(state: EditorState, changes: readonly TextChange[]): Transaction {
+  const tr = untracked(state.tr);
+  const { insertion, deletion } = state.schema.marks;
+  const nextAttributes = changeAttributes(state);
+  // From the last to the first, so that the positions ahead still hold.
+  for (const change of changes.toReversed()) {
+    const { from, to } = change;
+    const attrs = nextAttributes(change);
+    if (from < to) tr.addMark(from, to, insertion!.create(attrs));
+    const deleted = deletion!.create(attrs);
+    const restored = change.removed.filter(({ marks }) => !marks.some(isChange));
+    if (restored.length > 0)
+      tr.insert(
+        from,
+        restored.map((node) => node.mark(deleted.addToSet(node.marks))),
+      );
+  }
+  return tr;
+}
+
+function isChange({ type }: Mark): boolean {
+  return revisionTypes.has(type.name);
+}
+
+/** Those of the change that an edit goes on with, or of a new one. */
+function changeAttributes(state: EditorState): (change: TextChange) => ChangeAttributes {
+  const { author } = reviewOf(state.doc);
+  const now = new Date();
+  let used: Set<number> | undefined;
+
+  function isRecent({ type, attrs }: Mark, kind: string): boolean {
+    return (
+      type.name === kind &&
+      attrs.author === author &&
+      now.getTime() - Date.parse(attrs.date) < longestChange
+    );
+  }
+
+  return ({ from, to, removed }) => {
+    const { nodeBefore, nodeAfter } = state.doc.resolve(from);
+    const marks = [nodeBefore, nodeAfter, ...removed].flatMap((node) => node?.marks ?? []);
+    const continued =
+      marks.find((mark) => isRecent(mark, "insertion")) ??
+      // A word deleted letter by letter is one change.
+      (from === to ? marks.find((mark) => isRecent(mark, "deletion")) : undefined);
+    if (continued) return continued.attrs as ChangeAttributes;
+    used ??= reviewIds(state.doc);
+    const id = freeReviewId(used);
+    used.add(id);
+    return { id, author, date: now.toISOString() };
+  };
+}
+
+/** Those of all comments and changes. */
+function reviewIds(doc: Node): Set<number> {
+  const ids = new Set(reviewOf(doc).comments.map(({ id }) => id));
+  for (const { node } of documentSummary(doc).places)
+    for (const { type, attrs } of node.marks)
+      if (type.name === "comment" || revisionTypes.has(type.name)) ids.add(attrs.id);
+  return ids;
+}
+
+// ── The cursor ───────────────────────────────────────────────────────────────
+
+/**
+ * After text was removed at the cursor, it stands beyond what is struck out there, on
+ * the side where the same key goes on.
+ */
+export function passDeletedText(tr: Transaction, forwards: boolean): void {
+  let $cursor = tr.selection.$from;
+  for (;;) {
+    const next = forwards ? $cursor.nodeAfter : $cursor.nodeBefore;
+    if (!next || !hasDeletion(next.marks)) break;
+    $cursor = tr.doc.resolve($cursor.pos + (forwards ? next.nodeSize : -next.nodeSize));
+  }
+  if ($cursor.pos !== tr.selection.from) tr.setSelection(new TextSelection($cursor));
+}

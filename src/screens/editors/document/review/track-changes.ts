@@ -1,0 +1,79 @@
+// While a document's changes are tracked, every edit of its text is recorded in it and
+// every other edit is refused. The steps of an edit decide, whatever made them: keys,
+// an input method, a spelling correction, a drop or a command.
+
+import { Extension } from "@tiptap/core";
+import { isHistoryTransaction } from "@tiptap/pm/history";
+import type { Node } from "@tiptap/pm/model";
+import { Plugin, type Transaction } from "@tiptap/pm/state";
+import { fixTablesKey } from "@tiptap/pm/tables";
+import { refuse } from "../apply-change";
+import { reviewOf } from "../model/to-model";
+import { tamwickTrackChanges } from "../review-settings";
+import { passDeletedText, recordChanges } from "./record-changes";
+import { textChanges } from "./text-changes";
+import { trackingRefusal } from "./tracked-steps";
+
+export const TamwickReview = Extension.create<{ report: (message: string) => void }>({
+  name: "tamwickReview",
+  // Ahead of the rules that change what is typed.
+  priority: 1000,
+  addProseMirrorPlugins() {
+    return [trackChangesPlugin(this.options.report)];
+  },
+});
+
+export function trackChangesPlugin(report: (message: string) => void): Plugin {
+  let deletesForwards = false;
+  return new Plugin({
+    key: tamwickTrackChanges,
+
+    filterTransaction(edit, { doc }) {
+      if (!isRecorded(edit) || !isTracked(doc)) return true;
+      const sentence = trackingRefusal(edit);
+      if (sentence) refuse(sentence, report);
+      return !sentence;
+    },
+
+    appendTransaction(edits, before, state) {
+      if (!isTracked(before.doc) || !isTracked(state.doc)) return null;
+      const changes = textChanges(edits, isRecorded);
+      if (changes.length === 0) return null;
+      const tr = recordChanges(state, changes);
+      const isComposed = edits.some((edit) => edit.getMeta("composition") !== undefined);
+      const { selection } = state;
+      const isDeletion = changes.some(({ from, to }) => from === to && from === selection.from);
+      if (isDeletion && selection.empty && !isComposed) passDeletedText(tr, deletesForwards);
+      return tr.setStoredMarks(state.storedMarks);
+    },
+
+    props: {
+      // A rule that makes a list of "- " could only be refused, and the text with it.
+      handleTextInput(view, _from, _to, _text, plainInput) {
+        if (!isTracked(view.state.doc)) return false;
+        view.dispatch(plainInput());
+        return true;
+      },
+      handleDOMEvents: {
+        keydown(_, { key }) {
+          deletesForwards = key === "Delete";
+        },
+      },
+    },
+  });
+}
+
+function isTracked(doc: Node): boolean {
+  return reviewOf(doc).enabled;
+}
+
+/** Undo and redo bring their own records, and repairs of tables are no edit. */
+function isRecorded(edit: Transaction): boolean {
+  return (
+    edit.docChanged &&
+    !edit.getMeta(tamwickTrackChanges) &&
+    !isHistoryTransaction(edit) &&
+    !edit.getMeta("preventUpdate") &&
+    !edit.getMeta(fixTablesKey)
+  );
+}
