@@ -4,11 +4,22 @@
 import { isColor } from "../../../../documents/model/color";
 import { isFontSize } from "../../../../documents/model/mark-rules";
 
-/** A length in points. Pixels are converted; any other unit counts as points. */
+const pointsOf = new Map([
+  ["pt", 1],
+  ["px", 0.75],
+  ["pc", 12],
+  ["in", 72],
+  ["cm", 72 / 2.54],
+  ["mm", 72 / 25.4],
+  ["em", 12], // of text in its usual size
+  ["rem", 12],
+]);
+
+/** A length in points. A number in an unknown unit counts as points. */
 export function cssPoints(value: string | undefined): number | null {
-  const number = Number.parseFloat(value ?? "");
-  if (!Number.isFinite(number)) return null;
-  return value!.trim().endsWith("px") ? number * 0.75 : number;
+  const [, number, unit] = /^\s*([-+]?[\d.]+)(\w*)/.exec(value ?? "") ?? [];
+  const points = Number(number) * (pointsOf.get(unit) ?? 1);
+  return Number.isFinite(points) ? Math.round(points * 10_000) / 10_000 : null;
 }
 
 export function within(value: number | null, least: number, most: number): number | null {
@@ -48,22 +59,14 @@ function drawnColor(value: string): string | null {
 
 const smallest = 6;
 const largest = 96;
-const pointsOf = new Map([
-  ["pt", 1],
-  ["px", 0.75],
-  ["pc", 12],
-  ["in", 72],
-  ["cm", 72 / 2.54],
-  ["mm", 72 / 25.4],
-  ["rem", 12],
-]);
 
 /** As in "10.5pt" or "14px", with one decimal at most. `around` is the size of the text around. */
 export function cssFontSize(value: string, around = "12pt"): string | null {
   const [, number, unit = ""] = /^([\d.]+)([a-z]+|%)$/i.exec(value.trim()) ?? [];
   if (unit === "px") return fontSize(Number(number), "px");
   const outer = Number.parseFloat(around) * pointsOf.get(around.slice(-2))!;
-  const points = { em: outer, "%": outer / 100 }[unit] ?? pointsOf.get(unit);
+  const relative = { em: outer, "%": outer / 100 }[unit];
+  const points = relative ?? pointsOf.get(unit);
   return points === undefined ? null : fontSize(Number(number) * points, "pt");
 }
 
