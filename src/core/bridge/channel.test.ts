@@ -94,6 +94,28 @@ test("a model is sent once, and never mistaken for another", async () => {
   expect(received).toEqual(["first", "first", "first", "second"]);
 });
 
+test("an open file travels whole once, and then only its changes", async () => {
+  const cells = Object.fromEntries(Array.from({ length: 2_000 }, (_, row) => [`A${row}`, { row }]));
+  const opened = { kind: "workbook", sheets: [{ name: "One", cells }] } as const;
+  const received: unknown[] = [];
+  const { tamwick, channel } = bridge((command, { model }: { model?: unknown }) => {
+    if (command === "open") return { id: "a", model: opened };
+    received.push(model);
+    return { id: "a", model: structuredClone(model) };
+  });
+  const file = (await tamwick.request("open"))!;
+  const { sheets } = file.model as unknown as typeof opened;
+  const edited = { kind: "workbook", sheets: [{ ...sheets[0], name: "Two" }] } as const;
+
+  const saved = await tamwick.request("save", { id: "a", model: edited });
+  expect(received).toEqual([{ kind: "workbook", sheets: [{ name: "Two", cells }] }]);
+  expect((received[0] as typeof opened).sheets[0].cells).toBe(cells);
+  expect(saved!.model).toBe(edited);
+  const [, sent] = channel.request.mock.calls;
+  const answer = await channel.request.mock.results[1]!.value;
+  expect(JSON.stringify([sent, answer]).length).toBeLessThan(500);
+});
+
 test("a main process that has forgotten a model is sent it again", async () => {
   const { tamwick } = bridge((_, { model }: { model?: unknown }) => ({ model }));
   const model = { kind: "text", text: "kept" } as const;

@@ -1,28 +1,37 @@
 // What travels between the page's `request` and the main process.
 //
-// A large model costs more on the way than all the work on it, and the page sends
-// the same one as a draft, for a save and before a close. So the main process
-// remembers the last model of each open file, and the page names it by its number.
+// A large model costs more on the way than all the work on it, and the page sends it for a
+// check, as a draft, for a save and before a close. So both sides remember the last model
+// of each open file that has travelled, and only what is different from it travels.
 
-import type { DocumentModel } from "../model/document-model";
+import type { Change } from "./model-changes";
+
+/**
+ * The name of a model that has travelled: the page counts those it sends from 1 upwards,
+ * the main process those it gives from -1 downwards.
+ */
+export type ModelNumber = number;
 
 export type ZezavavRequest = {
   command: string;
   payload: object;
-  /** The number of the payload's `model`. Where the payload has none, it is the one sent before. */
-  model?: number;
+  /** The last model of the payload's file that has travelled. */
+  known?: ModelNumber | undefined;
+  /** The number of the payload's `model`. Where that is left out, it is the known one with `change`. */
+  model?: ModelNumber | undefined;
+  change?: Change | undefined;
 };
 
 export type ZezavavReply =
   | {
       ok: true;
       value: unknown;
-      /** The value's `model` was left out: it is the one that the request came with. */
-      sameModel?: true;
+      /** The value's `model` was left out: it is the request's, or else the known one, with `change`. */
+      hasModel?: true | undefined;
+      change?: Change | undefined;
+      /** The number of the value's model, where it is new to the page. */
+      model?: ModelNumber | undefined;
     }
   | { ok: false; error: string; code?: string | undefined }
-  /** The main process does not have the numbered model. The page sends it. */
+  /** The main process does not have the known model. The page sends the whole one. */
   | { ok: false; missing: true };
-
-/** Payloads and answers about one open file. */
-export type FileRecord = { id?: unknown; model?: DocumentModel | undefined };

@@ -3,7 +3,9 @@
 
 import type { Messages, Sender } from "../../../shell/shell";
 import type { DocumentModel } from "../../model/document-model";
-import type { FileRecord, ZezavavReply, ZezavavRequest } from "../envelope";
+import type { ZezavavReply, ZezavavRequest } from "../envelope";
+import { changeBetween, withChange, type Change } from "../model-changes";
+import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
 
 export type CommandChannel = {
   messages: Messages;
@@ -12,23 +14,63 @@ export type CommandChannel = {
 };
 
 export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel): void {
-  const models = new ReceivedModels();
+  const models = new TravelledModels(-1);
 
   messages.onRequest("zezavav:request", async (message, sender): Promise<ZezavavReply> => {
     try {
       if (!isTrusted(sender)) throw new Error("Zezavav command rejected.");
       const request = checkedRequest(message);
-      const payload = models.complete(request);
+      const known = knownModel(request);
+      const payload = completePayload(request, known);
       if (!payload) return { ok: false, missing: true };
       const value = await dispatch(request.command, payload);
-      if (request.command === "closeDocument") models.forget((payload as FileRecord).id);
-      return answer(value, payload);
+      if (request.command === "closeDocument") models.forget(payload);
+      return shortReply(value, { id: payload.id, model: payload.model ?? known });
     } catch (error) {
       const failure = error as Error & { code?: string };
       const sentence = failure.message || "The action could not be completed.";
       return { ok: false, error: sentence, code: failure.code };
     }
   });
+
+  function knownModel({ payload, known }: ZezavavRequest): DocumentModel | undefined {
+    const last = models.last(payload);
+    return last && last.number === known ? last.model : undefined;
+  }
+
+  /** The payload with its model. Nothing when what it is made from isn't here. */
+  function completePayload(
+    { payload, model: number, change }: ZezavavRequest,
+    known: DocumentModel | undefined,
+  ): FileRecord | undefined {
+    if (number === undefined) return payload;
+    const file: FileRecord = { ...payload };
+    if (!file.model) {
+      if (!known) return undefined;
+      file.model = change ? changedModel(known, change) : known;
+    }
+    models.keep(file, number);
+    return file;
+  }
+
+  /** `base` is the file's model as the page has it. */
+  function shortReply(value: unknown, base: FileRecord): ZezavavReply {
+    const file = fileIn(value);
+    if (!file.model) return { ok: true, value };
+    if (!base.model || file !== value || file.id !== base.id)
+      return { ok: true, value, model: models.keep(file) };
+    const change = changeBetween(base.model, file.model);
+    const model = change && models.keep(file);
+    return { ok: true, value: { ...file, model: undefined }, hasModel: true, change, model };
+  }
+}
+
+function changedModel(known: DocumentModel, change: Change): DocumentModel {
+  try {
+    return withChange(known, change) as DocumentModel;
+  } catch {
+    throw new Error("Invalid zezavav command.");
+  }
 }
 
 function checkedRequest(message: unknown): ZezavavRequest {
@@ -37,32 +79,4 @@ function checkedRequest(message: unknown): ZezavavRequest {
   if (typeof command !== "string" || typeof payload !== "object" || payload === null)
     throw new Error("Invalid zezavav command.");
   return request!;
-}
-
-/** The page already has the model that it sent. */
-function answer(value: unknown, payload: FileRecord): ZezavavReply {
-  const { model } = (value ?? {}) as FileRecord;
-  if (!model || model !== payload.model) return { ok: true, value };
-  return { ok: true, value: { ...(value as object), model: undefined }, sameModel: true };
-}
-
-/** The last model that the page sent of each open file. */
-class ReceivedModels {
-  #last = new Map<unknown, { number: number; model: DocumentModel }>();
-
-  /** The payload with its model. Nothing when the model isn't here. */
-  complete({ payload, model: number }: ZezavavRequest): object | undefined {
-    if (number === undefined) return payload;
-    const { id, model } = payload as FileRecord;
-    if (model) {
-      this.#last.set(id, { number, model });
-      return payload;
-    }
-    const last = this.#last.get(id);
-    return last?.number === number ? { ...payload, model: last.model } : undefined;
-  }
-
-  forget(id: unknown) {
-    this.#last.delete(id);
-  }
 }

@@ -1,28 +1,53 @@
 // The page's end of the command channel.
 
 import type { PageChannel } from "../../../shell/shell";
-import type { DocumentModel } from "../../model/document-model";
 import type { VideoWindowState } from "../../model/media";
 import type { ZezavavStatus } from "../../model/zezavav-status";
 import { commands } from "../commands";
-import type { FileRecord, ZezavavReply, ZezavavRequest } from "../envelope";
+import type { ZezavavReply, ZezavavRequest } from "../envelope";
+import { changeBetween, withChange } from "../model-changes";
 import type { Tamwick } from "../tamwick";
+import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
 
 export function createTamwick(channel: PageChannel): Tamwick {
-  const models = new SentModels();
+  const models = new TravelledModels(1);
 
   async function request(command: string, payload: object = {}): Promise<unknown> {
     if (!commands.has(command)) throw new Error("Unsupported zezavav command.");
-    const send = (message: ZezavavRequest) =>
-      channel.request("zezavav:request", message) as Promise<ZezavavReply>;
-
-    const message = models.message(command, payload);
+    const file = payload as FileRecord;
+    const known = models.last(file);
+    const message = shortMessage(command, file);
     let reply = await send(message);
-    if (!reply.ok && "missing" in reply) reply = await send({ ...message, payload });
+    if (!reply.ok && "missing" in reply)
+      reply = await send({ command, payload, model: message.model });
     if (!reply.ok) throw failure(reply);
-    if (command === "closeDocument") models.forget((payload as FileRecord).id);
-    const { value, sameModel } = reply;
-    return sameModel ? { ...(value as object), model: (payload as FileRecord).model } : value;
+    if (command === "closeDocument") models.forget(file);
+    return completeValue(reply, file?.model ?? known?.model);
+  }
+
+  function send(message: ZezavavRequest) {
+    return channel.request("zezavav:request", message) as Promise<ZezavavReply>;
+  }
+
+  /** Leaves out what the main process already has. */
+  function shortMessage(command: string, payload: FileRecord): ZezavavRequest {
+    const last = models.last(payload);
+    const known = last?.number;
+    if (!payload?.model) return { command, payload, known };
+    if (!last) return { command, payload, model: models.keep(payload) };
+    const change = changeBetween(last.model, payload.model);
+    const model = models.keep(payload, change ? undefined : known);
+    return { command, payload: { ...payload, model: undefined }, known, model, change };
+  }
+
+  /** `base` is the model that the page knew when it asked. */
+  function completeValue(reply: ZezavavReply & { ok: true }, base: unknown): unknown {
+    const { hasModel, change, model: number } = reply;
+    const value = hasModel
+      ? { ...(reply.value as object), model: change ? withChange(base, change) : base }
+      : reply.value;
+    if (number !== undefined) models.keep(fileIn(value), number);
+    return value;
   }
 
   return Object.freeze<Tamwick>({
@@ -55,26 +80,4 @@ function failure(reply: ZezavavReply & { ok: false }): Error {
   if ("missing" in reply) return new Error("The action could not be completed.");
   const { code, error } = reply;
   return Object.assign(new Error(error), code !== undefined && { code });
-}
-
-/** The last model that was sent of each open file. */
-class SentModels {
-  #count = 0;
-  #last = new Map<unknown, { number: number; model: DocumentModel }>();
-
-  /** Leaves out a model that the main process already has. */
-  message(command: string, payload: object): ZezavavRequest {
-    const { id, model } = (payload ?? {}) as FileRecord;
-    if (typeof id !== "string" || !model) return { command, payload };
-    const last = this.#last.get(id);
-    if (last?.model === model)
-      return { command, payload: { ...payload, model: undefined }, model: last.number };
-    const number = (this.#count += 1);
-    this.#last.set(id, { number, model });
-    return { command, payload, model: number };
-  }
-
-  forget(id: unknown) {
-    this.#last.delete(id);
-  }
 }

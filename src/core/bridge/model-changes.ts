@@ -1,0 +1,191 @@
+// Tells what is different in a model, so that a cell of a large workbook travels alone.
+// Records that both models share are known by their identity and never looked into. The
+// rebuilt model is what the whole one would have been after its journey as JSON, with all
+// keys in their order, and it shares with the old model whatever did not change.
+
+/** A record or list is changed step by step, any other value is replaced. */
+export type Change = { is: unknown } | { steps: Step[] };
+
+/**
+ * A walk along the old entries. A positive number keeps as many, a negative one drops them.
+ * A pair puts an entry here: a new one, or an old one that is itself changed. In a list,
+ * whose entries have no names, that is always the next one, and the walk goes past it.
+ */
+type Step = number | [name: string | null, change: Change];
+
+type Container = Record<string, unknown> | unknown[];
+
+/** Gives nothing when both are the same in JSON. */
+export function changeBetween(before: unknown, after: unknown): Change | undefined {
+  if (before === after) return undefined;
+  if (!isContainer(before) || !isContainer(after)) return { is: after ?? null };
+  const walk = new Walk();
+  if (Array.isArray(before) && Array.isArray(after)) walkList(before, after, walk);
+  else if (!Array.isArray(before) && !Array.isArray(after)) walkRecord(before, after, walk);
+  else return { is: after };
+  if (walk.keepsAll) return undefined;
+  return walk.keepsNothing ? { is: after } : { steps: walk.steps };
+}
+
+/** Builds the new model around the old one. Throws for a change that doesn't fit it. */
+export function withChange(before: unknown, change: Change): unknown {
+  if ("is" in change) return change.is;
+  const { steps } = change;
+  if (!isContainer(before) || !Array.isArray(steps)) throw new Error("Unsuitable change.");
+  return Array.isArray(before) ? changedList(before, steps) : changedRecord(before, steps);
+}
+
+class Walk {
+  readonly steps: Step[] = [];
+  keepsAll = true;
+  keepsNothing = true;
+
+  keep() {
+    this.keepsNothing = false;
+    this.#move(1);
+  }
+
+  drop() {
+    this.keepsAll = false;
+    this.#move(-1);
+  }
+
+  put(name: string | null, change: Change) {
+    this.keepsAll = false;
+    if ("steps" in change) this.keepsNothing = false;
+    this.steps.push([name, change]);
+  }
+
+  #move(by: 1 | -1) {
+    const last = this.steps.at(-1);
+    if (typeof last === "number" && last * by > 0) this.steps[this.steps.length - 1] = last + by;
+    else this.steps.push(by);
+  }
+}
+
+function walkRecord(
+  before: Record<string, unknown>,
+  after: Record<string, unknown>,
+  walk: Walk,
+): void {
+  const old = namesOf(before);
+  const placed = new Set<string>(); // before their turn
+  let next = 0;
+  const dropMissing = () => {
+    for (; next < old.length; next++) {
+      const name = old[next]!;
+      if (has(after, name) && !placed.has(name)) return;
+      walk.drop();
+    }
+  };
+  for (const name of namesOf(after)) {
+    if (old[next] !== name) dropMissing();
+    const inOrder = old[next] === name;
+    const change = has(before, name)
+      ? changeBetween(before[name], after[name])
+      : { is: after[name] };
+    if (inOrder && !change) walk.keep();
+    else {
+      walk.put(name, change ?? { is: after[name] });
+      if (inOrder) walk.drop();
+      else placed.add(name);
+    }
+    if (inOrder) next++;
+  }
+  dropMissing();
+}
+
+/** What stands before and after the changed stretch is kept, however its length changes. */
+function walkList(before: unknown[], after: unknown[], walk: Walk): void {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+
+  for (let index = 0; index < start; index++) walk.keep();
+  const oldEnd = before.length - end;
+  const newEnd = after.length - end;
+  for (let index = start; index < newEnd; index++) {
+    const isNew = index >= oldEnd;
+    const change = isNew
+      ? { is: after[index] ?? null }
+      : changeBetween(before[index], after[index]);
+    if (!change) walk.keep();
+    else {
+      walk.put(null, change);
+      if (!isNew && "is" in change) walk.drop();
+    }
+  }
+  for (let index = newEnd; index < oldEnd; index++) walk.drop();
+  for (let index = 0; index < end; index++) walk.keep();
+}
+
+function changedRecord(before: Record<string, unknown>, steps: Step[]): Record<string, unknown> {
+  const names = namesOf(before);
+  const after: Record<string, unknown> = {};
+  let next = 0;
+  for (const step of steps)
+    if (typeof step === "number") {
+      const end = endOfStep(next, step, names.length);
+      if (step > 0) for (const name of names.slice(next, end)) put(after, name, before[name]);
+      next = end;
+    } else {
+      const [name, change] = step;
+      if (typeof name !== "string") throw new Error("Unsuitable change.");
+      put(after, name, withChange(has(before, name) ? before[name] : undefined, change));
+    }
+  return after;
+}
+
+function changedList(before: unknown[], steps: Step[]): unknown[] {
+  const after: unknown[] = [];
+  let next = 0;
+  for (const step of steps)
+    if (typeof step === "number") {
+      const end = endOfStep(next, step, before.length);
+      if (step > 0) for (const entry of before.slice(next, end)) after.push(entry);
+      next = end;
+    } else {
+      const change = step[1];
+      after.push(withChange(before[next], change));
+      if (!("is" in change)) next++;
+    }
+  return after;
+}
+
+function endOfStep(next: number, step: number, length: number): number {
+  const end = next + Math.abs(step);
+  if (!Number.isSafeInteger(step) || end > length) throw new Error("Unsuitable change.");
+  return end;
+}
+
+/** Each name once: a change can't make its reader work more than its own length asks for. */
+function put(record: Record<string, unknown>, name: string, value: unknown): void {
+  if (Object.hasOwn(record, name)) throw new Error("Unsuitable change.");
+  // Assigned, this one name would replace the record's prototype.
+  if (name === "__proto__")
+    Object.defineProperty(record, name, {
+      value,
+      enumerable: true,
+      configurable: true,
+      writable: true,
+    });
+  else record[name] = value;
+}
+
+function isContainer(value: unknown): value is Container {
+  return typeof value === "object" && value !== null;
+}
+
+/** As JSON sees it: an undefined field is none. */
+function namesOf(record: Record<string, unknown>): string[] {
+  const names = Object.keys(record);
+  return names.some((name) => record[name] === undefined)
+    ? names.filter((name) => record[name] !== undefined)
+    : names;
+}
+
+function has(record: Record<string, unknown>, name: string): boolean {
+  return Object.hasOwn(record, name) && record[name] !== undefined;
+}
