@@ -36,18 +36,22 @@ function balance(rows: number): WorkbookModel {
   return smallWorkbook({ Sheet1: cells });
 }
 
-function calculateBackwards(model: WorkbookModel): void {
-  const { name, cells } = model.sheets[0]!;
-  const engine = createWorkbookEngine(model.sheets, name, model);
-  for (const [address, { formula }] of Object.entries(cells).reverse())
-    if (formula) engine.evaluate(formula, address);
+/** Asks for the formulas in this order. */
+function calculate({ sheets }: WorkbookModel, addresses: readonly string[]): void {
+  const { name, cells } = sheets[0]!;
+  const engine = createWorkbookEngine(sheets, name);
+  for (const address of addresses) engine.evaluate(cells[address]!.formula!, address);
 }
 
 const rows = balance(5_000);
+const formulas = Object.keys(rows.sheets[0]!.cells).filter((cell) => /D(?!1$)/.test(cell));
+const upwards = formulas.toReversed();
+// Warmed up together, or the second way would pay for what the first has not compiled.
+for (let run = 0; run < 10; run++) for (const order of [formulas, upwards]) calculate(rows, order);
 const forwards = compare("a balance of 5,000 rows, first cell first", 150, () =>
-  assertWorkbookCalculation(rows),
+  calculate(rows, formulas),
 );
-const backwards = bestTime(() => calculateBackwards(rows));
+const backwards = bestTime(() => calculate(rows, upwards));
 printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 1.3 });
 
 /** Numbers in A, words in B and, in column D, as many formulas as fit into one budget. */
