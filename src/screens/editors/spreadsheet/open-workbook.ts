@@ -45,8 +45,11 @@ export type CellEdit = {
   readonly sheetIndex: number;
   readonly address: string;
   readonly text: string;
-  /** Where it is typed, and so which editor has the keyboard. */
-  readonly origin: "cell" | "formula";
+  /**
+   * Where it is typed, and so who has the keyboard. The grid itself has it while an input
+   * method composes the first characters.
+   */
+  readonly origin: "cell" | "formula" | "grid";
 };
 
 /** What the grid does for the others while it is shown. */

@@ -6,6 +6,10 @@ import { CalculationBudget } from "../../../formula/calculation-budget";
 import { createDisplayEngine } from "../../../formula/calculation/display-engine";
 import type { WorkbookEngine } from "../../../formula/types";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
+import {
+  effectiveCellFormat,
+  type EffectiveCellFormat,
+} from "../../../workbook/look/effective-cell-format";
 import { validationEvaluator, type ValidationEvaluator } from "../../../workbook/look/entry-check";
 import type {
   CellValue,
@@ -52,6 +56,10 @@ export class SheetValues {
     return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
 
+  /** How the cell looks, with the styles of tables and the conditional formats. */
+  readonly format = (address: string): EffectiveCellFormat =>
+    effectiveCellFormat(this.sheet, address, this.value(address), this.#formatRule);
+
   /** What a formula would give if it were typed into the cell. */
   readonly preview = (formula: string, address: string) => this.#fresh().evaluate(formula, address);
 
@@ -74,6 +82,10 @@ export class SheetValues {
     this.#pauseListener = listener;
     return () => (this.#pauseListener = undefined);
   }
+
+  /** Rules that rank cells ask for the formulas in them, whose results are there already. */
+  readonly #formatRule = (formula: string, address: string) =>
+    formula === this.cell(address)?.formula ? this.value(address) : this.rule(formula, address);
 
   #result(formula: string, address: string): CellValue {
     const result = this.engine.evaluate(formula, address) as CellValue;

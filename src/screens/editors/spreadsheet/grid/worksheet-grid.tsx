@@ -1,91 +1,170 @@
-// The first cells of the active worksheet.
+// The grid of the active worksheet. Only the cells in view are in the page: what that is, and
+// how large everything is, comes from the pure modules beside this one.
 
-import { memo, useEffect, useRef } from "react";
-import { cellName, getColName, parseCellRef } from "../../../../formula/cell-address";
-import { CellEditor } from "../cell-editor";
+import { type MouseEvent, useEffect, useId, useRef } from "react";
+import { parseCellRef } from "../../../../formula/cell-address";
 import { gridInput } from "../grid-input";
+import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+import { ColumnLetters } from "./column-letters";
+import { GridRow } from "./grid-row";
+import { headings } from "./scroll-into-view";
+import { sizesFor } from "./sheet-sizes";
+import {
+  type ColumnSpan,
+  type ColumnWindow,
+  columnsInView,
+  columnWindow,
+  rowPieces,
+  wholeCells,
+} from "./sheet-window";
+import { pageHeight } from "./tall-sheet";
+import { useComposedText } from "./use-composed-text";
+import { sheetHeight, useGridView } from "./use-grid-view";
 
-const rows = Array.from({ length: 100 }, (_, row) => row);
-const columns = Array.from({ length: 26 }, (_, col) => col);
+const noMerges: readonly ColumnSpan[] = [];
 
 export function WorksheetGrid() {
   const workbook = useOpenWorkbook();
-  const name = useWorkbook(({ sheet }) => sheet.name);
+  const values = useWorkbook(({ values }) => values);
+  const activeCell = useWorkbook(({ activeCell }) => activeCell);
+  useWorkbook(({ selection }) => selection);
+  const editedCell = useWorkbook(editedAddress);
+  const isEditable = useWorkbook(({ isEditable }) => isEditable);
   const grid = useRef<HTMLDivElement>(null);
+  const id = useId();
+  const [view, follow] = useGridView(grid);
+  useComposedText(grid);
 
   useEffect(() => {
-    const element = grid.current!;
-    workbook.grid = {
-      focus: () => element.focus({ preventScroll: true }),
-      scrollCellIntoView: (address) =>
-        element.querySelector(`[data-cell="${address}"]`)?.scrollIntoView({ block: "nearest" }),
-    };
-    return () => void (workbook.grid = null);
-  }, [workbook]);
+    if (editedCell) workbook.scrollCellIntoView(editedCell);
+  }, [workbook, editedCell]);
+
+  const { sheet } = values;
+  const isTopFrozen = Boolean(sheet.freezeTopRow);
+  const sizes = sizesFor(values, activeCell);
+  const active = parseCellRef(activeCell)!;
+  const edited = editedCell === undefined ? undefined : parseCellRef(editedCell);
+  const { start: first, end: last } = workbook.selectedRange;
+
+  const rows = rowPieces(sizes.rows, view, {
+    isTopFrozen,
+    keptRow: edited?.row,
+    shift: view.shift,
+  });
+  const shownColumns = columnsInView(sizes.columns, view);
+  const editedColumn = (row: number) => (row === edited?.row ? edited.col : undefined);
+  const whole = rows.flatMap(({ row }) =>
+    wholeCells(shownColumns, sizes.merges.get(row) ?? noMerges, editedColumn(row)),
+  );
+  const columns = useSameWindow(columnWindow(sizes.columns, shownColumns, whole));
+  const tableWidth = columns.pieces.reduce((sum, { width }) => sum + width, headings.width);
+  const isActiveDrawn =
+    rows.some(({ row }) => row === active.row) &&
+    columns.pieces.some(({ start }) => start === active.col);
+  const activeId = `${id}${activeCell}`;
+  const room = pageHeight(sheetHeight(sizes)) - headings.height;
+  const drawn = rows.reduce((end, { gap, height }) => end + gap + height, 0);
 
   return (
     <div
       ref={grid}
       className="sheet-grid"
       role="grid"
-      aria-label={`${name} spreadsheet`}
+      aria-label={`${sheet.name} spreadsheet`}
+      aria-rowcount={sizes.rows.count}
+      aria-colcount={sizes.columns.count}
+      aria-multiselectable="true"
+      aria-readonly={!isEditable}
+      aria-activedescendant={isActiveDrawn ? activeId : undefined}
       tabIndex={0}
+      onScroll={follow}
       {...gridInput(workbook)}
+      {...gridPointer(workbook)}
     >
-      <table className="sheet-table">
-        <thead>
-          <tr>
-            <th className="sheet-corner">▦</th>
-            {columns.map((col) => (
-              <th key={col}>{getColName(col)}</th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map((row) => (
-            <tr key={row}>
-              <th>{row + 1}</th>
-              {columns.map((col) => (
-                <GridCell key={col} address={cellName(row, col)} />
-              ))}
-            </tr>
+      <table className="sheet-table" role="presentation" style={{ width: tableWidth }}>
+        <colgroup>
+          <col style={{ width: headings.width }} />
+          {columns.pieces.map(({ start, width }) => (
+            <col key={start} style={{ width }} />
           ))}
+        </colgroup>
+        <ColumnLetters
+          columns={columns}
+          selectedStart={first.col}
+          selectedEnd={last.col + 1}
+          canResize={isEditable}
+        />
+        <tbody role="presentation">
+          {rows.map(({ row, height, gap }) => [
+            gap > 0 && <Spacer key={`above ${row}`} height={gap} columns={columns} />,
+            <GridRow
+              key={row}
+              values={values}
+              row={row}
+              height={height}
+              isFrozen={isTopFrozen && row === 0}
+              columns={columns}
+              merges={sizes.merges.get(row) ?? noMerges}
+              selectedStart={row >= first.row && row <= last.row ? first.col : 0}
+              selectedEnd={row >= first.row && row <= last.row ? last.col + 1 : 0}
+              activeColumn={row === active.row ? active.col : undefined}
+              editedColumn={editedColumn(row)}
+              activeId={activeId}
+              canResize={isEditable}
+            />,
+          ])}
+          {room > drawn && <Spacer key="below" height={room - drawn} columns={columns} />}
         </tbody>
       </table>
     </div>
   );
 }
 
-const GridCell = memo(function GridCell({ address }: { address: string }) {
-  const workbook = useOpenWorkbook();
-  const text = useWorkbook(({ values }) => values.text(address));
-  const isActive = useWorkbook(({ activeCell }) => activeCell === address);
-  const isSelected = useWorkbook(({ selectedRange: { start, end } }) => {
-    const { row, col } = parseCellRef(address)!;
-    return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
-  });
-  const isEdited = useWorkbook(
-    ({ cellEdit, sheetIndex }) =>
-      cellEdit?.address === address && cellEdit.sheetIndex === sheetIndex,
-  );
-  const label = `${workbook.sheet.name} ${address}`;
+function Spacer({ height, columns }: { height: number; columns: ColumnWindow }) {
   return (
-    <td
-      role="gridcell"
-      aria-label={label}
-      aria-selected={isSelected}
-      data-cell={address}
-      className={isActive ? "active-cell" : isSelected ? "range-selected" : undefined}
-      onPointerDown={(event) => {
-        if ((event.target as Element).matches("textarea")) return;
-        event.preventDefault();
-        workbook.pressCell(address, event.shiftKey);
-      }}
-      onPointerEnter={(event) => event.buttons === 1 && workbook.dragTo(address)}
-      onDoubleClick={() => workbook.openCell(address)}
-    >
-      {isEdited ? <CellEditor label={`Edit ${label}`} /> : text}
-    </td>
+    <tr className="virtual-spacer" role="presentation" style={{ height }}>
+      <td role="presentation" colSpan={columns.pieces.length + 1} />
+    </tr>
   );
-});
+}
+
+function editedAddress({ cellEdit, sheetIndex }: OpenWorkbook): string | undefined {
+  return cellEdit?.sheetIndex === sheetIndex ? cellEdit.address : undefined;
+}
+
+/** Rows are drawn again only when the columns in view have really changed. */
+function useSameWindow(window: ColumnWindow): ColumnWindow {
+  const last = useRef(window);
+  const { pieces } = last.current;
+  const isSame =
+    pieces.length === window.pieces.length &&
+    last.current.start === window.start &&
+    last.current.end === window.end &&
+    pieces.every(({ start, width }, at) => {
+      const other = window.pieces[at]!;
+      return start === other.start && width === other.width;
+    });
+  if (!isSame) last.current = window;
+  return last.current;
+}
+
+/** What the pointer does on cells. In an editor it belongs to the editor. */
+function gridPointer(workbook: OpenWorkbook) {
+  const onCell = (act: (address: string, event: MouseEvent) => void) => (event: MouseEvent) => {
+    const target = event.target as Element;
+    const cell = target.closest<HTMLElement>("[data-cell]");
+    if (cell && !target.matches("input, textarea")) act(cell.dataset.cell!, event);
+  };
+  return {
+    onPointerDown: onCell((address, event) => {
+      if (event.button === 0) workbook.pressCell(address, event.shiftKey);
+    }),
+    // The browser would give the keyboard away and select text.
+    onMouseDown: onCell((_, event) => event.preventDefault()),
+    onPointerOver: onCell((address, { buttons }) => {
+      if (buttons === 1) workbook.dragTo(address);
+    }),
+    onDoubleClick: onCell((address) => workbook.openCell(address)),
+  };
+}

@@ -1,0 +1,92 @@
+// One cell as it looks in the end, or the editor of its text.
+
+import { type CSSProperties, memo } from "react";
+import { type EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
+import { worksheetIconDataUrl } from "../../../../workbook/look/worksheet-icons";
+import { CellEditor } from "../cell-editor";
+import type { SheetValues } from "../sheet-values";
+
+type GridCellProps = {
+  values: SheetValues;
+  address: string;
+  column: number;
+  /** How many columns of the table it takes. */
+  span: number;
+  isSelected: boolean;
+  isEdited: boolean;
+  /** Only the active cell has one. */
+  id: string | undefined;
+};
+
+export const GridCell = memo(function GridCell(props: GridCellProps) {
+  const { values, address, column, span, isSelected, isEdited, id } = props;
+  const label = `${values.sheet.name} ${address}`;
+  const note = values.cell(address)?.note;
+  const format = values.format(address);
+  const classes = [
+    note && "has-cell-note",
+    isSelected && "range-selected",
+    id && "active-cell",
+    format.wrap && "wraps",
+  ];
+  return (
+    <td
+      id={id}
+      role="gridcell"
+      aria-label={label}
+      aria-selected={isSelected}
+      aria-colindex={column + 1}
+      data-cell={address}
+      colSpan={span}
+      title={note && `${note.author}: ${note.text}`}
+      className={classes.filter(Boolean).join(" ") || undefined}
+      style={cellStyle(format)}
+    >
+      {isEdited ? (
+        <CellEditor label={`Edit ${label}`} />
+      ) : (
+        <CellContent text={values.text(address)} icon={format.icon} />
+      )}
+    </td>
+  );
+});
+
+function CellContent({ text, icon }: { text: string; icon: EffectiveCellFormat["icon"] }) {
+  if (!text && !icon) return null;
+  return (
+    <div className="cell-text">
+      {icon && (
+        <img
+          className="worksheet-icon"
+          src={worksheetIconDataUrl(icon)}
+          alt={`${icon.label}, value ${text}`}
+          width={16}
+          height={16}
+          draggable={false}
+        />
+      )}
+      {icon?.showValue !== false && text}
+    </div>
+  );
+}
+
+/** What differs from the usual look, which the style sheet gives. */
+function cellStyle(format: EffectiveCellFormat): CSSProperties {
+  const { bold, italic, underline, font, size, color, fill, dataBar, align } = format;
+  return {
+    ...(bold && { fontWeight: 700 }),
+    ...(italic && { fontStyle: "italic" }),
+    ...(underline && { textDecoration: "underline" }),
+    ...(font && { fontFamily: font }),
+    ...(size && { fontSize: `${size}pt` }),
+    ...(color && { color }),
+    ...(fill && { backgroundColor: fill }),
+    ...(dataBar && { backgroundImage: band(dataBar) }),
+    ...(align && { textAlign: align }),
+  };
+}
+
+function band({ color, start, end }: NonNullable<EffectiveCellFormat["dataBar"]>): string {
+  const pale = `${color}55`;
+  return `linear-gradient(to right, transparent ${start}%, ${pale} ${start}%, ${pale} ${end}%, transparent ${end}%)`;
+}

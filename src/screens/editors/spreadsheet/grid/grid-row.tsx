@@ -1,0 +1,70 @@
+// One row of the worksheet: its number and the cells in view.
+
+import { type CSSProperties, memo } from "react";
+import { cellName } from "../../../../formula/cell-address";
+import type { SheetValues } from "../sheet-values";
+import { GridCell } from "./grid-cell";
+import { LineEdge } from "./line-edge";
+import { cellPieces, type ColumnSpan, type ColumnWindow, wholeCells } from "./sheet-window";
+
+type GridRowProps = {
+  values: SheetValues;
+  row: number;
+  height: number;
+  isFrozen: boolean;
+  columns: ColumnWindow;
+  merges: readonly ColumnSpan[];
+  /** The selected columns, without the end. */
+  selectedStart: number;
+  selectedEnd: number;
+  activeColumn: number | undefined;
+  editedColumn: number | undefined;
+  activeId: string;
+  canResize: boolean;
+};
+
+export const GridRow = memo(function GridRow(props: GridRowProps) {
+  const { values, row, height, isFrozen, columns, merges, selectedStart, selectedEnd } = props;
+  const { activeColumn, editedColumn, activeId, canResize } = props;
+  const cells = cellPieces(columns, wholeCells(columns, merges, editedColumn));
+  return (
+    <tr
+      role="row"
+      aria-rowindex={row + 1}
+      className={isFrozen ? "freeze-row" : undefined}
+      style={rowStyle(height)}
+    >
+      <th role="rowheader" className={selectedStart < selectedEnd ? "has-selection" : undefined}>
+        {row + 1}
+        {canResize && <LineEdge axis="row" index={row} size={height} />}
+      </th>
+      {cells.map(({ column, span, isCell }) =>
+        isCell ? (
+          <GridCell
+            key={column}
+            values={values}
+            address={cellName(row, column)}
+            column={column}
+            span={span}
+            isSelected={column >= selectedStart && column < selectedEnd}
+            isEdited={column === editedColumn}
+            id={column === activeColumn ? activeId : undefined}
+          />
+        ) : (
+          <td key={`from ${column}`} colSpan={span} role="presentation" />
+        ),
+      )}
+    </tr>
+  );
+});
+
+/** Texts may not make a row taller. In low rows they move up, so that they still show. */
+function rowStyle(height: number): CSSProperties {
+  const room = Math.max(0, height - 1);
+  const padding = Math.min(4, Math.floor(room / 4));
+  return {
+    height,
+    "--text-height": `${room}px`,
+    "--text-padding": `${padding}px`,
+  } as CSSProperties;
+}

@@ -1,0 +1,159 @@
+// How large the rows and columns of a worksheet are, and how far its grid reaches. Rows that
+// the filter hides have no height; rows without a height of their own fit their texts.
+
+import { gridColumns, gridRows } from "../../../../core/model/cell-address";
+import {
+  type CellPosition,
+  dataRange,
+  getColIndex,
+  parseCellRef,
+} from "../../../../formula/cell-address";
+import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { filteredRows, mostFilteredRows } from "../../../../workbook/rules/filter";
+import type { SheetValues } from "../sheet-values";
+import { type Lines, linesOf, startOf } from "./lines";
+import type { ColumnSpan } from "./sheet-window";
+
+export type SheetSizes = {
+  readonly rows: Lines;
+  readonly columns: Lines;
+  /** By row, from left to right. */
+  readonly merges: ReadonlyMap<number, readonly ColumnSpan[]>;
+};
+
+/** Kept as long as the values are: a formula may change them without changing the worksheet. */
+const knownSizes = new WeakMap<Values, SheetSizes>();
+
+/** Worked out once for the values, with room around the active cell. */
+export function sizesFor(values: Values, activeCell: string): SheetSizes {
+  const sizes = knownSizes.get(values) ?? sheetSizes(values);
+  knownSizes.set(values, sizes);
+  return withRoomFor(sizes, parseCellRef(activeCell)!);
+}
+
+type Values = Pick<SheetValues, "sheet" | "value" | "text">;
+
+const pixelsPerPoint = 4 / 3;
+const usualRowHeight = 22.5; // points
+const usualColumnWidth = 14; // characters
+const usualTextSize = 11; // points
+const tallestText = 400; // pixels
+
+/** Sizes in pixels. The grid reaches some way beyond the last cell. */
+export function sheetSizes(values: Values): SheetSizes {
+  const { sheet } = values;
+  const columns = linesOf(0, columnWidth(sheet.defaultColumnWidth), columnWidths(sheet));
+  const merges = mergesByRow(sheet);
+  const { heights, last } = rowHeights(values, columns, merges);
+  const count = gridReaching(last);
+  return {
+    rows: linesOf(count.rows, usualHeight(sheet), heights),
+    columns: { ...columns, count: count.columns },
+    merges,
+  };
+}
+
+function withRoomFor(sizes: SheetSizes, activeCell: CellPosition): SheetSizes {
+  const { rows, columns } = gridReaching(activeCell);
+  if (rows <= sizes.rows.count && columns <= sizes.columns.count) return sizes;
+  return {
+    ...sizes,
+    rows: { ...sizes.rows, count: Math.max(rows, sizes.rows.count) },
+    columns: { ...sizes.columns, count: Math.max(columns, sizes.columns.count) },
+  };
+}
+
+function gridReaching({ row, col }: CellPosition) {
+  return {
+    rows: Math.min(gridRows, 1 + Math.max(99, row + 20)),
+    columns: Math.min(gridColumns, 1 + Math.max(25, col + 5)),
+  };
+}
+
+// --- Columns ------------------------------------------------------------------
+
+const columnWidth = (characters = usualColumnWidth) => Math.max(60, characters * 8 + 12);
+
+function columnWidths({ columnWidths = {} }: WorksheetModel): Map<number, number> {
+  return new Map(
+    Object.entries(columnWidths).map(([letters, characters]) => [
+      getColIndex(letters),
+      columnWidth(characters),
+    ]),
+  );
+}
+
+function mergesByRow({ merges = [] }: WorksheetModel): Map<number, ColumnSpan[]> {
+  const byRow = new Map<number, ColumnSpan[]>();
+  for (const { start, end } of merges.map(dataRange)) {
+    // Foreign workbooks may merge several rows. Those cells are drawn one by one.
+    if (start.row !== end.row || start.col === end.col) continue;
+    const merge = { start: start.col, end: end.col + 1 };
+    const row = byRow.get(start.row);
+    if (row) row.push(merge);
+    else byRow.set(start.row, [merge]);
+  }
+  for (const row of byRow.values()) row.sort((a, b) => a.start - b.start);
+  return byRow;
+}
+
+// --- Rows ---------------------------------------------------------------------
+
+const usualHeight = ({ defaultRowHeight = usualRowHeight }: WorksheetModel) =>
+  defaultRowHeight * pixelsPerPoint;
+
+/** The rows of another height than usual, and the corner behind all cells. */
+function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]) {
+  const { sheet } = values;
+  const given = sheet.rowHeights ?? {};
+  const usual = usualHeight(sheet);
+  const heights = new Map<number, number>();
+  const last = { row: 0, col: 0 };
+
+  for (const address in sheet.cells) {
+    const { row, col } = parseCellRef(address)!;
+    if (row > last.row) last.row = row;
+    if (col > last.col) last.col = col;
+    if (sheet.defaultRowHeightManual || row + 1 in given) continue;
+    const cell = sheet.cells[address]!;
+    const height = textHeight(cell, () => {
+      const { start, end } = merges.get(row)?.find(({ start }) => start === col) ?? {
+        start: col,
+        end: col + 1,
+      };
+      const text = cell.formula ? values.text(address) : String(cell.value ?? "");
+      return { text, width: startOf(columns, end) - startOf(columns, start) };
+    });
+    if (height > (heights.get(row) ?? usual)) heights.set(row, height);
+  }
+
+  for (const row in given) heights.set(Number(row) - 1, given[row]! * pixelsPerPoint);
+  for (const row of hiddenRows(values)) heights.set(row, 0);
+  return { heights, last };
+}
+
+/** Only texts that wrap are read: a formula need not be calculated to know its one line. */
+function textHeight(
+  { format = {} }: WorksheetCell,
+  content: () => { text: string; width: number },
+): number {
+  const letter = (format.size ?? usualTextSize) * pixelsPerPoint;
+  const lines = format.wrap ? wrappedLines(content(), letter) : 1;
+  return Math.min(tallestText, Math.ceil(lines * letter * 1.3 + 8));
+}
+
+/** An estimate, so that heights are known without laying out any text. */
+function wrappedLines({ text, width }: { text: string; width: number }, letter: number): number {
+  const room = Math.max(30, width - 12);
+  return text
+    .split("\n")
+    .reduce((sum, { length }) => sum + Math.max(1, Math.ceil((length * letter * 0.56) / room)), 0);
+}
+
+function hiddenRows({ sheet, value }: Values): ReadonlySet<number> {
+  const { autoFilter } = sheet;
+  if (!autoFilter) return new Set();
+  const { start, end } = dataRange(autoFilter.ref);
+  // A filter that is too tall is drawn only until it is refused.
+  return end.row - start.row > mostFilteredRows ? new Set() : filteredRows(sheet, value);
+}

@@ -1,0 +1,66 @@
+// Text that doesn't come letter by letter: from input methods, dead keys, AltGr and emoji
+// pickers. It begins a cell edit as typed letters do. The grid keeps the keyboard until the
+// text is complete, because an input method starts anew when the keyboard goes elsewhere.
+
+import { type RefObject, useEffect } from "react";
+import type { OpenWorkbook } from "../open-workbook";
+import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+
+export function useComposedText(grid: RefObject<HTMLElement | null>) {
+  const workbook = useOpenWorkbook();
+  const isEditable = useWorkbook((workbook) => workbook.isEditable);
+  useEffect(() => {
+    const element = grid.current as EditableElement;
+    // Browsers from before 2024 have none. There such texts begin with a double click.
+    if (!isEditable || !("EditContext" in window)) return;
+    element.editContext = composedText(workbook, element);
+    return () => void (element.editContext = null);
+  }, [grid, workbook, isEditable]);
+}
+
+function composedText(workbook: OpenWorkbook, grid: HTMLElement): EditContext {
+  const context = new EditContext();
+  let isComposing = false;
+
+  function placeWindow() {
+    const cell = grid.querySelector(".active-cell")?.getBoundingClientRect();
+    if (!cell) return;
+    context.updateControlBounds(cell);
+    context.updateSelectionBounds(cell);
+    context.updateCharacterBounds(0, [cell]);
+  }
+
+  function finish() {
+    const { text } = context;
+    context.updateText(0, text.length, "");
+    if (text) workbook.beginCellEdit(text);
+    else if (workbook.cellEdit?.origin === "grid") workbook.cancelCellEdit();
+  }
+
+  context.addEventListener("compositionstart", () => {
+    isComposing = true;
+    placeWindow();
+  });
+  context.addEventListener("characterboundsupdate", placeWindow);
+  context.addEventListener("textupdate", () => {
+    if (isComposing) workbook.beginCellEdit(context.text, undefined, "grid");
+    else finish();
+  });
+  context.addEventListener("compositionend", () => {
+    isComposing = false;
+    finish();
+  });
+  return context;
+}
+
+// TypeScript doesn't know these yet.
+
+type EditableElement = HTMLElement & { editContext: EditContext | null };
+
+declare class EditContext extends EventTarget {
+  readonly text: string;
+  updateText(start: number, end: number, text: string): void;
+  updateControlBounds(bounds: DOMRect): void;
+  updateSelectionBounds(bounds: DOMRect): void;
+  updateCharacterBounds(start: number, bounds: DOMRect[]): void;
+}

@@ -1,0 +1,78 @@
+// What of its worksheet the grid shows: followed while the user scrolls or the window
+// changes its size, and moved to show a cell.
+
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from "react";
+import { flushSync } from "react-dom";
+import { parseCellRef } from "../../../../formula/cell-address";
+import type { OpenWorkbook } from "../open-workbook";
+import { useOpenWorkbook } from "../use-workbook";
+import { totalSize } from "./lines";
+import { headings, viewOfCell } from "./scroll-into-view";
+import { type SheetSizes, sizesFor } from "./sheet-sizes";
+import type { View } from "./sheet-window";
+import { placeAt, scrolledPlace, type TallPlace } from "./tall-sheet";
+
+export type GridView = View & TallPlace;
+
+const firstView: GridView = { top: 0, left: 0, width: 1000, height: 600, shift: 0 };
+
+export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () => void] {
+  const workbook = useOpenWorkbook();
+  const [view, setView] = useState(firstView);
+
+  /** Draws before the browser shows the new place, which would be empty. */
+  const follow = useCallback(() => {
+    const { scrollTop, scrollLeft, clientWidth, clientHeight } = grid.current!;
+    if (clientHeight === 0) return; // in a tab that is hidden now
+    const sheet = sheetHeight(sizesNow(workbook));
+    flushSync(() =>
+      setView((before) => ({
+        ...scrolledPlace(before, scrollTop, { sheet, view: clientHeight }),
+        left: scrollLeft,
+        width: clientWidth,
+        height: clientHeight,
+      })),
+    );
+  }, [grid, workbook]);
+
+  useEffect(() => {
+    const element = grid.current!;
+    const observer = new ResizeObserver(follow);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [grid, follow]);
+
+  useLayoutEffect(() => {
+    const element = grid.current!;
+    workbook.grid = {
+      focus: () => element.focus({ preventScroll: true }),
+      scrollCellIntoView(address) {
+        const cell = parseCellRef(address);
+        if (!cell) return;
+        const sizes = sizesNow(workbook);
+        const isTopFrozen = Boolean(workbook.sheet.freezeTopRow);
+        setView((before) => {
+          const next = viewOfCell(before, cell, sizes, isTopFrozen);
+          const heights = { sheet: sheetHeight(sizes), view: next.height };
+          return next.top === before.top ? next : { ...next, ...placeAt(next.top, heights) };
+        });
+      },
+    };
+    return () => void (workbook.grid = null);
+  }, [grid, workbook]);
+
+  // Only now is the page large enough for a place that was not there before.
+  useLayoutEffect(() => {
+    const element = grid.current!;
+    const top = view.top - view.shift;
+    // Browsers round to the pixels of the screen.
+    if (Math.abs(element.scrollTop - top) >= 1) element.scrollTop = top;
+    if (Math.abs(element.scrollLeft - view.left) >= 1) element.scrollLeft = view.left;
+  }, [grid, view]);
+
+  return [view, follow];
+}
+
+const sizesNow = ({ values, activeCell }: OpenWorkbook) => sizesFor(values, activeCell);
+
+export const sheetHeight = ({ rows }: SheetSizes) => headings.height + totalSize(rows);
