@@ -6,6 +6,8 @@ import { test } from "vitest";
 import { validateRichDocument } from "../../../documents/model/validate";
 import { everything } from "../../../documents/testing/documents";
 import { smallPng } from "../../../documents/testing/pictures";
+import { reviewOf } from "./model/to-model";
+import { setDocumentReview } from "./review-settings";
 import { checkDocument, expectSame, paste, type } from "./testing/check-edit";
 import { openEditor } from "./testing/open-editor";
 
@@ -49,6 +51,9 @@ const edit = fc.oneof<fc.Arbitrary<Edit>[]>(
   fc.constantFrom(...pasted).map((html) => (editor) => paste(editor, html)),
   fc.constantFrom(...keys).map((key) => (editor) => editor.commands.keyboardShortcut(key)),
   fc.constantFrom(...commands).map((name) => (editor) => editor.commands[name]()),
+  fc.boolean().map((enabled) => (editor) => {
+    setDocumentReview(editor, { ...reviewOf(editor.state.doc), enabled });
+  }),
 );
 
 /** Places in the document as parts of its length. */
@@ -61,7 +66,7 @@ test("any edits leave a document that can be saved, and can all be undone", asyn
   });
   await fc.assert(
     fc.asyncProperty(run, async (edits) => {
-      const { editor, model, messages } = openEditor(everything);
+      const { editor, model } = openEditor(everything);
       for (const [start, length, edit] of edits) {
         const { doc } = editor.state;
         const at = (part: number) => doc.resolve(Math.floor(part * doc.content.size));
@@ -71,7 +76,6 @@ test("any edits leave a document that can be saved, and can all be undone", asyn
         editor.state.doc.check();
         validateRichDocument(model());
       }
-      if (messages.length) console.log(messages);
       await checkDocument(model(), editor.schema);
       while (editor.commands.undo());
       expectSame(model(), everything);
