@@ -18,7 +18,7 @@ import { createWorkbookEngine } from "../../../formula/calculation/workbook-engi
 import { sameValue } from "../../model/same-value";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
-import { parts } from "../import/package-structure";
+import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { ChangedStyles } from "./changed-styles";
@@ -65,19 +65,8 @@ export function writeImportedWorkbook(
     },
   };
   edited.sheets.forEach((after, position) => {
-    const { part, doc } = sheets[position]!;
-    const before = source.sheets[position];
-    const isSame = before && sameValue({ ...before, name: after.name }, after);
-    if (isSame && !hasFormulas(after)) return;
-    const document = doc();
-    if (isSame) {
-      if (!patchResults(document, after, saving)) return;
-    } else {
-      patchWorksheet(document, before ?? newWorksheet, after, saving);
-      if (!before || !sameValue(before.printSetup, after.printSetup))
-        patchNativeWorksheetPrint(document, book, position, after.name, after.printSetup);
-    }
-    files.set(part, packXml(document));
+    const document = editedSheet(source.sheets[position], after, position, structure, saving);
+    if (document) files.set(sheets[position]!.part, packXml(document));
   });
   if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
     patchImportedNames(book, source, edited, renames);
@@ -94,8 +83,28 @@ export function writeImportedWorkbook(
 
 const newWorksheet: WorksheetModel = { name: "", cells: {} };
 
-const hasFormulas = ({ cells }: WorksheetModel) =>
-  Object.values(cells).some(({ formula }) => formula);
+/** The part of a worksheet with its edits, or nothing where there are none. */
+function editedSheet(
+  before: WorksheetModel | undefined,
+  after: WorksheetModel,
+  position: number,
+  { book, sheets }: PackageStructure,
+  saving: Saving,
+): XmlDocument | undefined {
+  const isSame = before && sameValue({ ...before, name: after.name }, after);
+  if (isSame && !hasFormulas(after)) return undefined;
+  const document = sheets[position]!.doc();
+  if (isSame) return patchResults(document, after, saving) ? document : undefined;
+  patchWorksheet(document, before ?? newWorksheet, after, saving);
+  if (!before || !sameValue(before.printSetup, after.printSetup))
+    patchNativeWorksheetPrint(document, book, position, after.name, after.printSetup);
+  return document;
+}
+
+function hasFormulas({ cells }: WorksheetModel): boolean {
+  for (const address in cells) if (cells[address]!.formula) return true;
+  return false;
+}
 
 /** The values in the file are only ours: the next program shall calculate its own. */
 function askForCalculation(
