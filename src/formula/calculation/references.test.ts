@@ -1,0 +1,140 @@
+import { expect, test } from "vitest";
+import type { ReferenceLocation, WorkbookEngine } from "../types";
+import { cellName } from "../cell-address";
+import { smallWorkbook } from "./testing/small-workbook";
+import { createWorkbookEngine } from "./workbook-engine";
+
+function engine(): WorkbookEngine {
+  const model = smallWorkbook(
+    {
+      Sheet1: {
+        A1: 1,
+        A2: { value: "", type: "text" },
+        B2: "=1/0",
+        C1: "=(1",
+        D1: "Region",
+        D2: "North",
+        D3: "South",
+        D4: "North",
+        E1: "Sales",
+        E2: 10,
+        E3: 20,
+        E4: "=E2*3",
+        F1: 3,
+      },
+      Other: { A1: 5 },
+    },
+    {
+      namedRanges: [
+        { name: "One", sheet: "Sheet1", ref: "A1" },
+        { name: "Five", sheet: "Sheet1", formula: "=5" },
+        { name: "Gone", sheet: "Sheet1", ref: "#REF!" },
+        { name: "Left", sheet: "Sheet1", formula: "=Sheet1!XFD1" }, // one column back, seen from A1
+      ],
+    },
+  );
+  const sheet = model.sheets[0]!;
+  sheet.tables = [{ name: "Orders", ref: "D1:E4" }];
+  sheet.autoFilter = {
+    ref: "D1:E4",
+    columns: [{ column: 3, operator: "equal", values: ["North"] }],
+  };
+  return createWorkbookEngine(model.sheets, "Sheet1", model);
+}
+
+function shown({ sheet, start, end }: ReferenceLocation): string {
+  return `${sheet}!${cellName(start.row, start.col)}:${cellName(end.row, end.col)}`;
+}
+
+test.each([
+  ["$a$1", "Sheet1!A1:A1"],
+  ["other!A1:B2", "Other!A1:B2"],
+  ["Other!A1:Other!B2", "Other!A1:B2"],
+  ["One", "Sheet1!A1:A1"],
+  ["Left", "Sheet1!B2:B2"],
+  ["Orders[Sales]", "Sheet1!E2:E4"],
+  ["(A1):(B2)", "Sheet1!A1:B2"],
+  ["B2:INDEX(A1:C3,1,1)", "Sheet1!A1:B2"],
+  ["OFFSET(A1,1,1)", "Sheet1!B2:B2"],
+  ["IF(A1=1,B1:B3,1/0)", "Sheet1!B1:B3"],
+  ["CHOOSE(1.9,A1,B1)", "Sheet1!A1:A1"],
+  ["INDEX(A1:C3,2,0)", "Sheet1!A2:C2"],
+  ["INDEX(A1:C3,0,2)", "Sheet1!B1:B3"],
+  ["INDEX(A1:E1,3)", "Sheet1!C1:C1"],
+  ['XLOOKUP("South",D1:D4,E1:F4)', "Sheet1!E3:F3"],
+  ['XLOOKUP("West",D1:D4,E1:E4,A9)', "Sheet1!A9:A9"],
+])("%s lies at %s", (text, expected) => {
+  expect(shown(engine().referenceLocation(text, "C2"))).toBe(expected);
+});
+
+test.each([
+  ["B2:A1", "#REF!"],
+  ["A1:A100001", "#NUM!"],
+  ["Nowhere!A1", "#REF!"],
+  ["Gone", "#REF!"],
+  ["Nothing", "#NAME?"],
+  ["Five", "#VALUE!"],
+  ["5", "#REF!"],
+  ["A1+1", "#REF!"],
+  ["(A1+1)", "#VALUE!"],
+  ["SUM(A1)", "#VALUE!"],
+  ["A1:Other!A1", "#REF!"],
+  ["IF(FALSE,A1)", "#VALUE!"],
+  ["CHOOSE(3,A1,B1)", "#VALUE!"],
+  ["INDEX(A1:C3,2)", "#REF!"],
+  ['XLOOKUP("South",D1:E4,E1:E4)', "#VALUE!"],
+  ['XLOOKUP("South",D1:D4,E1:E3)', "#VALUE!"],
+  ['XLOOKUP("West",D1:D4,E1:E4)', "#N/A"],
+  [`${"(".repeat(65)}A1${")".repeat(65)}`, "#NUM!"],
+])("%s fails with %s", (text, error) => {
+  expect(() => engine().referenceLocation(text)).toThrow(error);
+});
+
+test("cells remember whether they are blank or failed", () => {
+  const { results } = engine().referenceData("A1:B2");
+  expect(results).toEqual([
+    { value: 1, blank: false, reference: true },
+    { value: "", blank: true, reference: true },
+    { value: "", blank: false, reference: true },
+    { error: "#DIV/0!", blank: false, reference: true },
+  ]);
+  expect(() => engine().referenceData("C1")).toThrow("#ERROR!"); // no worksheet error
+});
+
+test("an area keeps its corner when it takes another size", () => {
+  const sized = (height: number, width: number, text = "H1:K9") =>
+    engine().referenceData(text, undefined, { height, width });
+  expect(sized(2, 3)).toMatchObject({ start: { row: 0, col: 7 }, end: { row: 1, col: 9 } });
+  expect(() => sized(0, 1)).toThrow("#NUM!");
+  expect(() => sized(1, 2, "XFD1")).toThrow("#REF!");
+});
+
+test("locating an area costs as much as it has cells, and reading it as much again", () => {
+  const cost = (use: (engine: WorkbookEngine) => unknown) => {
+    const used = engine();
+    use(used);
+    return used.calculationStatus().work;
+  };
+  expect(cost((it) => it.referenceLocation("H1:I10"))).toBe(20);
+  expect(cost((it) => it.referenceData("H1:I10"))).toBe(40);
+  expect(cost((it) => it.referenceData("H1:I10", undefined, { height: 1, width: 3 }))).toBe(26);
+  expect(cost((it) => it.referenceValues("H1:I10"))).toBe(20); // nothing is read before it is asked for
+});
+
+test("subtotals see the rows that the filter shows, and never their own cell", () => {
+  const cells = [...engine().subtotalCells("E1:E5")];
+  expect(cells.map(({ read }) => read())).toEqual(["Sales", 10, 30, ""]);
+  expect(cells.map(({ formula }) => formula)).toEqual([undefined, undefined, "=E2*3", undefined]);
+  expect(engine().evaluate("=SUBTOTAL(9,E1:E9)", "E9")).toBe("#CIRCULAR!");
+  expect(engine().forSheet("Other").evaluate("=SUBTOTAL(9,Sheet1!E1:E9)", "E9")).toBe(40);
+});
+
+test("a formula is that of the top-left cell", () => {
+  expect(engine().referenceFormula("E4:F9")).toBe("=E2*3");
+  expect(engine().referenceFormula("E2")).toBeUndefined();
+  expect(engine().referenceMatrix("E2:F3")).toEqual([
+    [10, ""],
+    [20, ""],
+  ]);
+  expect(() => engine().referenceMatrix("B2")).toThrow("#DIV/0!");
+});
