@@ -81,3 +81,8 @@ export function RibbonRow({ children }: { children: ReactNode }) {
 export function RibbonHint({ children }: { children: ReactNode }) {
   return <p className="ribbon-hint">{children}</p>;
 }
+
+/** A value between the commands that change it. */
+export function RibbonValue({ children }: { children: ReactNode }) {
+  return <output className="ribbon-value">{children}</output>;
+}

@@ -1,14 +1,13 @@
-import type { Editor } from "@tiptap/core";
 import type { Transaction } from "@tiptap/pm/state";
+import type { OpenDocument } from "../open-document";
+import { edit } from "./rules";
 
 /** These say what happened to the text, not how it looks. */
 const keptMarks = new Set(["insertion", "deletion", "comment"]);
 
 /** Leaves plain text in plain paragraphs, with its comments and tracked changes. */
-export function clearFormatting(editor: Editor): void {
-  editor
-    .chain()
-    .focus()
+export function clearFormatting(document: OpenDocument): void {
+  edit(document)
     .command(({ tr }) => clearMarks(tr))
     .clearNodes()
     .run();

@@ -3,7 +3,7 @@
 
 import type { LucideIcon } from "lucide-react";
 import { failureMessage } from "../../../failure-message";
-import { RibbonHint } from "../../ribbon/ribbon";
+import { RibbonHint, RibbonValue } from "../../ribbon/ribbon";
 import { RibbonButton } from "../../ribbon/ribbon-button";
 import {
   RibbonCheck,
@@ -22,6 +22,7 @@ type Button = {
   button: string | Rule<string>;
   text?: string;
   icon?: LucideIcon;
+  tall?: boolean;
   pressed?: Rule<boolean>;
   does: Rule<unknown>;
 };
@@ -34,12 +35,14 @@ type Field<Value> = {
 type List = { list: string; caption?: string; options: Rule<RibbonOption[]> } & Field<string>;
 type Color = { color: string; caption: string } & Field<string>;
 type Check = { check: string } & Field<boolean>;
+type Value = { shows: Rule<string> };
 type Hint = { hint: Rule<string> };
 
-type Kind = "button" | "list" | "color" | "check" | "hint";
+type Kind = "button" | "list" | "color" | "check" | "shows" | "hint";
 type Only<Control> = Control & { [other in Exclude<Kind, keyof Control>]?: undefined };
 
-export type Control = Rules & (Only<Button> | Only<List> | Only<Color> | Only<Check> | Only<Hint>);
+export type Control = Rules &
+  (Only<Button> | Only<List> | Only<Color> | Only<Check> | Only<Value> | Only<Hint>);
 
 export function ControlView({ control }: { control: Control }) {
   const isShown = useDocument((document) => control.shown?.(document) ?? true);
@@ -48,17 +51,18 @@ export function ControlView({ control }: { control: Control }) {
   if (control.list !== undefined) return <ListView {...control} />;
   if (control.color !== undefined) return <ColorView {...control} />;
   if (control.check !== undefined) return <CheckView {...control} />;
+  if (control.shows !== undefined) return <ValueView {...control} />;
   return <HintView {...control} />;
 }
 
-function ButtonView({ button, text, icon, pressed, does, enabled }: Rules & Button) {
+function ButtonView({ button, text, icon, tall, pressed, does, enabled }: Rules & Button) {
   const perform = usePerform();
   const state = useDocument((document) => ({
     label: typeof button === "string" ? button : button(document),
     active: pressed?.(document),
     disabled: enabled?.(document) === false,
   }));
-  return <RibbonButton {...state} {...{ text, icon }} onClick={() => void perform(does)} />;
+  return <RibbonButton {...state} {...{ text, icon, tall }} onClick={() => void perform(does)} />;
 }
 
 function ListView({ list, caption, options, ...field }: Rules & List) {
@@ -78,6 +82,10 @@ function ColorView({ color, caption, ...field }: Rules & Color) {
 
 function CheckView({ check, ...field }: Rules & Check) {
   return <RibbonCheck label={check} {...useField(field)} />;
+}
+
+function ValueView({ shows }: Value) {
+  return <RibbonValue>{useDocument(shows)}</RibbonValue>;
 }
 
 function HintView({ hint }: Hint) {

@@ -8,6 +8,7 @@ import {
   BetweenHorizontalEnd,
   BetweenVerticalEnd,
   Bold,
+  CheckCheck,
   Eye,
   FilePlus,
   FolderOpen,
@@ -15,6 +16,7 @@ import {
   Italic,
   List,
   ListOrdered,
+  ListX,
   Minus,
   Redo2,
   RemoveFormatting,
@@ -43,6 +45,7 @@ import type { PrintMode } from "../../editor-props";
 import { FindReplaceDialog } from "../find/find-replace-dialog";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
+import { resolveTrackedChanges } from "../review/resolve-changes";
 import { clearFormatting } from "./clear-formatting";
 import type { Control } from "./control";
 import { insertBlock } from "./insert-block";
@@ -51,7 +54,7 @@ import { createMergedDocuments } from "./merged-documents";
 import { selectNextChange } from "./next-change";
 import {
   changeReview,
-  command,
+  edit,
   fontFamily,
   fontOptions,
   fontSizeOptions,
@@ -137,7 +140,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             button: "Undo",
             icon: Undo2,
             enabled: (document) => isEditable(document) && undoDepth(document.editor.state) > 0,
-            does: command((chain) => chain.undo()),
+            does: (document) => edit(document).undo().run(),
           },
         ],
         [
@@ -145,7 +148,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             button: "Redo",
             icon: Redo2,
             enabled: (document) => isEditable(document) && redoDepth(document.editor.state) > 0,
-            does: command((chain) => chain.redo()),
+            does: (document) => edit(document).redo().run(),
           },
         ],
       ],
@@ -160,22 +163,22 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             enabled: isEditable,
             value: fontFamily,
             options: fontOptions,
-            chosen: ({ editor }, font) => editor.chain().focus().setFontFamily(font).run(),
+            chosen: (document, font) => edit(document).setFontFamily(font).run(),
           },
           {
             list: "Document font size",
             enabled: isEditable,
             value: fontSizeValue,
             options: fontSizeOptions,
-            chosen: ({ editor }, size) => editor.chain().focus().setFontSize(size).run(),
+            chosen: (document, size) => edit(document).setFontSize(size).run(),
           },
           {
             color: "Document text color",
             caption: "Text",
             enabled: isEditable,
             value: (document) => formatOf(document).textStyle.color || "#17233b",
-            chosen: ({ editor }, color) =>
-              editor.chain().focus().setMark("textStyle", { colorAutomatic: false, color }).run(),
+            chosen: (document, color) =>
+              edit(document).setMark("textStyle", { colorAutomatic: false, color }).run(),
           },
         ],
         [
@@ -190,7 +193,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             caption: "Highlight",
             enabled: isEditable,
             value: (document) => formatOf(document).textStyle.backgroundColor || "#fff4a8",
-            chosen: ({ editor }, color) => editor.chain().focus().setBackgroundColor(color).run(),
+            chosen: (document, color) => edit(document).setBackgroundColor(color).run(),
           },
         ],
       ],
@@ -209,14 +212,14 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             icon: List,
             enabled: isEditable,
             pressed: (document) => formatOf(document).around.has("bulletList"),
-            does: command((chain) => chain.toggleBulletList()),
+            does: (document) => edit(document).toggleBulletList().run(),
           },
           {
             button: "Numbering",
             icon: ListOrdered,
             enabled: isEditable,
             pressed: (document) => formatOf(document).around.has("orderedList"),
-            does: command((chain) => chain.toggleOrderedList()),
+            does: (document) => edit(document).toggleOrderedList().run(),
           },
         ],
         [
@@ -225,7 +228,8 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             enabled: isEditable,
             value: lineSpacing,
             options: lineSpacingOptions,
-            chosen: (document, lines) => setLineSpacing(document, Number(lines)),
+            chosen: (document, lines) =>
+              lines !== "custom" && setLineSpacing(document, Number(lines)),
           },
         ],
       ],
@@ -248,7 +252,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             button: "Clear formatting",
             icon: RemoveFormatting,
             enabled: isEditable,
-            does: ({ editor }) => clearFormatting(editor),
+            does: clearFormatting,
           },
         ],
       ],
@@ -257,6 +261,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
 
   Insert: [
     {
+      caption: "Content",
       controls: [
         { button: "Picture", icon: Image, enabled: isEditable, does: insertPicture },
         {
@@ -303,6 +308,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
 
   References: [
     {
+      caption: "References",
       controls: [
         {
           button: "Table of contents",
@@ -320,14 +326,17 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
 
   Mailings: [
     {
+      caption: "Mail merge",
       controls: [
         {
           button: "Create merged documents…",
           enabled: (document) => isEditable(document) && !document.props.session.imported,
           does: createMergedDocuments,
         },
-        { hint: () => "Use a CSV or TSV recipient file. Your template stays open." },
       ],
+    },
+    {
+      controls: [{ hint: () => "Use a CSV or TSV recipient file. Your template stays open." }],
     },
   ],
 
@@ -383,12 +392,19 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
     {
       caption: "Changes",
       layout: "lines",
-      controls: [{ button: "Next change", enabled: hasChanges, does: selectNextChange }],
+      controls: [
+        { button: "Next change", tall: true, enabled: hasChanges, does: selectNextChange },
+        resolveSelected("Accept", "accept"),
+        resolveSelected("Reject", "reject"),
+        resolveAll("Accept all", "accept", CheckCheck),
+        resolveAll("Reject all", "reject", ListX),
+      ],
     },
   ],
 
   View: [
     {
+      caption: "Window",
       controls: [
         { button: "Full Screen", does: ({ props }) => props.onFullScreen() },
         {
@@ -396,26 +412,32 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
           shown: ({ props }) => props.fullScreen,
           does: (document) => document.setView({ fitWidth: true }),
         },
+      ],
+    },
+    {
+      caption: "Zoom",
+      controls: [
         {
           button: "Zoom out",
           icon: ZoomOut,
           enabled: ({ view }) => view.zoom > leastZoom,
           does: (document) => setZoom(document, document.view.zoom - 10),
         },
-        { hint: ({ view }) => `${view.zoom}%` },
+        { shows: ({ view }) => `${view.zoom}%` },
         {
           button: "Zoom in",
           enabled: ({ view }) => view.zoom < largestZoom,
           does: (document) => setZoom(document, document.view.zoom + 10),
         },
         { button: "Reset zoom", icon: RotateCcw, does: (document) => setZoom(document, 100) },
-        { hint: () => "Page size and margins are saved in the DOCX file." },
       ],
     },
+    { controls: [{ hint: () => "Page size and margins are saved in the DOCX file." }] },
   ],
 
   Developer: [
     {
+      caption: "Code",
       controls: [{ button: "Macros", enabled: isEditable, does: openMacros }],
     },
   ],
@@ -433,7 +455,10 @@ function toggle(button: string, icon: LucideIcon, mark: string, instead?: string
     icon,
     enabled: isEditable,
     pressed: (document) => formatOf(document).marks.has(mark),
-    does: command((chain) => (instead ? chain.unsetMark(instead) : chain).toggleMark(mark)),
+    does: (document) => {
+      const chain = edit(document);
+      (instead ? chain.unsetMark(instead) : chain).toggleMark(mark).run();
+    },
   };
 }
 
@@ -443,7 +468,7 @@ function align(side: "left" | "center" | "right" | "justify", icon: LucideIcon):
     icon,
     enabled: isEditable,
     pressed: (document) => (formatOf(document).block.textAlign ?? "left") === side,
-    does: command((chain) => chain.setTextAlign(side)),
+    does: (document) => edit(document).setTextAlign(side).run(),
   };
 }
 
@@ -452,5 +477,31 @@ function tableCommand(
   icon: LucideIcon,
   run: (chain: ChainedCommands) => ChainedCommands,
 ): Control {
-  return { button, icon, enabled: isEditable, does: command(run) };
+  return { button, icon, enabled: isEditable, does: (document) => run(edit(document)).run() };
+}
+
+type Decision = "accept" | "reject";
+
+function resolve({ editor }: OpenDocument, decision: Decision, id?: number) {
+  editor.view.focus();
+  resolveTrackedChanges(editor, decision, id);
+}
+
+function resolveSelected(text: string, decision: Decision): Control {
+  return {
+    button: `${text} selected change`,
+    text,
+    enabled: (document) => isEditable(document) && formatOf(document).change !== undefined,
+    does: (document) => resolve(document, decision, formatOf(document).change?.attrs.id),
+  };
+}
+
+function resolveAll(text: string, decision: Decision, icon: LucideIcon): Control {
+  return {
+    button: `${text} changes`,
+    text,
+    icon,
+    enabled: (document) => isEditable(document) && hasChanges(document),
+    does: (document) => resolve(document, decision),
+  };
 }

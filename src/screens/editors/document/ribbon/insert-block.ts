@@ -29,6 +29,7 @@ function insert(
   if (!tr.doc.resolve(end).nodeAfter) tr.insert(end, state.schema.nodes.paragraph!.create());
   const next = Selection.findFrom(goOnFrom(tr, pos), 1, true);
   if (next) tr.setSelection(next);
+  view.focus();
   view.dispatch(tr.scrollIntoView());
 }
 

@@ -24,9 +24,10 @@ export function layoutOf({ editor }: OpenDocument): FullLayout {
   return editor.state.doc.attrs.pageLayout;
 }
 
-/** A command of the toolkit. The keyboard goes back to the text. */
-export function command(run: (chain: ChainedCommands) => ChainedCommands) {
-  return ({ editor }: OpenDocument) => run(editor.chain().focus()).run();
+/** Begins an edit of the selected text, which also gets the keyboard. */
+export function edit({ editor }: OpenDocument): ChainedCommands {
+  editor.view.focus();
+  return editor.chain();
 }
 
 // ── Text ─────────────────────────────────────────────────────────────────────
@@ -89,10 +90,9 @@ export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
   ];
 }
 
-export function setLineSpacing({ editor }: OpenDocument, lines: number): void {
+export function setLineSpacing(document: OpenDocument, lines: number): void {
   const attrs = { lineRule: "multiple", lineSpacing: null, lineHeight: lines };
-  const chain = editor.chain().focus();
-  chain.updateAttributes("paragraph", attrs).updateAttributes("heading", attrs).run();
+  edit(document).updateAttributes("paragraph", attrs).updateAttributes("heading", attrs).run();
 }
 
 export const paragraphStyles: RibbonOption[] = [
@@ -100,8 +100,8 @@ export const paragraphStyles: RibbonOption[] = [
   ...[1, 2, 3, 4, 5, 6].map((level) => ({ value: `${level}`, text: `Heading ${level}` })),
 ];
 
-export function setParagraphStyle({ editor }: OpenDocument, level: number): void {
-  const chain = editor.chain().focus();
+export function setParagraphStyle(document: OpenDocument, level: number): void {
+  const chain = edit(document);
   if (level === 0) chain.setParagraph().run();
   else chain.setHeading({ level: level as 1 | 2 | 3 | 4 | 5 | 6 }).run();
 }

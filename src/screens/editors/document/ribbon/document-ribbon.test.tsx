@@ -1,0 +1,253 @@
+// @vitest-environment jsdom
+import { act, Profiler } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { DocumentView } from "../../../../core/model/document-session";
+import { fakeTamwick } from "../../../testing/fake-tamwick";
+import type { DocumentEditorProps } from "../../editor-props";
+import { DocumentContext, OpenDocument } from "../open-document";
+import { checkEdit, type as typeText } from "../testing/check-edit";
+import { DocumentRibbon } from "./document-ribbon";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+// The test's page lays nothing out, and the editor wants to scroll to the selection.
+Object.assign(Range.prototype, {
+  getClientRects: () => [],
+  getBoundingClientRect: () => new DOMRect(),
+});
+
+const text = (text: string, ...marks: object[]) => ({ type: "text", text, marks });
+const mark = (type: string, attrs?: object) => ({ type, attrs });
+const paragraph = (...content: object[]) => ({ type: "paragraph", content });
+const changed = (type: string, id: number) =>
+  mark(type, { id, author: "Ada", date: "2030-01-02T03:04:05.000Z" });
+
+type Settings = Partial<DocumentView> & { layout?: object; review?: object; fullScreen?: boolean };
+
+async function open(content: object[], settings: Settings = {}) {
+  const { layout, review, fullScreen = false, ...session } = settings;
+  const tamwick = fakeTamwick();
+  Object.assign(window, { tamwick });
+  const messages: string[] = [];
+  const model = { kind: "document", doc: { type: "doc", content }, layout, review };
+  const props = {
+    session: { id: "file", model, editable: true, path: "", ...session },
+    onChange: () => {},
+    report: (message: string) => message && messages.push(message),
+    fullScreen,
+  } as unknown as DocumentEditorProps;
+  const opened = new OpenDocument(props);
+  const { editor } = opened;
+  editor.mount(document.body.appendChild(document.createElement("div")));
+
+  const drawings = vi.fn();
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  onTestFinished(async () => {
+    await act(async () => root.unmount());
+    editor.destroy();
+    document.body.replaceChildren();
+  });
+  await act(async () =>
+    root.render(
+      <DocumentContext value={opened}>
+        <Profiler id="ribbon" onRender={drawings}>
+          <DocumentRibbon />
+        </Profiler>
+      </DocumentContext>,
+    ),
+  );
+
+  const control = <Element extends HTMLElement = HTMLButtonElement>(name: string) => {
+    const found = [...document.querySelectorAll<Element>("button, select, input")].find(
+      (each) => (each.ariaLabel ?? each.closest("label")?.textContent ?? each.textContent) === name,
+    );
+    if (!found) throw new Error(`There is no “${name}”.`);
+    return found;
+  };
+  return {
+    document: opened,
+    editor,
+    tamwick,
+    messages,
+    drawings,
+    control,
+    click: (name: string) => act(async () => control(name).click()),
+    choose: (name: string, value: string) =>
+      act(async () => {
+        const field = control<HTMLSelectElement>(name);
+        field.value = value;
+        field.dispatchEvent(new Event("change", { bubbles: true }));
+      }),
+    select: (from: number, to = from) =>
+      act(async () => void editor.commands.setTextSelection({ from, to })),
+    /** For `checkEdit`. */
+    checked: { editor, messages, model: () => opened.model } as const,
+  };
+}
+
+const values = (list: HTMLSelectElement) => [...list.options].map(({ value }) => value);
+
+test("a read-only document shows every control, and the listed ones work", async () => {
+  const { click, editor } = await open([paragraph(text("new", changed("insertion", 1)))], {
+    editable: false,
+  });
+  expect(editor.isEditable).toBe(false);
+  const working: string[] = [];
+  const tabs = [...document.querySelectorAll(".ribbon-tabs button")].map((tab) => tab.textContent!);
+  expect(tabs.join(" ")).toBe("File Home Insert Layout References Mailings Review View Developer");
+  for (const tab of tabs) {
+    await click(tab);
+    for (const each of document.querySelectorAll(".ribbon :is(button, select, input):enabled"))
+      working.push(each.ariaLabel ?? each.parentElement!.textContent!);
+  }
+  expect(working).toEqual([
+    "New document",
+    "Open file",
+    "Find / replace",
+    "Spell check",
+    "Comments and changes",
+    "Next change",
+    "Full Screen",
+    "Zoom out",
+    "Zoom in",
+    "Reset zoom",
+  ]);
+});
+
+test("font and size are those of the text, else those of the document", async () => {
+  const style = mark("textStyle", { fontFamily: "Caslon", fontSize: "18px" });
+  const { control, select } = await open([paragraph(text("ab"), text("cd", style))], {
+    layout: { defaultFont: "Georgia", defaultSize: 11.5 },
+  });
+  const [font, size] = ["Document font", "Document font size"].map((name) =>
+    control<HTMLSelectElement>(name),
+  ) as [HTMLSelectElement, HTMLSelectElement];
+  expect([font.value, size.value]).toEqual(["Georgia", "11.5pt"]);
+  expect(values(size).slice(5, 8)).toEqual(["11pt", "11.5pt", "12pt"]);
+  await select(4, 5);
+  expect([font.value, size.value]).toEqual(["Caslon", "13.5pt"]);
+  expect(values(font).slice(0, 4)).toEqual(["Caslon", "Georgia", "Arial", "Calibri"]);
+});
+
+test("a format is pressed where all of the selected text has it", async () => {
+  const { control, select, click, editor } = await open([
+    paragraph(text("ab", mark("bold"), mark("subscript")), text("cd", mark("italic"))),
+  ]);
+  const pressed = () =>
+    ["Bold", "Italic", "Subscript", "Superscript"].filter(
+      (name) => control(name).ariaPressed === "true",
+    );
+  await select(1, 3);
+  expect(pressed()).toEqual(["Bold", "Subscript"]);
+  await click("Superscript");
+  expect(pressed()).toEqual(["Bold", "Superscript"]);
+  await select(1, 5);
+  expect(pressed()).toEqual([]);
+  await select(5);
+  await click("Bold");
+  expect(pressed()).toEqual(["Bold", "Italic"]);
+  typeText(editor, "!");
+  expect(editor.state.doc.firstChild!.lastChild!.marks).toHaveLength(2);
+});
+
+test("clearing the formatting keeps comments and tracked changes", async () => {
+  const date = "2030-01-02T03:04:05.000Z";
+  const comment = { id: 7, text: "Why?", author: "Ada", initials: "A", date, resolved: false };
+  const { checked, control, editor, select } = await open(
+    [
+      {
+        type: "heading",
+        attrs: { level: 2, textAlign: "center" },
+        content: [text("ab", mark("bold"), mark("comment", { id: 7 }), changed("insertion", 1))],
+      },
+    ],
+    { review: { comments: [comment] } },
+  );
+  await select(1, 3);
+  await act(() => checkEdit(checked, () => control("Clear formatting").click()));
+  const { type, attrs, firstChild } = editor.state.doc.firstChild!;
+  expect([type.name, attrs.textAlign]).toEqual(["paragraph", null]);
+  expect(firstChild!.marks.map((mark) => mark.type.name)).toEqual(["insertion", "comment"]);
+});
+
+test.each(["Page break", "Horizontal line", "Table of contents"])(
+  "after “%s” at the end, writing goes on below",
+  async (name) => {
+    const { click, checked, control, editor, select } = await open([paragraph(text("ab"))]);
+    await click(name === "Table of contents" ? "References" : "Insert");
+    await select(3);
+    await act(() =>
+      checkEdit(checked, () => {
+        control(name).click();
+        typeText(editor, "c");
+      }),
+    );
+    expect(editor.state.doc.children.map((node) => node.textContent)).toEqual(["ab", "", "c"]);
+  },
+);
+
+test("“Next change” visits each change once, also both halves of a replacement", async () => {
+  const { click, editor } = await open([
+    paragraph(text("old", changed("deletion", 1)), text("new", changed("insertion", 1))),
+    paragraph(text("and "), text("more", changed("insertion", 2))),
+  ]);
+  await click("Review");
+  const visited: string[] = [];
+  for (let i = 0; i < 4; i += 1) {
+    await click("Next change");
+    const { from, to } = editor.state.selection;
+    visited.push(editor.state.doc.textBetween(from, to));
+  }
+  expect(visited).toEqual(["old", "new", "more", "old"]);
+});
+
+test("merged documents open beside their template", async () => {
+  const { click, tamwick, messages } = await open([paragraph(text("Dear {{Name}}"))]);
+  const merged = vi.fn();
+  window.addEventListener("tamwick-open-merged", merged);
+  onTestFinished(() => window.removeEventListener("tamwick-open-merged", merged));
+  await click("Mailings");
+  const letters = [{ id: "1" }, { id: "2" }] as DocumentView[];
+  const answers = [
+    () => null,
+    () => letters,
+    () => {
+      throw new Error("Choose a recipient file up to 1 MiB.");
+    },
+  ];
+  for (const mailMerge of answers) {
+    tamwick.answer({ mailMerge });
+    await click("Create merged documents…");
+  }
+  expect(merged).toHaveBeenCalledOnce();
+  expect(merged.mock.calls[0]![0].detail).toBe(letters);
+  expect(messages).toEqual([
+    "2 merged documents created. Save each copy when ready.",
+    "Choose a recipient file up to 1 MiB.",
+  ]);
+});
+
+test("the zoom stays between 50 and 180 percent and ends “Fit width”", async () => {
+  const { click, control, document } = await open([paragraph()], { fullScreen: true });
+  await click("View");
+  await click("Fit width");
+  expect(document.view.fitWidth).toBe(true);
+  const clickWhileEnabled = async (name: string) => {
+    while (!control(name).disabled) await click(name);
+  };
+  await clickWhileEnabled("Zoom out");
+  expect(document.view).toMatchObject({ zoom: 50, fitWidth: false });
+  await clickWhileEnabled("Zoom in");
+  expect(document.view.zoom).toBe(180);
+  await click("Reset zoom");
+  expect(document.view.zoom).toBe(100);
+});
+
+test("the ribbon isn't drawn again while nothing changes in it", async () => {
+  const { editor, drawings } = await open([paragraph(text("ab"))]);
+  await act(async () => typeText(editor, "c")); // now there is something to undo
+  drawings.mockClear();
+  await act(async () => typeText(editor, "def"));
+  expect(drawings).not.toHaveBeenCalled();
+});
