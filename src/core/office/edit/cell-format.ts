@@ -41,7 +41,7 @@ const numberFormatIds: Record<NumberFormatting, string> = {
   text: "49",
 };
 
-const mostFormats = 4000;
+export const mostFormats = 4000;
 
 const stylesOrder =
   "numFmts fonts fills borders cellStyleXfs cellXfs cellStyles dxfs tableStyles colors extLst".split(

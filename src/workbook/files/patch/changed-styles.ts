@@ -2,11 +2,12 @@
 // model doesn't know, such as borders, stays. However many cells get the same change,
 // the styles part gains one style for it.
 
-import { fontOrder, formatCell } from "../../../core/office/edit/cell-format";
+import { fontOrder, formatCell, mostFormats } from "../../../core/office/edit/cell-format";
 import { NS, setChild } from "../../../core/office/office-xml";
 import {
   attribute,
   child,
+  createElement,
   elements,
   setAttribute,
   setChildren,
@@ -37,69 +38,82 @@ const fontFields = ["bold", "italic", "underline", "color", "font", "size"] as c
 
 export class ChangedStyles {
   readonly #styles: XmlDocument | undefined;
-  readonly #known = new Map<string, string>();
+  /** New styles by the old one and what was changed in it. */
+  readonly #changed = new Map<string, string>();
+  /** For new cells, by the style of their row or column. */
+  readonly #inherited = new Map<string, string>();
 
   constructor(styles: XmlDocument | undefined) {
     this.#styles = styles;
   }
 
   get isChanged(): boolean {
-    return this.#known.size > 0;
+    return this.#changed.size > 0 || [...this.#inherited.values()].some(Boolean);
   }
 
   change(cell: XmlElement, before: CellFormat = {}, after: CellFormat = {}): void {
     const changed = fields.filter((field) => !sameValue(before[field], after[field]));
     if (changed.length === 0) return;
-    const change: CellFormat = Object.fromEntries(
-      changed.map((field) => [field, after[field] ?? defaults[field]]),
-    );
-    this.#restyle(cell, JSON.stringify(change), (styles) => {
-      const { numberFormat, formatCode, wrap, ...basic } = change;
-      formatCell(styles, cell, basic);
-      if (fontFields.some((field) => field in basic)) orderChangedWorkbookFont(styles, cell);
-      const record = styleRecord(styles, cell)!;
-      if (numberFormat !== undefined || formatCode !== undefined)
-        applyCellNumberFormat(styles, record, after);
-      if (wrap !== undefined) {
-        const place = record.children[0];
-        setChild(record, NS.sheet, "alignment", { wrapText: flag(wrap) }, place);
-        setAttribute(record, "", "applyAlignment", "1");
-      }
-    });
-  }
-
-  /**
-   * Gives a new cell the font, fill and border that its empty row or column had. A number
-   * format would change what is typed into it.
-   */
-  inherit(cell: XmlElement, style: string): void {
-    if (!this.#styles) return;
-    const records = elements(child(this.#styles.root, NS.sheet, "cellXfs"));
-    const [plain, inherited] = [records[0], records[Number(style)]];
-    const looks = ["fontId", "fillId", "borderId"];
-    const look = (record: XmlElement) => looks.map((name) => attribute(record, "", name) || "0");
-    if (!plain || !inherited || sameValue(look(plain), look(inherited))) return;
-    this.#restyle(cell, `from ${style}`, (styles) => {
-      formatCell(styles, cell, {});
-      const record = styleRecord(styles, cell)!;
-      for (const name of looks)
-        setAttribute(record, "", name, attribute(inherited, "", name) || "0");
-      for (const name of ["applyFont", "applyFill", "applyBorder"])
-        setAttribute(record, "", name, "1");
-    });
-  }
-
-  #restyle(cell: XmlElement, change: string, make: (styles: XmlDocument) => void): void {
     if (!this.#styles)
       throw new Error(
         "This workbook has no style table. Save a new Tamwick workbook before changing its formatting.",
       );
-    const key = `${attribute(cell, "", "s") || "0"} ${change}`;
-    const known = this.#known.get(key);
+    const change: CellFormat = Object.fromEntries(
+      changed.map((field) => [field, after[field] ?? defaults[field]]),
+    );
+    const key = `${attribute(cell, "", "s") || "0"} ${JSON.stringify(change)}`;
+    const known = this.#changed.get(key);
     if (known !== undefined) return setAttribute(cell, "", "s", known);
-    make(this.#styles);
-    this.#known.set(key, attribute(cell, "", "s"));
+    changeStyle(this.#styles, cell, change, after);
+    this.#changed.set(key, attribute(cell, "", "s"));
   }
+
+  /** Gives a new cell the colours and borders that its place had while it was empty. */
+  inherit(cell: XmlElement, styleOfPlace: string): void {
+    if (!this.#styles || !styleOfPlace) return;
+    let style = this.#inherited.get(styleOfPlace);
+    if (style === undefined)
+      this.#inherited.set(styleOfPlace, (style = inheritedStyle(this.#styles, styleOfPlace)));
+    if (style) setAttribute(cell, "", "s", style);
+  }
+}
+
+/** The cell gets a style of its own. */
+function changeStyle(
+  styles: XmlDocument,
+  cell: XmlElement,
+  { numberFormat, formatCode, wrap, ...basic }: CellFormat,
+  after: CellFormat,
+) {
+  formatCell(styles, cell, basic);
+  if (fontFields.some((field) => field in basic)) orderChangedWorkbookFont(styles, cell);
+  const record = styleRecord(styles, cell)!;
+  if (numberFormat !== undefined || formatCode !== undefined)
+    applyCellNumberFormat(styles, record, after);
+  if (wrap !== undefined) {
+    const place = record.children[0];
+    setChild(record, NS.sheet, "alignment", { wrapText: flag(wrap) }, place);
+    setAttribute(record, "", "applyAlignment", "1");
+  }
+}
+
+/**
+ * The font, fill and border of a style, without its number format, which would change what
+ * is typed. Nothing where that is the usual look, or where there is no room for a style.
+ */
+function inheritedStyle(styles: XmlDocument, style: string): string {
+  const records = elements(child(styles.root, NS.sheet, "cellXfs"));
+  const [plain, inherited] = [records[0], records[Number(style)]];
+  const looks = ["fontId", "fillId", "borderId"];
+  const look = (record: XmlElement) => looks.map((name) => attribute(record, "", name) || "0");
+  if (!plain || !inherited || sameValue(look(plain), look(inherited))) return "";
+  if (records.length > mostFormats) return "";
+  const cell = createElement(NS.sheet, "c");
+  formatCell(styles, cell, {});
+  const record = styleRecord(styles, cell)!;
+  looks.forEach((name, at) => setAttribute(record, "", name, look(inherited)[at]!));
+  for (const name of ["applyFont", "applyFill", "applyBorder"]) setAttribute(record, "", name, "1");
+  return attribute(cell, "", "s");
 }
 
 function styleRecord(styles: XmlDocument, cell: XmlElement): XmlElement | undefined {
