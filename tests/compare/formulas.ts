@@ -365,24 +365,9 @@ const deliberate: [pattern: RegExp, reason: string][] = [
   [/^=(FIND|SEARCH)\("",/, "an empty text is found anywhere"],
   [/^=TEXT\((0|-0\.5),"(yyyy|d mmmm|hh|\[h)/, "the calendar begins with day 1"],
   [/^=(YEAR|MONTH|DAY)\(-1\)/, "the calendar begins with day 1"],
+  [/^=YEAR\(2958465\)/, "the calendar ends with the year 9999"],
   [/^=ADDRESS\(.*"Data"\)/, "the address is one that formulas can read"],
 ];
-
-const places = Object.values(formulas)
-  .flat()
-  .map((formula, row) => ({ address: `A${row + 1}`, formula: `=${formula}` }));
-const model = smallWorkbook(
-  {
-    Data: data,
-    Formulas: Object.fromEntries(places.map(({ address, formula }) => [address, formula])),
-  },
-  {
-    namedRanges: [
-      { name: "Total", sheet: "Data", ref: "B10" },
-      { name: "Prices", sheet: "Data", ref: "A1:A10" },
-    ],
-  },
-);
 
 const isOwnError = new Set<FormulaValue>(["#NUM!", "#REF!", "#N/A"]);
 
@@ -393,17 +378,34 @@ function isSame(ours: FormulaValue, theirs: FormulaValue): boolean {
   return Math.abs(ours - theirs) <= 1e-9 * Math.max(1, Math.abs(theirs));
 }
 
-const expected = recalculated(model).get("Formulas")!;
-const engine = createWorkbookEngine(model.sheets, "Formulas", model);
-let agreeing = 0;
-const differences: string[] = [];
-for (const { address, formula } of places) {
-  const ours = engine.evaluate(formula, address);
-  const theirs = expected.get(address) ?? "";
-  if (isSame(ours, theirs)) agreeing++;
-  else if (!deliberate.some(([pattern]) => pattern.test(formula)))
-    differences.push(`${formula}: ${JSON.stringify(ours)}, LibreOffice ${JSON.stringify(theirs)}`);
+/** Prints the formulas that LibreOffice calculates otherwise. */
+function compare(claim: string, texts: string[], date1904: boolean): void {
+  const places = texts.map((text, row) => ({ address: `A${row + 1}`, formula: `=${text}` }));
+  const typed = Object.fromEntries(places.map(({ address, formula }) => [address, formula]));
+  const namedRanges = [
+    { name: "Total", sheet: "Data", ref: "B10" },
+    { name: "Prices", sheet: "Data", ref: "A1:A10" },
+  ];
+  const model = smallWorkbook({ Data: data, Formulas: typed }, { namedRanges, date1904 });
+  const expected = recalculated(model).get("Formulas")!;
+  const engine = createWorkbookEngine(model.sheets, "Formulas", model);
+  let agreeing = 0;
+  for (const { address, formula } of places) {
+    const ours = engine.evaluate(formula, address);
+    const theirs = expected.get(address) ?? "";
+    if (isSame(ours, theirs)) agreeing++;
+    else if (!deliberate.some(([pattern]) => pattern.test(formula))) {
+      process.exitCode = 1;
+      console.log(`${formula}: ${JSON.stringify(ours)}, LibreOffice ${JSON.stringify(theirs)}`);
+    }
+  }
+  console.log(`${agreeing} of ${places.length} ${claim} agree.`);
 }
-console.log(`${agreeing} of ${places.length} formulas agree.`);
-for (const difference of differences) console.log(difference);
-process.exitCode = differences.length > 0 ? 1 : 0;
+
+const all = Object.values(formulas).flat();
+compare("formulas", all, false);
+compare(
+  "formulas with dates from 1904",
+  all.filter((text) => /DATE|YEAR|TEXT|NOW/.test(text)),
+  true,
+);
