@@ -3,7 +3,7 @@
 
 import { Fragment, Slice, type Mark, type Node } from "@tiptap/pm/model";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
-import { plainText } from "./plain-text";
+import { plainText } from "../schema/plain-text";
 import { sourceKey } from "./source-key";
 
 /** `sources` are those of the document that takes the content. */

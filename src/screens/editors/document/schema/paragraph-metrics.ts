@@ -8,7 +8,7 @@ import {
   type LineRule,
 } from "../../../../documents/model/line-spacing";
 import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
-import { cssPoints, within } from "../entry/css-values";
+import { cssPoints, within } from "./css-values";
 
 /** What documents accept. */
 const longest = 720;

@@ -4,8 +4,8 @@
 import { Node } from "@tiptap/core";
 import { checkedPictureSize } from "../../../../documents/model/pictures/checked-pictures";
 import type { ImageAttributes } from "../../../../documents/model/rich-document";
-import { plainLine } from "../entry/plain-text";
-import { within } from "../entry/css-values";
+import { plainLine } from "./plain-text";
+import { within } from "./css-values";
 
 const longestDescription = 1_000;
 const longestSide = 8_000; // pixels

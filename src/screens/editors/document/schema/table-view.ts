@@ -3,7 +3,7 @@
 
 import type { Node } from "@tiptap/pm/model";
 import type { NodeView, ViewMutationRecord } from "@tiptap/pm/view";
-import { columnPercentages, tableHtml } from "./tables";
+import { columnPercentages, tableHtml } from "./table-html";
 
 export class TableView implements NodeView {
   readonly dom = document.createElement("table");

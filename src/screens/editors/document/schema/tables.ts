@@ -8,28 +8,14 @@ import {
 } from "@tiptap/extension-table";
 import type { DOMOutputSpec, Node } from "@tiptap/pm/model";
 import { sides, validateDocumentCellMargins } from "../../../../documents/tables/cell-margins";
-import { documentTableColumnPercentages } from "../../../../documents/tables/column-widths";
 import { isSpan } from "../../../../documents/tables/grid-layout";
 import { validateDocumentTableFormat } from "../../../../documents/tables/table-format";
-import { documentTableCss } from "../../../../documents/tables/table-style";
-import type {
-  CellAttributes,
-  TableAttributes,
-  TableNode,
-} from "../../../../documents/model/rich-document";
-import { toRecord } from "../model/records";
+import type { CellAttributes, TableAttributes } from "../../../../documents/model/rich-document";
+import { columnPercentages, formatNames, tableHtml } from "./table-html";
 import { TableView } from "./table-view";
 
 const longestTableData = 1_200; // characters
 const longestCellData = 256;
-
-const formatNames = [
-  "wordTableBorderMode",
-  "wordTableAutoFit",
-  "wordTableWidth",
-  "wordTableGrid",
-  "wordTableMargins",
-] as const satisfies (keyof TableAttributes)[];
 
 const hidden = { default: null, rendered: false, parseHTML: () => null };
 
@@ -42,22 +28,6 @@ export const Table = ToolkitTable.extend({
     ({ node }) =>
       new TableView(node),
 });
-
-export function tableHtml({ attrs }: Node): Record<string, string> {
-  const set = formatNames.filter((name) => attrs[name] != null);
-  const format = Object.fromEntries(set.map((name) => [name, attrs[name]]));
-  return { style: documentTableCss(attrs), "data-tamwick-table": JSON.stringify(format) };
-}
-
-/** Column widths in percent, or nothing where the table has no grid that fits it. */
-export function columnPercentages(table: Node): number[] {
-  if (!table.attrs.wordTableGrid) return [];
-  try {
-    return documentTableColumnPercentages(toRecord(table) as TableNode) ?? [];
-  } catch {
-    return []; // while the table is being repaired
-  }
-}
 
 function columnGroup(table: Node): DOMOutputSpec[] {
   const columns = columnPercentages(table).map((width) => ["col", { style: `width:${width}%` }]);

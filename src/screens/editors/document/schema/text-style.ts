@@ -12,7 +12,7 @@ import { documentFontFamily } from "../../../../documents/model/font-family";
 import { isFontName } from "../../../../documents/model/layout";
 import { ligatureCss, ligatureFromCss } from "../../../../documents/model/ligatures";
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
-import { cssColor, cssFontName, cssFontSize } from "../entry/css-values";
+import { cssColor, cssFontName, cssFontSize } from "./css-values";
 
 /** Only what the element says itself. Its size may depend on that of the text around it. */
 export function readTextStyle(
