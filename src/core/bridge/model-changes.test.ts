@@ -52,6 +52,24 @@ test("one cell of a large sheet travels alone, and all others stay the same reco
   expect(made.sheets[1]).toBe(before.sheets[1]);
 });
 
+const paragraphs = Array.from({ length: 1_000 }, (_, index) => ({ text: `Paragraph ${index}` }));
+const page = "The quick brown fox. ".repeat(10_000);
+
+test.each([
+  ["a letter in a long text", page, `${page.slice(0, 70_000)}!${page.slice(70_000)}`],
+  ["half of an emoji in a long text", `${page}😀${page}`, `${page}😁${page}`],
+  ["a long text that repeats itself", page, page + page.slice(0, 21)],
+  ["a word in a copied document", paragraphs, structuredClone(paragraphs).with(500, { text: "" })],
+  [
+    "a new paragraph in a copy",
+    paragraphs,
+    structuredClone(paragraphs).toSpliced(3, 0, { text: "" }),
+  ],
+])("%s travels alone", (_, before, after) => {
+  expect(JSON.stringify(changeBetween(before, after)).length).toBeLessThan(100);
+  expect(rebuilt(before, after)).toEqual(after);
+});
+
 test.each<[string, unknown]>([
   ["entries that are not there", { steps: [5] }],
   ["half an entry", { steps: [0.5] }],
@@ -67,6 +85,7 @@ test.each<[string, unknown]>([
       ],
     },
   ],
+  ["a text where none is", { text: "a", start: 0, end: 0 }],
   ["no steps", {}],
   ["nothing", null],
 ])("a change with %s is refused", (_, change) => {

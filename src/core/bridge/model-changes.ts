@@ -1,10 +1,15 @@
-// Tells what is different in a model, so that a cell of a large workbook travels alone.
+// Tells what is different in a model, so that a typed letter or a cell travels alone.
 // Records that both models share are known by their identity and never looked into. The
 // rebuilt model is what the whole one would have been after its journey as JSON, with all
 // keys in their order, and it shares with the old model whatever did not change.
 
-/** A record or list is changed step by step, any other value is replaced. */
-export type Change = { is: unknown } | { steps: Step[] };
+/** A record or list is changed step by step, a long text in one stretch. All else is replaced. */
+export type Change = { is: unknown } | { steps: Step[] } | TextChange;
+
+/** Another text stands between two places. */
+type TextChange = { text: string; start: number; end: number };
+
+const longText = 256; // characters; shorter ones travel whole
 
 /**
  * A walk along the old entries. A positive number keeps as many, a negative one drops them.
@@ -18,6 +23,7 @@ type Container = Record<string, unknown> | unknown[];
 /** Gives nothing when both are the same in JSON. */
 export function changeBetween(before: unknown, after: unknown): Change | undefined {
   if (before === after) return undefined;
+  if (typeof before === "string" && typeof after === "string") return textChange(before, after);
   if (!isContainer(before) || !isContainer(after)) return { is: after ?? null };
   const walk = new Walk();
   if (Array.isArray(before) && Array.isArray(after)) walkList(before, after, walk);
@@ -30,9 +36,41 @@ export function changeBetween(before: unknown, after: unknown): Change | undefin
 /** Builds the new model around the old one. Throws for a change that doesn't fit it. */
 export function withChange(before: unknown, change: Change): unknown {
   if ("is" in change) return change.is;
+  if ("text" in change) return changedText(before, change);
   const { steps } = change;
   if (!isContainer(before) || !Array.isArray(steps)) throw new Error("Unsuitable change.");
   return Array.isArray(before) ? changedList(before, steps) : changedRecord(before, steps);
+}
+
+function textChange(before: string, after: string): Change {
+  const shorter = Math.min(before.length, after.length);
+  if (shorter < longText) return { is: after };
+  const start = sharedLength(
+    shorter,
+    (from, to) => before.slice(from, to) === after.slice(from, to),
+  );
+  const fromEnd = sharedLength(
+    shorter - start,
+    (from, to) =>
+      before.slice(before.length - to, before.length - from) ===
+      after.slice(after.length - to, after.length - from),
+  );
+  const text = after.slice(start, after.length - fromEnd);
+  return { text, start, end: before.length - fromEnd };
+}
+
+/** How far two texts go together. Comparing long pieces costs less than single letters. */
+function sharedLength(most: number, isShared: (from: number, to: number) => boolean): number {
+  let length = 0;
+  for (let piece = 2 ** 16; piece >= 1; piece /= 16)
+    while (length + piece <= most && isShared(length, length + piece)) length += piece;
+  return length;
+}
+
+function changedText(before: unknown, { text, start, end }: TextChange): string {
+  const fits = typeof before === "string" && start >= 0 && start <= end && end <= before.length;
+  if (!fits || typeof text !== "string") throw new Error("Unsuitable change.");
+  return before.slice(0, start) + text + before.slice(end);
 }
 
 class Walk {
@@ -52,7 +90,7 @@ class Walk {
 
   put(name: string | null, change: Change) {
     this.keepsAll = false;
-    if ("steps" in change) this.keepsNothing = false;
+    if (!("is" in change)) this.keepsNothing = false;
     this.steps.push([name, change]);
   }
 
@@ -99,9 +137,9 @@ function walkRecord(
 function walkList(before: unknown[], after: unknown[], walk: Walk): void {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
-  while (start < shorter && before[start] === after[start]) start++;
+  while (start < shorter && isSame(before[start], after[start])) start++;
   let end = 0;
-  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  while (end < shorter - start && isSame(before.at(-1 - end), after.at(-1 - end))) end++;
 
   for (let index = 0; index < start; index++) walk.keep();
   const oldEnd = before.length - end;
@@ -119,6 +157,25 @@ function walkList(before: unknown[], after: unknown[], walk: Walk): void {
   }
   for (let index = newEnd; index < oldEnd; index++) walk.drop();
   for (let index = 0; index < end; index++) walk.keep();
+}
+
+/** Editors of documents give new records for what they did not change. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true;
+  if (!isContainer(one) || !isContainer(other)) return false;
+  if (Array.isArray(one) || Array.isArray(other))
+    return (
+      Array.isArray(one) &&
+      Array.isArray(other) &&
+      one.length === other.length &&
+      one.every((entry, index) => isSame(entry, other[index]))
+    );
+  const names = namesOf(one);
+  const others = namesOf(other);
+  return (
+    names.length === others.length &&
+    names.every((name, index) => name === others[index] && isSame(one[name], other[name]))
+  );
 }
 
 function changedRecord(before: Record<string, unknown>, steps: Step[]): Record<string, unknown> {
