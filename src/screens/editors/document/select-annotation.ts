@@ -3,8 +3,8 @@ import { TextSelection } from "@tiptap/pm/state";
 import { documentSummary } from "./model/document-summary";
 
 /**
- * Selects the text of a comment or tracked change, from its first run to its last, and
- * gives it the keyboard. False where no text carries it.
+ * Selects the text and notes of a comment or tracked change, from the first to the last,
+ * and gives them the keyboard. False where nothing carries it.
  */
 export function selectAnnotation(
   editor: Editor,
@@ -12,9 +12,8 @@ export function selectAnnotation(
   id: number,
 ): boolean {
   const { state, view } = editor;
-  const runs = documentSummary(state.doc).places.filter(
-    ({ node }) =>
-      node.isText && node.marks.some((mark) => mark.type.name === type && mark.attrs.id === id),
+  const runs = documentSummary(state.doc).places.filter(({ node }) =>
+    node.marks.some((mark) => mark.type.name === type && mark.attrs.id === id),
   );
   const [first, last] = [runs[0], runs.at(-1)];
   if (!first || !last) return false;

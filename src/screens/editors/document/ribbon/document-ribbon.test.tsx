@@ -191,15 +191,16 @@ test("“Next change” visits each change once, also both halves of a replaceme
   const { click, editor } = await open([
     paragraph(text("old", changed("deletion", 1)), text("new", changed("insertion", 1))),
     paragraph(text("and "), text("more", changed("insertion", 2))),
+    paragraph({ type: "footnote", attrs: { text: "Why?" }, marks: [changed("insertion", 3)] }),
   ]);
   await click("Review");
   const visited: string[] = [];
-  for (let i = 0; i < 4; i += 1) {
+  for (let i = 0; i < 5; i += 1) {
     await click("Next change");
     const { from, to } = editor.state.selection;
-    visited.push(editor.state.doc.textBetween(from, to));
+    visited.push(editor.state.doc.textBetween(from, to, "", "※"));
   }
-  expect(visited).toEqual(["old", "new", "more", "old"]);
+  expect(visited).toEqual(["old", "new", "more", "※", "old"]);
 });
 
 test("merged documents open beside their template", async () => {
