@@ -38,6 +38,14 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
     editor.setSelectionRange(editor.value.length, editor.value.length);
   }, [takesFocus]);
 
+  // An editor that goes with the keyboard in it leaves it to the grid.
+  useLayoutEffect(() => {
+    const editor = field.current!;
+    return () => {
+      if (document.activeElement === editor) workbook.focusGrid();
+    };
+  }, [workbook]);
+
   function pressKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") workbook.cancelCellEdit();
@@ -49,6 +57,11 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
     }
   }
 
+  /** A text that was refused may be back in the other editor by now. */
+  function leave() {
+    if (workbook.cellEdit?.origin === origin) workbook.leaveCellEdit();
+  }
+
   return (
     <textarea
       {...rest}
@@ -58,7 +71,7 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
       value={text}
       onChange={({ target }) => workbook.beginCellEdit(target.value, undefined, origin)}
       onKeyDown={pressKey}
-      onBlur={() => workbook.leaveCellEdit()}
+      onBlur={leave}
     />
   );
 }

@@ -21,7 +21,7 @@ const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter
 
 export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
-  const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
+  const { key, shiftKey, ctrlKey, metaKey } = event;
   if ((ctrlKey || metaKey) && key.toLowerCase() === "z")
     void (shiftKey ? workbook.redo() : workbook.undo());
   else if (key === "Delete" || key === "Backspace")
@@ -29,9 +29,16 @@ export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
       clearCells(model, sheetIndex, selection, read),
     );
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
-  else if ([...key].length === 1 && !ctrlKey && !metaKey && !altKey) workbook.beginCellEdit(key);
+  else if (isTyped(event)) workbook.beginCellEdit(key);
   else return;
   event.preventDefault();
+}
+
+/** AltGr types characters too, though some systems report it as Ctrl and Alt. */
+function isTyped(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
+  return [...key].length === 1 && !isCommand;
 }
 
 /** The texts as they show, and beside them the values for other cells of ours. */

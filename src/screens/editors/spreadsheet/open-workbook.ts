@@ -72,6 +72,7 @@ export class OpenWorkbook {
   #view = firstView;
   #values: SheetValues | undefined;
   #dragAnchor: string | null = null;
+  #lastFailure: unknown;
   readonly #listeners = new Set<() => void>();
 
   constructor(props: SpreadsheetEditorProps) {
@@ -328,8 +329,10 @@ export class OpenWorkbook {
     this.setView({ dialog });
   }
 
-  /** Shows a message in the window's notice line. */
+  /** Shows a message in the window's notice line: once for a failure that several edits share. */
   report(failure: unknown) {
+    if (failure instanceof Error && failure === this.#lastFailure) return;
+    this.#lastFailure = failure;
     this.#props.report(typeof failure === "string" ? failure : failureMessage(failure));
   }
 

@@ -1,6 +1,8 @@
-// The worksheets of the workbook, and how many cells are selected.
+// The worksheets of the workbook, and how many cells are selected. A click leaves the
+// keyboard to the grid.
 
 import { Plus } from "lucide-react";
+import type { MouseEvent } from "react";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 import { showNewWorksheetDialog } from "./worksheet-dialogs";
 
@@ -10,7 +12,7 @@ export function SheetTabs() {
   const shown = useWorkbook(({ sheetIndex }) => sheetIndex);
   const isEditable = useWorkbook((workbook) => workbook.isEditable);
   return (
-    <nav className="sheet-tabs" aria-label="Workbook worksheets">
+    <nav className="sheet-tabs" aria-label="Workbook worksheets" onMouseDown={keepKeyboard}>
       {sheets.map(({ name }, index) => (
         <button
           key={name}
@@ -34,6 +36,10 @@ export function SheetTabs() {
       <SelectedCount />
     </nav>
   );
+}
+
+function keepKeyboard(event: MouseEvent) {
+  event.preventDefault();
 }
 
 function SelectedCount() {

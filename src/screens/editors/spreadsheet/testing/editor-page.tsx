@@ -17,7 +17,7 @@ import { SpreadsheetEditor } from "../spreadsheet-editor";
 type FileOptions = Partial<Pick<DocumentView, "editable" | "imported" | "macrosPreserved">>;
 
 export type EditorPage = {
-  /** Shows another workbook in a new editor. */
+  /** Shows another workbook in a new editor, and starts over with everything below. */
   open(model: WorkbookModel, options?: FileOptions): void;
   /** The file as the window has it, with the last accepted model. */
   file: DocumentView<WorkbookContent>;
@@ -25,7 +25,7 @@ export type EditorPage = {
   messages: string[];
   /** What the editor asked the window for: "print", "export", … */
   actions: unknown[][];
-  /** How long each check takes, in milliseconds. */
+  /** How long each check takes, in milliseconds. A new value holds at once. */
   delay: number;
   /** The sentence with which the next checks are refused, or the empty text. */
   refusal: string;
@@ -44,7 +44,8 @@ let count = 0;
 
 const page: EditorPage = {
   open(model, options = {}) {
-    page.file = newFile(model, options);
+    Object.assign(page, { file: newFile(model, options), messages: [], actions: [] });
+    Object.assign(page, { delay: 0, refusal: "" });
     tell();
   },
   file: newFile(blankWorkbook(), {}),
@@ -58,8 +59,9 @@ window.editorPage = page;
 
 (window.tamwick as FakeTamwick).answer({
   validate: async () => {
-    const { refusal, delay } = page;
-    await new Promise((resolve) => setTimeout(resolve, delay));
+    const { refusal } = page;
+    for (const start = performance.now(); performance.now() - start < page.delay;)
+      await new Promise((resolve) => setTimeout(resolve, 10));
     if (refusal) throw new Error(refusal);
     return true as const;
   },

@@ -8,7 +8,7 @@ import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { EditorPage } from "./editor-page";
 
 export type SpreadsheetInBrowser = {
-  /** A new page with this workbook; `window.editorPage` steers it. */
+  /** Shows a workbook in a new editor on the one page, which `window.editorPage` steers. */
   open(model: WorkbookModel, options?: Parameters<EditorPage["open"]>[1]): Promise<Page>;
   close(): Promise<void>;
 };
@@ -26,11 +26,12 @@ export async function spreadsheetInBrowser(): Promise<SpreadsheetInBrowser> {
     executablePath,
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
   });
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
+  await page.goto(address);
+  await page.getByRole("grid").waitFor();
+
   return {
     async open(model, options = {}) {
-      const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
-      await page.goto(address);
-      await page.getByRole("grid").waitFor();
       await page.evaluate(([model, options]) => window.editorPage.open(model, options), [
         model,
         options,

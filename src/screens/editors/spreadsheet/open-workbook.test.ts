@@ -1,0 +1,268 @@
+import fc from "fast-check";
+import { afterEach, expect, test, vi } from "vitest";
+import { copyCells } from "../../../workbook/edits/copied-cells";
+import { pasteCells } from "../../../workbook/edits/paste-cells";
+import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets";
+import { insertDeleteCells } from "../../../workbook/edits/rows-and-columns";
+import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { frozen } from "../../../workbook/testing/frozen";
+import type { SpreadsheetEditorProps } from "../editor-props";
+import { OpenWorkbook } from "./open-workbook";
+
+afterEach(() => void vi.unstubAllGlobals());
+
+type Opened = {
+  workbook: OpenWorkbook;
+  /** What the window was told, oldest first. */
+  accepted: WorkbookModel[];
+  messages: string[];
+  /** Answers the check that is under way. */
+  answer: (refusal?: string) => Promise<void>;
+  /** Types and presses Enter. */
+  enter: (...texts: string[]) => void;
+  shown: (...addresses: string[]) => string[];
+};
+
+function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Opened {
+  const model = frozen<WorkbookModel>({
+    kind: "workbook",
+    sheets: [{ name: "One", cells: {}, ...sheet }],
+  });
+  const accepted: WorkbookModel[] = [];
+  const messages: string[] = [];
+  const checks: ((refusal?: string) => void)[] = [];
+  const request = () =>
+    new Promise((resolve, reject) =>
+      checks.push((refusal) => (refusal ? reject(new Error(refusal)) : resolve(true))),
+    );
+  vi.stubGlobal("window", { tamwick: { request } });
+  const workbook = new OpenWorkbook({
+    session: { id: "a", model, editable, imported: false },
+    onChange: (changed: WorkbookModel) => accepted.push(changed),
+    report: (message: string) => messages.push(message),
+  } as unknown as SpreadsheetEditorProps);
+  return {
+    workbook,
+    accepted,
+    messages,
+    async answer(refusal) {
+      await vi.waitFor(() => expect(checks).not.toHaveLength(0));
+      checks.shift()!(refusal);
+      await new Promise((resolve) => setTimeout(resolve));
+    },
+    enter(...texts) {
+      for (const text of texts) {
+        workbook.beginCellEdit(text);
+        if (workbook.leaveCellEdit()) workbook.moveSelection("Enter");
+      }
+    },
+    shown: (...addresses) => addresses.map(workbook.values.text),
+  };
+}
+
+test("entries fill the cells that were meant while the first is still being checked", async () => {
+  const { workbook, enter, shown, accepted, answer } = open();
+  enter("1", "2");
+  workbook.moveSelection("ArrowRight");
+  enter("=A1+A2");
+  workbook.pressCell("D1");
+  enter("4");
+  expect(shown("A1", "A2", "B3", "D1")).toEqual(["1", "2", "3", "4"]);
+  expect(workbook.activeCell).toBe("D2");
+
+  expect(accepted).toEqual([]);
+  for (let check = 0; check < 4; check++) await answer();
+  expect(accepted).toHaveLength(4);
+  expect(accepted.at(-1)).toBe(workbook.model);
+  expect(accepted.map(({ sheets }) => Object.keys(sheets[0]!.cells))).toEqual([
+    ["A1"],
+    ["A1", "A2"],
+    ["A1", "A2", "B3"],
+    ["A1", "A2", "B3", "D1"],
+  ]);
+});
+
+test("a refused text is back in its editor, and nothing typed behind it is stored", async () => {
+  const { workbook, enter, shown, accepted, messages, answer } = open();
+  enter("good", "bad", "behind");
+  workbook.beginCellEdit("half typ");
+  const bold = workbook.submitEdit((model) => ({ ...model, date1904: true }));
+  const fell = expect(bold).rejects.toThrow("No room.");
+  await answer();
+  await answer("No room.");
+  await fell;
+
+  expect(workbook.cellEdit).toMatchObject({ address: "A2", text: "bad" });
+  expect(workbook.activeCell).toBe("A2");
+  expect(shown("A1", "A2", "A3", "A4")).toEqual(["good", "", "", ""]);
+  expect(accepted).toHaveLength(1);
+  expect(messages).toContain("No room.");
+
+  const saving = expect(workbook.flush()).rejects.toThrow("Still no room.");
+  await answer("Still no room.");
+  await saving;
+  workbook.cancelCellEdit();
+  await workbook.flush();
+  expect(accepted.at(-1)).toBe(workbook.model);
+});
+
+test("an edit behind a refused command is made on what was there before", async () => {
+  const { workbook, enter, shown, answer, accepted } = open({ cells: { A1: { value: "top" } } });
+  void workbook.queueEdit(
+    (model) => insertDeleteCells(model, 0, { axis: "row", kind: "insert", at: 0 }),
+    { activeCell: "C1", selection: "C1" },
+  );
+  workbook.selectCell("B1");
+  enter("typed");
+  expect(shown("A1", "A2", "B1")).toEqual(["", "top", "typed"]);
+  await answer("Not here.");
+  expect(shown("A1", "A2", "B1")).toEqual(["top", "", "typed"]);
+  await answer();
+  expect(accepted).toEqual([workbook.model]);
+});
+
+test("the user is back where they were when a new worksheet is refused", async () => {
+  const { workbook, answer } = open();
+  workbook.selectCell("C3");
+  const added = workbook.submitEdit(
+    (model) => addWorksheet(model, "ONE"),
+    ({ sheets }) => ({ sheetIndex: sheets.length - 1, activeCell: "A1", selection: "A1" }),
+  );
+  expect(workbook.sheet.name).toBe("ONE");
+  await Promise.all([expect(added).rejects.toThrow("Twice."), answer("Twice.")]);
+  expect([workbook.sheet.name, workbook.activeCell]).toEqual(["One", "C3"]);
+});
+
+test("a text that a rule forbids stays in its editor, and the way out of it is closed", () => {
+  const { workbook, enter, messages } = open({
+    validations: [{ ref: "A1:A9", type: "list", allowBlank: true, message: "", items: ["a"] }],
+  });
+  enter("b");
+  workbook.pressCell("C5");
+  workbook.showSheet(0);
+  expect(workbook.cellEdit?.text).toBe("b");
+  expect(workbook.activeCell).toBe("A1");
+  expect(new Set(messages)).toEqual(new Set(["A1: Choose a value from the allowed list."]));
+});
+
+test.each([
+  ["a formula", { formula: "=1+1", value: 2 }],
+  ["a number in its own writing", { value: "1.50", type: "number" }],
+  ["a number from another program", { value: 1.5 }],
+  ["a text like a number", { value: "007", type: "text" }],
+  ["a text like a formula", { value: "=1", type: "text" }],
+  ["a text of two lines", { value: "one\ntwo", type: "text" }],
+  ["a Boolean", { value: true, type: "boolean" }],
+  ["an error", { value: "#N/A", type: "error" }],
+] as const)("opening and leaving %s changes nothing", async (_, cell) => {
+  const { workbook, accepted } = open({ cells: { A1: cell } });
+  workbook.openCell("A1");
+  await workbook.flush();
+  expect(accepted).toEqual([]);
+  expect(workbook.canUndo).toBe(false);
+});
+
+test("50 edits can be undone, and a new one ends redo", async () => {
+  const { workbook, enter, shown, answer } = open();
+  enter(...Array.from({ length: 51 }, (_, index) => `${index}`));
+  for (let check = 0; check < 51; check++) await answer();
+  while (workbook.canUndo) await workbook.undo();
+  expect(shown("A1", "A2")).toEqual(["0", ""]);
+  await workbook.redo();
+  expect(shown("A2", "A3")).toEqual(["1", ""]);
+  workbook.selectCell("B1");
+  enter("new");
+  expect(workbook.canRedo).toBe(false);
+});
+
+test("only a model that the window got elsewhere replaces the editor's", async () => {
+  const { workbook, enter, shown, accepted, answer } = open();
+  const first = workbook.props;
+  enter("1", "2");
+  await answer();
+  await answer();
+  const withModel = (model: WorkbookModel) => ({
+    ...first,
+    session: { ...first.session, model },
+  });
+  workbook.props = withModel(accepted[0]!);
+  expect(shown("A1", "A2")).toEqual(["1", "2"]);
+  workbook.props = withModel({ kind: "workbook", sheets: [{ name: "Other", cells: {} }] });
+  expect(workbook.sheet.name).toBe("Other");
+  await workbook.undo();
+  expect(shown("A1", "A2")).toEqual(["1", ""]);
+});
+
+test("nothing changes a read-only workbook", async () => {
+  const { workbook, enter, accepted, messages } = open({}, { editable: false });
+  enter("1");
+  workbook.openCell("A1");
+  expect(workbook.cellEdit).toBeNull();
+  await workbook.undo();
+  await workbook.queueEdit((model) => ({ ...model }));
+  expect(accepted).toEqual([]);
+  expect(messages).toEqual(["This workbook is preserved read-only."]);
+});
+
+type Action = (workbook: OpenWorkbook) => void;
+const address = fc.constantFrom("A1", "A2", "B2", "C3", "D1");
+const action: fc.Arbitrary<Action> = fc.oneof(
+  fc
+    .tuple(fc.constantFrom("1", "=A1&B2", "text", ""), fc.constantFrom("Enter", "Tab"))
+    .map(([text, key]): Action => (workbook) => {
+      workbook.beginCellEdit(text);
+      if (workbook.leaveCellEdit()) workbook.moveSelection(key);
+    }),
+  address.map(
+    (cell): Action =>
+      (workbook) =>
+        workbook.pressCell(cell),
+  ),
+  address.map(
+    (cell): Action =>
+      (workbook) =>
+        workbook.openCell(cell),
+  ),
+  fc.constantFrom<Action>(
+    (workbook) => void workbook.undo(),
+    (workbook) => void workbook.redo(),
+    (workbook) => workbook.moveSelection("ArrowUp"),
+    (workbook) => workbook.showSheet(workbook.model.sheets.length - 1),
+    (workbook) =>
+      void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
+        pasteCells(model, sheetIndex, activeCell, "p\tq\nr"),
+      ),
+    (workbook) =>
+      void workbook.queueEdit((model) => addWorksheet(model, `S${model.sheets.length + 1}`)),
+    (workbook) =>
+      void workbook.queueEdit((model, { sheetIndex }) => deleteWorksheet(model, sheetIndex)),
+    (workbook) =>
+      void workbook.queueEdit((model, { sheetIndex, activeCell, read }) => {
+        const copied = copyCells(model.sheets[sheetIndex]!, activeCell, read);
+        return pasteCells(model, sheetIndex, "E5", "", copied);
+      }),
+  ),
+);
+
+test("slow checks lead to the same workbook as quick ones", async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(action, { minLength: 5, maxLength: 25 }), async (actions) => {
+      const quick = await outcome(actions, true);
+      const slow = await outcome(actions, false);
+      expect(slow).toEqual(quick);
+    }),
+  );
+});
+
+async function outcome(actions: Action[], isQuick: boolean) {
+  const opened = open();
+  vi.stubGlobal("window", { tamwick: { request: async () => true } });
+  const { workbook, accepted, messages } = opened;
+  for (const act of actions) {
+    act(workbook);
+    if (isQuick) await new Promise((resolve) => setImmediate(resolve));
+  }
+  await workbook.flush();
+  expect(accepted.at(-1) ?? workbook.model).toBe(workbook.model);
+  return { accepted, messages, cell: workbook.activeCell, sheet: workbook.sheetIndex };
+}

@@ -1,0 +1,101 @@
+// The editor in a real browser: keys, clicks, focus and the clipboard as people use them.
+
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { spreadsheetInBrowser, type SpreadsheetInBrowser } from "./testing/spreadsheet-in-browser";
+
+let browser: SpreadsheetInBrowser;
+beforeAll(async () => void (browser = await spreadsheetInBrowser()), 60_000);
+afterAll(() => browser?.close());
+
+const workbook = (sheet: Partial<WorksheetModel> = {}): WorkbookModel => ({
+  kind: "workbook",
+  sheets: [
+    { name: "One", cells: {}, ...sheet },
+    { name: "Two", cells: {} },
+  ],
+});
+
+const cell = (page: Page, address: string) => page.locator(`[data-cell="${address}"]`);
+
+/** The contents that the window has once everything is accepted. */
+async function stored(page: Page): Promise<Record<string, unknown>> {
+  return page.evaluate(async () => {
+    await window.editorPage.flush!();
+    const { sheets } = window.editorPage.file.model as WorkbookModel;
+    const cells = Object.entries(sheets[0]!.cells);
+    return Object.fromEntries(cells.map(([id, { formula, value }]) => [id, formula ?? value]));
+  });
+}
+
+async function press(page: Page, ...keys: string[]) {
+  for (const key of keys)
+    if (/^[A-Z]\w+$/.test(key)) await page.keyboard.press(key);
+    else await page.keyboard.type(key);
+}
+
+test("fast typing over slow checks fills exactly the cells that were meant", async () => {
+  const page = await browser.open(workbook());
+  await page.evaluate(() => void (window.editorPage.delay = 150));
+  await cell(page, "B2").click();
+  await press(page, "1", "Tab", "two", "Tab", "=B2*2", "Enter", "4", "ArrowLeft", "0", "Enter");
+  await press(page, "ArrowLeft", "ArrowLeft", "left", "Enter");
+  await cell(page, "A1").click();
+  await press(page, "top", "Tab");
+  await cell(page, "C6").dblclick();
+  await press(page, "in the cell");
+  await cell(page, "A8").click();
+  await press(page, "Delete", "last");
+  expect(await stored(page)).toEqual({
+    A1: "top",
+    A8: "last",
+    B2: "1",
+    C2: "two",
+    D2: "=B2*2",
+    D3: "04", // the arrow moves in the text that is being typed
+    B4: "left",
+    C6: "in the cell",
+  });
+});
+
+test("a refused text is in its editor again and has the keyboard", async () => {
+  const page = await browser.open(workbook());
+  await cell(page, "A1").click();
+  await page.evaluate(() => Object.assign(window.editorPage, { delay: 60_000, refusal: "No." }));
+  await press(page, "bad", "Enter", "behind", "Enter", "half");
+  await page.evaluate(() => Object.assign(window.editorPage, { delay: 0, refusal: "" }));
+  const editor = page.getByRole("textbox", { name: "Edit One A1" });
+  expect(await editor.inputValue()).toBe("bad");
+  await press(page, "Backspace", "ger", "Enter");
+  expect(await stored(page)).toEqual({ A1: "bager" });
+  expect(await page.evaluate(() => window.editorPage.messages)).toEqual(["No."]);
+});
+
+test("both editors keep line breaks, and leaving them keeps the cell as it was", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: "one\ntwo", type: "text" } } }));
+  const bar = page.getByRole("textbox", { name: "Formula bar" });
+  expect(await bar.inputValue()).toBe("one\ntwo");
+  await bar.press("End");
+  await bar.pressSequentially("!");
+  await bar.press("Enter");
+  await cell(page, "A1").dblclick();
+  await press(page, "?", "Escape", "ArrowDown", "below", "Enter");
+  const cells = await stored(page);
+  expect([cells.A1, cells.A2]).toEqual([expect.stringMatching(/^one!?\ntwo!?$/), "below"]);
+  expect(cells.A1).toHaveLength(8);
+});
+
+test("the keyboard is in the grid after commands, and undo goes back step by step", async () => {
+  const page = await browser.open(workbook());
+  await cell(page, "A1").click();
+  await press(page, "1", "Enter", "2");
+  await page.getByRole("button", { name: "Two" }).click();
+  await press(page, "on two", "Enter");
+  await page.getByRole("button", { name: "One" }).click();
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+z");
+  expect(await stored(page)).toEqual({ A1: "1" });
+  await page.keyboard.press("Control+Shift+Z");
+  expect(await stored(page)).toEqual({ A1: "1", A2: "2" });
+});
