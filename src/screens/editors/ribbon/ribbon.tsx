@@ -66,7 +66,7 @@ export function RibbonGroup({ caption, layout = "tiles", children }: RibbonGroup
   if (!caption) return <div className="ribbon-group">{controls}</div>;
   return (
     <section className="ribbon-group" aria-labelledby={id}>
-      <h3 id={id}>{caption}</h3>
+      <h2 id={id}>{caption}</h2>
       {controls}
     </section>
   );

@@ -347,7 +347,10 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       controls: [
         {
           button: "Find / replace",
-          does: (document) => document.showDialog(<FindReplaceDialog />),
+          does(document) {
+            document.props.report(""); // an old message would hide a new one that is the same
+            document.showDialog(<FindReplaceDialog />);
+          },
         },
         {
           check: "Spell check",
