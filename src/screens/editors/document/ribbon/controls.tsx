@@ -42,7 +42,7 @@ import {
 } from "lucide-react";
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { PrintMode } from "../../editor-props";
-import { FindReplaceDialog } from "../find/find-replace-dialog";
+import { showFind } from "../find/show-find";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { resolveTrackedChanges } from "../review/resolve-changes";
@@ -347,10 +347,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       controls: [
         {
           button: "Find / replace",
-          does(document) {
-            document.props.report(""); // an old message would hide a new one that is the same
-            document.showDialog(<FindReplaceDialog />);
-          },
+          does: showFind,
         },
         {
           check: "Spell check",

@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import { Ribbon, RibbonGroup, RibbonRow, RibbonTabs } from "../../ribbon/ribbon";
+import { useFindKeys } from "../find/show-find";
 import { useDocument } from "../open-document";
 import { ControlView } from "./control";
 import { ribbonTabs, type ControlGroup, type TabName } from "./controls";
@@ -10,6 +11,7 @@ const tabNames = Object.keys(ribbonTabs) as TabName[];
 
 export function DocumentRibbon() {
   const [tab, setTab] = useState<TabName>("Home");
+  useFindKeys();
   return (
     <>
       <RibbonTabs label="Document tools" tabs={tabNames} shown={tab} onChoose={setTab} />
