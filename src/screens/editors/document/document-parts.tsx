@@ -5,6 +5,7 @@ import { EditingSurface } from "./editing-surface";
 import { reviewOf } from "./model/to-model";
 import { useDocument } from "./open-document";
 import { DocumentRibbon } from "./ribbon/document-ribbon";
+import { DocumentReviewPanel } from "./review/document-review-panel";
 import { StatusBar } from "./status-bar";
 
 export const documentParts: {
@@ -14,6 +15,7 @@ export const documentParts: {
   StatusBar?: ComponentType;
 } = {
   Ribbon: DocumentRibbon,
+  ReviewPanel: DocumentReviewPanel,
   StatusBar,
   Page,
 };

@@ -17,10 +17,15 @@ type ChangeAttributes = TrackedChangeMark["attrs"];
 
 const longestChange = 300_000; // ms from its first letter
 
-export function recordChanges(state: EditorState, changes: readonly TextChange[]): Transaction {
+/** Text of an input method is `composed`. */
+export function recordChanges(
+  state: EditorState,
+  changes: readonly TextChange[],
+  composed: boolean,
+): Transaction {
   const tr = untracked(state.tr);
   const { insertion, deletion } = state.schema.marks;
-  const nextAttributes = changeAttributes(state);
+  const nextAttributes = changeAttributes(state, composed);
   // From the last to the first, so that the positions ahead still hold.
   for (const change of changes.toReversed()) {
     const { from, to } = change;
@@ -42,7 +47,10 @@ function isChange({ type }: Mark): boolean {
 }
 
 /** Those of the change that an edit goes on with, or of a new one. */
-function changeAttributes(state: EditorState): (change: TextChange) => ChangeAttributes {
+function changeAttributes(
+  state: EditorState,
+  composed: boolean,
+): (change: TextChange) => ChangeAttributes {
   const { author } = reviewOf(state.doc);
   const now = new Date();
   let used: Set<number> | undefined;
@@ -58,10 +66,12 @@ function changeAttributes(state: EditorState): (change: TextChange) => ChangeAtt
   return ({ from, to, removed }) => {
     const { nodeBefore, nodeAfter } = state.doc.resolve(from);
     const marks = [nodeBefore, nodeAfter, ...removed].flatMap((node) => node?.marks ?? []);
+    // What composed text replaces was deleted before, and stands behind it.
+    const replaced = composed ? state.doc.resolve(to).nodeAfter : null;
     const continued =
       marks.find((mark) => isRecent(mark, "insertion")) ??
       // A word deleted letter by letter is one change.
-      (from === to ? marks.find((mark) => isRecent(mark, "deletion")) : undefined);
+      (from === to ? marks : replaced?.marks)?.find((mark) => isRecent(mark, "deletion"));
     if (continued) return continued.attrs as ChangeAttributes;
     used ??= reviewIds(state.doc);
     const id = freeReviewId(used);

@@ -5,8 +5,9 @@
 import { Extension } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
-import { Plugin, type Transaction } from "@tiptap/pm/state";
+import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { fixTablesKey } from "@tiptap/pm/tables";
+import type { EditorView } from "@tiptap/pm/view";
 import { refuse } from "../apply-change";
 import { reviewOf } from "../model/to-model";
 import { tamwickTrackChanges } from "../review-settings";
@@ -39,11 +40,15 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
       if (!isTracked(before.doc) || !isTracked(state.doc)) return null;
       const changes = textChanges(edits, isRecorded);
       if (changes.length === 0) return null;
-      const tr = recordChanges(state, changes);
       const isComposed = edits.some((edit) => edit.getMeta("composition") !== undefined);
+      const tr = recordChanges(state, changes, isComposed);
       const { selection } = state;
       const isDeletion = changes.some(({ from, to }) => from === to && from === selection.from);
-      if (isDeletion && selection.empty && !isComposed) passDeletedText(tr, deletesForwards);
+      if (isDeletion && selection.empty) {
+        // A composition goes on at the place where it found the cursor.
+        if (isComposed) tr.setSelection(TextSelection.create(tr.doc, selection.from));
+        else passDeletedText(tr, deletesForwards);
+      }
       return tr.setStoredMarks(state.storedMarks);
     },
 
@@ -58,9 +63,25 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
         keydown(_, { key }) {
           deletesForwards = key === "Delete";
         },
+        compositionstart(view) {
+          if (isTracked(view.state.doc)) deleteBeforeComposition(view);
+        },
       },
     },
   });
+}
+
+/**
+ * Deleted text that came back next to the letters being composed would break the
+ * composition. So what they replace is deleted before it begins.
+ */
+function deleteBeforeComposition(view: EditorView): void {
+  const { state } = view;
+  if (state.selection.empty) return;
+  // One undo takes back both: the history joins edits of one composition, and this is the
+  // number that the view will give to the next.
+  const { compositionID } = (view as unknown as { input: { compositionID: number } }).input;
+  view.dispatch(state.tr.deleteSelection().setMeta("composition", compositionID));
 }
 
 function isTracked(doc: Node): boolean {

@@ -1,0 +1,133 @@
+// The dialog in which a comment is written. A refusal shows in it and leaves the text.
+
+import {
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type FormEvent,
+  type KeyboardEvent,
+} from "react";
+import type { CommentBody, DocumentComment } from "../../../../documents/model/review-state";
+import {
+  commentBody,
+  commentBodyText,
+  validateCommentBody,
+} from "../../../../documents/review/comment-body";
+import { failureMessage } from "../../../failure-message";
+import { Modal } from "../../dialogs/modal";
+import type { CommentValue } from "./comment-actions";
+import "./comment-editor-dialog.css";
+import { commentBodyOf, createCommentEditor } from "./comment-editor";
+import { CommentLinkControls, openLink, type OpenLink } from "./comment-link-controls";
+import { CommentToolbar } from "./comment-toolbar";
+
+type CommentEditorDialogProps = {
+  /** The comment that is edited. */
+  comment?: DocumentComment;
+  /** The comment answers another one. */
+  reply?: boolean;
+  onClose: () => void;
+  /** Throws a sentence for the user when the comment can't be kept. */
+  onApply: (value: CommentValue) => void;
+};
+
+const emptyBody: CommentBody = { type: "doc", content: [{ type: "paragraph" }] };
+const count = new Intl.NumberFormat();
+
+export function CommentEditorDialog(props: CommentEditorDialogProps) {
+  const { comment, onClose, onApply } = props;
+  const isReply = props.reply || comment?.parentId !== undefined;
+  const [problem, setProblem] = useState("");
+  const [link, setLink] = useState<OpenLink>();
+  const [editor] = useState(() =>
+    createCommentEditor({
+      body: comment ? commentBody(comment) : emptyBody,
+      label: isReply ? "Reply text" : "Comment text",
+      refused: setProblem,
+    }),
+  );
+  const { doc } = useSyncExternalStore(
+    (listener) => {
+      editor.on("transaction", listener);
+      return () => void editor.off("transaction", listener);
+    },
+    () => editor.state,
+  );
+  const body = commentBodyOf(doc);
+  const text = commentBodyText(body);
+
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    editor.mount(place.current!);
+    editor.view.focus();
+    return () => editor.unmount();
+  }, [editor]);
+
+  function attempt(work: () => void) {
+    try {
+      setProblem("");
+      work();
+    } catch (failure) {
+      setProblem(failureMessage(failure));
+    }
+  }
+
+  const showLink = () => attempt(() => setLink(openLink(editor)));
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    attempt(() => {
+      if (link) throw new Error("Apply or cancel the link change first.");
+      onApply({ body: validateCommentBody(body), text });
+    });
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!link) showLink();
+  }
+
+  return (
+    <Modal title={titleOf(props)} onClose={onClose}>
+      <form className="zezavav-form comment-form" onSubmit={submit} onKeyDown={handleKey}>
+        <CommentToolbar
+          editor={editor}
+          isLinkOpen={link !== undefined}
+          onLink={showLink}
+          report={setProblem}
+        />
+        {link && (
+          <CommentLinkControls
+            editor={editor}
+            link={link}
+            report={setProblem}
+            onClose={() => setLink(undefined)}
+          />
+        )}
+        <div ref={place} />
+        <p className="comment-count">{count.format(text.length)} / 10,000 characters</p>
+        {problem && (
+          <p className="field-error" role="alert">
+            {problem}
+          </p>
+        )}
+        <div className="dialog-actions">
+          <button type="button" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="submit" className="primary" disabled={!!link || text.trim() === ""}>
+            Apply comment
+          </button>
+        </div>
+      </form>
+    </Modal>
+  );
+}
+
+function titleOf({ comment, reply }: CommentEditorDialogProps): string {
+  if (comment) return comment.parentId === undefined ? "Edit comment" : "Edit reply";
+  return reply ? "Reply to comment" : "New comment";
+}

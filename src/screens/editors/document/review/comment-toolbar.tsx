@@ -1,0 +1,199 @@
+// The formatting of a comment's text. Its buttons leave the keyboard in the text.
+
+import type { ChainedCommands, Editor } from "@tiptap/core";
+import type { EditorState } from "@tiptap/pm/state";
+import {
+  Bold,
+  Italic,
+  Link,
+  List,
+  ListIndentDecrease,
+  ListIndentIncrease,
+  ListOrdered,
+  Strikethrough,
+  Underline,
+  Unlink,
+  type LucideIcon,
+} from "lucide-react";
+import { useState, type PointerEvent } from "react";
+import { IconButton } from "../../../look/icon-button";
+import { RibbonColor, RibbonList } from "../../ribbon/ribbon-fields";
+import { isListStart } from "./comment-editor";
+
+type CommentToolbarProps = {
+  editor: Editor;
+  /** While it is open, lists and links stay as they are. */
+  isLinkOpen: boolean;
+  onLink: () => void;
+  /** Takes the sentence of a refusal, or an empty one. */
+  report: (sentence: string) => void;
+};
+
+const formats: [mark: string, text: string, icon: LucideIcon][] = [
+  ["bold", "Bold", Bold],
+  ["italic", "Italic", Italic],
+  ["underline", "Underline", Underline],
+  ["strike", "Strikethrough", Strikethrough],
+];
+
+const sizes = [8, 9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72].map((size) => `${size}pt`);
+
+export function CommentToolbar({ editor, isLinkOpen, onLink, report }: CommentToolbarProps) {
+  const { color, fontSize = "" } = editor.getAttributes("textStyle");
+  const start = numberedList(editor.state)?.node.attrs.start ?? 1;
+  const run = (edit: (chain: ChainedCommands) => ChainedCommands) =>
+    edit(editor.chain().focus()).run();
+
+  function removeLink() {
+    run((chain) => chain.extendMarkRange("link").unsetMark("link"));
+    report("");
+  }
+
+  const sizeOptions = sizes.includes(fontSize) || !fontSize ? sizes : [fontSize, ...sizes];
+  return (
+    <div
+      className="comment-toolbar"
+      role="toolbar"
+      aria-label="Comment formatting"
+      onPointerDown={keepKeyboard}
+    >
+      {formats.map(([mark, text, icon]) => (
+        <IconButton
+          key={mark}
+          label={`Comment ${text}`}
+          title={text}
+          icon={icon}
+          aria-pressed={editor.isActive(mark)}
+          onClick={() => run((chain) => chain.toggleMark(mark))}
+        />
+      ))}
+      <hr />
+      <IconButton
+        label="Comment bullet list"
+        title="Bullets"
+        icon={List}
+        aria-pressed={editor.isActive("bulletList")}
+        disabled={isLinkOpen}
+        onClick={() => run((chain) => chain.toggleBulletList())}
+      />
+      <IconButton
+        label="Comment numbered list"
+        title="Numbering"
+        icon={ListOrdered}
+        aria-pressed={editor.isActive("orderedList")}
+        disabled={isLinkOpen}
+        onClick={() => run((chain) => chain.toggleOrderedList())}
+      />
+      <IconButton
+        label="Indent comment list"
+        title="Indent list"
+        icon={ListIndentIncrease}
+        disabled={isLinkOpen || !editor.can().sinkListItem("listItem")}
+        onClick={() => run((chain) => chain.sinkListItem("listItem"))}
+      />
+      <IconButton
+        label="Outdent comment list"
+        title="Outdent list"
+        icon={ListIndentDecrease}
+        disabled={isLinkOpen || !editor.can().liftListItem("listItem")}
+        onClick={() => run((chain) => chain.liftListItem("listItem"))}
+      />
+      <hr />
+      <IconButton
+        label="Comment link"
+        title="Link…"
+        icon={Link}
+        aria-pressed={editor.isActive("link")}
+        disabled={isLinkOpen}
+        onClick={onLink}
+      />
+      <IconButton
+        label="Remove comment link"
+        title="Remove link"
+        icon={Unlink}
+        disabled={isLinkOpen || !editor.isActive("link")}
+        onClick={removeLink}
+      />
+      <hr />
+      <RibbonList
+        label="Comment font size"
+        value={fontSize}
+        options={[
+          { value: "", text: "Default" },
+          ...sizeOptions.map((size) => ({ value: size, text: size.replace("pt", "") })),
+        ]}
+        onChoose={(size) =>
+          run((chain) => (size ? chain.setFontSize(size) : chain.unsetFontSize()))
+        }
+      />
+      <RibbonColor
+        label="Comment text color"
+        caption="Text"
+        value={color || "#17233b"}
+        onChoose={(chosen) =>
+          run((chain) => chain.setMark("textStyle", { colorAutomatic: false, color: chosen }))
+        }
+      />
+      {editor.isActive("orderedList") && (
+        <NumberingStart
+          start={start}
+          disabled={isLinkOpen}
+          onChange={(number) => {
+            const isValid = isListStart(number);
+            if (isValid) setListStart(editor, number);
+            report(isValid ? "" : "Comment numbering starts at 1–9,999.");
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Pressing a button would take the keyboard out of the text. */
+function keepKeyboard(event: PointerEvent) {
+  if (!(event.target as Element).closest("label")) event.preventDefault();
+}
+
+type NumberingStartProps = {
+  start: number;
+  disabled: boolean;
+  onChange: (start: number) => void;
+};
+
+function NumberingStart({ start, disabled, onChange }: NumberingStartProps) {
+  // What is being typed may not be a number yet.
+  const [typed, setTyped] = useState<string>();
+  return (
+    <label className="comment-list-start">
+      Start
+      <input
+        type="number"
+        aria-label="Comment numbering start"
+        min={1}
+        max={9999}
+        step={1}
+        disabled={disabled}
+        value={typed ?? start}
+        onChange={({ target }) => {
+          setTyped(target.value);
+          onChange(target.valueAsNumber);
+        }}
+        onBlur={() => setTyped(undefined)}
+      />
+    </label>
+  );
+}
+
+/** The innermost one around the cursor. */
+function numberedList({ selection: { $from } }: EditorState) {
+  for (let depth = $from.depth; depth > 0; depth -= 1) {
+    const node = $from.node(depth);
+    if (node.type.name === "orderedList") return { node, pos: $from.before(depth) };
+  }
+  return undefined;
+}
+
+function setListStart({ state, view }: Editor, start: number): void {
+  const list = numberedList(state);
+  if (list) view.dispatch(state.tr.setNodeAttribute(list.pos, "start", start));
+}

@@ -1,0 +1,74 @@
+// What the review panel and the comment dialog do to the document. Each is one edit,
+// and none is a tracked change.
+
+import type { Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import type { Selection, Transaction } from "@tiptap/pm/state";
+import type { DocumentComment } from "../../../../documents/model/review-state";
+import { applyChange } from "../apply-change";
+import { documentSummary } from "../model/document-summary";
+import { reviewOf } from "../model/to-model";
+import type { OpenDocument } from "../open-document";
+import { setDocumentReview, untracked } from "../review-settings";
+import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
+
+/** What a comment dialog is about, as it was when the dialog opened. */
+export type PendingComment = Pick<CommentAction, "kind" | "id"> & {
+  doc: Node;
+  selection: Selection;
+};
+
+/** Throws a sentence for the user when the comment can't be kept. */
+export function applyPendingComment(
+  { editor, model }: Pick<OpenDocument, "editor" | "model">,
+  { kind, id, doc, selection }: PendingComment,
+  value: CommentValue,
+): void {
+  const { state, view, schema } = editor;
+  if (state.doc !== doc)
+    throw new Error(
+      "The document changed while this comment was open. Reopen the comment and try again.",
+    );
+  const { review, anchorId } = applyCommentAction(model, { kind, id, value });
+  const tr = untracked(state.tr).setDocAttribute("review", review);
+  if (anchorId !== undefined) {
+    const anchor = schema.marks.comment!.create({ id: anchorId });
+    for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, anchor);
+  }
+  const problem = applyChange(() => view.dispatch(tr));
+  if (problem) throw new Error(problem);
+}
+
+/** Resolves or reopens a comment, for example. */
+export function updateCommentRecord(
+  editor: Editor,
+  id: number,
+  changes: Partial<DocumentComment>,
+): void {
+  const review = reviewOf(editor.state.doc);
+  const comments = review.comments.map((comment) =>
+    comment.id === id ? { ...comment, ...changes } : comment,
+  );
+  setDocumentReview(editor, { ...review, comments });
+}
+
+/** Removes a comment with its replies and its hold in the text. False where there is none. */
+export function deleteCommentThread({ state, view }: Editor, id: number): boolean {
+  const review = reviewOf(state.doc);
+  if (!review.comments.some((comment) => comment.id === id)) return false;
+  const isRemoved = (comment: DocumentComment) => comment.id === id || comment.parentId === id;
+  const removed = new Set(review.comments.filter(isRemoved).map((comment) => comment.id));
+  const comments = review.comments.filter((comment) => !removed.has(comment.id));
+  const tr = untracked(state.tr).setDocAttribute("review", { ...review, comments });
+  removeAnchors(tr, removed);
+  view.dispatch(tr);
+  return true;
+}
+
+/** Notes, citations and breaks within commented text carry its comment too. */
+function removeAnchors(tr: Transaction, ids: ReadonlySet<number>): void {
+  for (const { pos, node } of documentSummary(tr.doc).places)
+    for (const mark of node.marks)
+      if (mark.type.name === "comment" && ids.has(mark.attrs.id))
+        tr.removeMark(pos, pos + node.nodeSize, mark);
+}
