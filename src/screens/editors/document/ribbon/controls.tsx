@@ -45,6 +45,7 @@ import type { PrintMode } from "../../editor-props";
 import { showFind } from "../find/show-find";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
+import { openCommentDialog } from "../review/document-review-panel";
 import { resolveTrackedChanges } from "../review/resolve-changes";
 import { clearFormatting } from "./clear-formatting";
 import type { Control } from "./control";
@@ -360,6 +361,11 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       caption: "Comments",
       layout: "lines",
       controls: [
+        {
+          button: "New comment",
+          enabled: (document) => isEditable(document) && !document.editor.state.selection.empty,
+          does: (document) => openCommentDialog(document, "new"),
+        },
         {
           button: "Comments and changes",
           text: "Review pane",
