@@ -36,9 +36,12 @@ function printed(root: FormulaAstNode, depth: number, deepest: number): string {
     if (level > deepest) failWith("#NUM!");
     if (next.kind === "group") {
       // Texts that are printed again and again are mostly parentheses.
-      text += "(";
-      waiting.push(")", next.value);
-      depths.push(0, level + 1);
+      let inner = next.value;
+      let groups = 1;
+      for (; inner.kind === "group" && level + groups <= deepest; groups++) inner = inner.value;
+      text += "(".repeat(groups);
+      waiting.push(")".repeat(groups), inner);
+      depths.push(0, level + groups);
       continue;
     }
     const pieces = nodePieces(next);
@@ -76,11 +79,7 @@ function nodePieces(
     case "name":
       return qualifier(node.sheet) + node.name;
     case "call":
-      return [
-        `${node.name}(`,
-        ...node.args.flatMap((arg, index) => (index ? [",", arg] : [arg])),
-        ")",
-      ];
+      return callPieces(node.name, node.args);
     case "unary":
       return node.operator === "%"
         ? ["(", node.value, ")%"]
@@ -89,6 +88,14 @@ function nodePieces(
       return ["(", node.left, node.operator, node.right, ")"];
   }
   return failWith("#VALUE!"); // a tree from outside with a node of its own
+}
+
+function callPieces(name: string, args: readonly FormulaAstNode[]): (string | FormulaAstNode)[] {
+  const pieces: (string | FormulaAstNode)[] = [name, "("];
+  for (const arg of args) pieces.push(arg, ",");
+  if (args.length > 0) pieces.pop();
+  pieces.push(")");
+  return pieces;
 }
 
 function qualifier(sheet: string | undefined): string {

@@ -3,7 +3,7 @@
 
 import { withoutFilePrefix } from "./function-names";
 import { gridCellPoint, identifierSource } from "./identifiers";
-import { longestFormula, safeZezavavFormula, type PolicyRules } from "./formula-policy";
+import { safeZezavavFormula, type PolicyRules } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { structuredReference } from "./table-references";
 import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
@@ -26,6 +26,7 @@ const missing: FormulaAstNode = { kind: "missing" };
 const argumentTrees = new Map<string, FormulaAstNode>();
 let rememberedCharacters = 0;
 const mostRememberedCharacters = 1_000_000;
+const longestRememberedText = 200; // longer ones seldom come again, and their trees are large
 
 /**
  * Parses an argument, or any other piece of a formula that is being calculated. The
@@ -40,7 +41,7 @@ export function argumentTree(text: string, { anyFunction }: PolicyRules = {}): F
 
   const accepted = safeZezavavFormula(`=${text}`, { anyLength: true, anyFunction });
   const tree = new FormulaParser(accepted, false).parse();
-  if (text.length > longestFormula) return tree;
+  if (text.length > longestRememberedText) return tree;
   rememberedCharacters += text.length;
   if (rememberedCharacters > mostRememberedCharacters) {
     argumentTrees.clear();
@@ -117,12 +118,14 @@ class FormulaParser {
     if (top?.kind === "call" && (character === "," || character === ")"))
       return this.#node(missing);
 
-    this.#deepen();
     if (character === "(") {
-      this.#at++;
-      this.#pending.push(openGroup);
+      for (; this.#text[this.#at] === "("; this.#at++) {
+        this.#deepen();
+        this.#pending.push(openGroup);
+      }
       return undefined;
     }
+    this.#deepen();
     if ((character === "+" || character === "-") && !isRange(top)) {
       this.#at++;
       this.#pending.push({ kind: "sign", operator: character });
@@ -198,9 +201,7 @@ class FormulaParser {
       this.#skipSpace();
       const character = this.#text[this.#at];
       if (character === ")" && this.#pending.at(-1) === openGroup) {
-        this.#at++;
-        this.#pending.pop();
-        value = this.#endPrimary(this.#node({ kind: "group", value }));
+        value = this.#closeGroups(value);
         isPrimary = true;
         continue;
       }
@@ -239,6 +240,15 @@ class FormulaParser {
       value = this.#endPrimary(this.#node(closed(top, value)));
       isPrimary = true;
     }
+  }
+
+  #closeGroups(inner: FormulaAstNode): FormulaAstNode {
+    let value = inner;
+    for (; this.#text[this.#at] === ")" && this.#pending.at(-1) === openGroup; this.#at++) {
+      this.#pending.pop();
+      value = this.#endPrimary(this.#node({ kind: "group", value }));
+    }
+    return value;
   }
 
   /** Finishes the operations on the left that bind at least this tightly. */

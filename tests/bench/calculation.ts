@@ -102,6 +102,12 @@ const times = hostile.map((piece) => {
 for (const { piece, time } of times)
   printFigure(`8,192 characters of ${JSON.stringify(piece)}`, { time, comparison: 5, mark: 1 });
 
+// Each level is printed with more parentheses than the last, until the budget ends it.
+const growing = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
+compare("a budget spent on parentheses", 1_000, () =>
+  createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(growing, "A1"),
+);
+
 function callFunctions(cells: number): () => void {
   const typed: TypedCells = {};
   for (let row = 1; row <= cells; row++) typed[`A${row}`] = row;
