@@ -37,7 +37,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       aria-selected={isSelected}
       aria-colindex={column + 1}
       data-cell={address}
-      colSpan={span}
+      colSpan={span === 1 ? undefined : span}
       title={note && `${note.author}: ${note.text}`}
       className={classes.filter(Boolean).join(" ") || undefined}
       style={cellStyle(format)}

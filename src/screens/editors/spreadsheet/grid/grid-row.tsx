@@ -34,7 +34,7 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
       className={isFrozen ? "freeze-row" : undefined}
       style={rowStyle(height)}
     >
-      <th role="rowheader" className={selectedStart < selectedEnd ? "has-selection" : undefined}>
+      <th role="rowheader" className={headingClass(row, selectedStart < selectedEnd)}>
         {row + 1}
         {canResize && <LineEdge axis="row" index={row} size={height} />}
       </th>
@@ -57,6 +57,11 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
     </tr>
   );
 });
+
+function headingClass(row: number, hasSelection: boolean): string | undefined {
+  const classes = [hasSelection && "has-selection", row + 1 >= 100_000 && "long-number"];
+  return classes.filter(Boolean).join(" ") || undefined;
+}
 
 /** Texts may not make a row taller. In low rows they move up, so that they still show. */
 function rowStyle(height: number): CSSProperties {

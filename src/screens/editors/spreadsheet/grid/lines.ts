@@ -14,7 +14,8 @@ export function linesOf(count: number, size: number, sizes: ReadonlyMap<number, 
   const ends = new Float64Array(others.length);
   let end = 0;
   let next = 0;
-  for (const [at, index] of others.entries()) {
+  for (let at = 0; at < others.length; at++) {
+    const index = others[at]!;
     end += (index - next) * size + sizes.get(index)!;
     ends[at] = end;
     next = index + 1;

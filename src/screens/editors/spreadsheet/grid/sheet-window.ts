@@ -57,7 +57,7 @@ function rowsInView(rows: Lines, { top, height }: View): number[] {
     const next = lineAt(rows, end);
     if (next <= row) break;
     row = next;
-    if (end >= top + height) below++;
+    if (end > top + height) below++;
   }
   return drawn;
 }
