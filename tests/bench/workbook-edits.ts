@@ -9,20 +9,10 @@ import { renameWorksheet } from "../../src/workbook/edits/rename-worksheet";
 import { deleteShownRows, insertDeleteCells } from "../../src/workbook/edits/rows-and-columns";
 import { sortRange } from "../../src/workbook/edits/sort-range";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
-import { largeWorkbook } from "../../src/workbook/testing/sample-workbook";
 import { milliseconds, printFigure } from "./lib/figures";
+import { workbookWithFormulas } from "./lib/large-workbook";
 
-const plain = largeWorkbook(5, 18_000);
-const formulas = Object.fromEntries(
-  Array.from({ length: 1_000 }, (_, at) => {
-    const row = at + 1;
-    return [`J${row}`, { formula: `=SUM(B${row}:D${row})+Sheet1!$B$${row}` }];
-  }),
-);
-const model: WorkbookModel = {
-  ...plain,
-  sheets: plain.sheets.map((sheet) => ({ ...sheet, cells: { ...sheet.cells, ...formulas } })),
-};
+const model = workbookWithFormulas();
 const checked = setWorksheetDataFeature(model, 0, "validations", [
   {
     ref: "A1:J1000",
