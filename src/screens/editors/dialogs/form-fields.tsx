@@ -1,0 +1,141 @@
+// The fields of dialogs, each with its caption. A field shows the value it is given and
+// tells every change at once; what all fields mean together is the dialog's business.
+
+import { useId, useState, type ReactNode } from "react";
+
+type FieldProps<Value> = {
+  caption: string;
+  /** The accessible name, where it says more than the caption. */
+  label?: string;
+  value: Value;
+  disabled?: boolean;
+  onChange: (value: Value) => void;
+};
+
+type TextFieldProps = FieldProps<string> & {
+  maxLength?: number;
+  required?: boolean;
+  /** More than one line may be written. */
+  lines?: number;
+};
+
+export function TextField({ caption, label, lines, onChange, ...field }: TextFieldProps) {
+  const Control = lines ? "textarea" : "input";
+  return (
+    <label>
+      {caption}
+      <Control
+        aria-label={label}
+        rows={lines}
+        {...field}
+        onChange={({ target }: { target: { value: string } }) => onChange(target.value)}
+      />
+    </label>
+  );
+}
+
+type NumberFieldProps = FieldProps<number> & {
+  min: number;
+  max: number;
+  /** Absent, any number between the limits will do. */
+  step?: number;
+};
+
+/**
+ * An empty field is NaN. The given value may have more digits than the field shows, or
+ * miss its steps and limits: it stays exactly as it is until somebody enters another one.
+ */
+export function NumberField({ caption, label, value, onChange, step, ...field }: NumberFieldProps) {
+  const [given] = useState(value);
+  const [typed, setTyped] = useState<{ text: string; value: number }>();
+  // The dialog may have set another value since.
+  const text = typed && Object.is(typed.value, value) ? typed.text : undefined;
+
+  function change(input: HTMLInputElement) {
+    const text = input.value;
+    const entered = text === shownNumber(given) ? given : input.valueAsNumber;
+    setTyped({ text, value: entered });
+    onChange(entered);
+  }
+
+  return (
+    <label>
+      {caption}
+      <input
+        type="number"
+        aria-label={label}
+        required
+        step={step ?? "any"}
+        data-untouched={text === undefined || value === given ? "" : undefined}
+        value={text ?? shownNumber(value)}
+        onChange={({ target }) => change(target)}
+        {...field}
+      />
+    </label>
+  );
+}
+
+function shownNumber(value: number): string {
+  return Number.isNaN(value) ? "" : `${Number(value.toFixed(3))}`;
+}
+
+/** Values with their texts, in the order of the list. */
+export type Choices<Value> = readonly (readonly [Value, string])[];
+
+type ChoiceFieldProps<Value> = FieldProps<Value> & { choices: Choices<Value> };
+
+export function ChoiceField<Value extends string | number>({
+  caption,
+  label,
+  choices,
+  onChange,
+  ...field
+}: ChoiceFieldProps<Value>) {
+  return (
+    <label>
+      {caption}
+      <select
+        aria-label={label}
+        {...field}
+        onChange={({ target }) => onChange(choices[target.selectedIndex]![0])}
+      >
+        {choices.map(([value, text]) => (
+          <option key={value} value={value}>
+            {text}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+export function CheckField({ caption, label, value, onChange, disabled }: FieldProps<boolean>) {
+  return (
+    <label>
+      <input
+        type="checkbox"
+        aria-label={label}
+        checked={value}
+        disabled={disabled}
+        onChange={({ target }) => onChange(target.checked)}
+      />
+      {caption}
+    </label>
+  );
+}
+
+type FieldGroupProps = { caption: string; hint: string; children: ReactNode };
+
+/** Fields about one thing, with a sentence on how they work. */
+export function FieldGroup({ caption, hint, children }: FieldGroupProps) {
+  const id = useId();
+  return (
+    <fieldset aria-describedby={id}>
+      <legend>{caption}</legend>
+      <p className="field-hint" id={id}>
+        {hint}
+      </p>
+      <div className="field-grid">{children}</div>
+    </fieldset>
+  );
+}
