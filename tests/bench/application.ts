@@ -2,7 +2,7 @@
 // and an installed browser.
 
 import { spawnSync } from "node:child_process";
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import type { Tamwick } from "../../src/core/bridge/tamwick";
@@ -112,17 +112,16 @@ async function closing() {
   const asked = path.join(profile, "asked");
   const dialogs = path.join(profile, "tools", "zenity");
   mkdirSync(path.dirname(dialogs), { recursive: true });
-  writeFileSync(
-    dialogs,
-    `#!/bin/sh\n[ "$1" = --version ] && exit 0\ndate +%s%N > "${asked}"\nexit 1\n`,
-  );
+  writeFileSync(dialogs, `#!/bin/sh\n[ "$1" = --version ] && exit 0\ntouch "${asked}"\nexit 1\n`);
   chmodSync(dialogs, 0o755);
   const { page, end } = await openApplication(profile);
   page.on("dialog", () => {}); // or the question before closing would be answered here
   for (const file of writeTexts(profile, 10)) {
     spawnSync(process.execPath, [program, `--tamwick-profile=${profile}`, "--tamwick-open", file]);
-    await page.getByTitle(path.basename(file)).waitFor({ timeout: 0 });
+    await page.getByTitle(path.basename(file)).first().waitFor({ timeout: 0 });
   }
+  // Out of sight, the texts need no new layout, which is the browser's work.
+  await page.getByRole("button", { name: "Photos", exact: true }).click({ timeout: 0 });
   await page.evaluate(() => {
     for (const area of document.querySelectorAll("textarea")) {
       area.setRangeText("a", 5, 5, "end");
@@ -131,8 +130,8 @@ async function closing() {
   });
   const started = Date.now();
   await page.close({ runBeforeUnload: true });
-  const askedAt = await untilItWorks(async () => readFileSync(asked, "utf8"));
-  const time = Number(askedAt) / 1e6 - started;
+  const { mtimeMs } = await untilItWorks(async () => statSync(asked));
+  const time = mtimeMs - started;
   printFigure("Drafts of ten changed 4 MiB texts at closing", { time, comparison: 2_000, mark: 1 });
   await end();
 }
