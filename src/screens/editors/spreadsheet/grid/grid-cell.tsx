@@ -14,7 +14,7 @@ type GridCellProps = {
   span: number;
   isSelected: boolean;
   isEdited: boolean;
-  /** Only the active cell has one. */
+  /** Only the active cell has one. Screen readers read it out. */
   id: string | undefined;
 };
 
@@ -23,6 +23,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
   const format = values.format(address);
+  const text = values.text(address);
   const classes = [
     note && "has-cell-note",
     isSelected && "range-selected",
@@ -34,6 +35,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       id={id}
       role="gridcell"
       aria-label={label}
+      aria-description={(id && text) || undefined}
       aria-selected={isSelected}
       aria-colindex={column + 1}
       data-cell={address}
@@ -45,7 +47,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       {isEdited ? (
         <CellEditor label={`Edit ${label}`} />
       ) : (
-        <CellContent text={values.text(address)} icon={format.icon} />
+        <CellContent text={text} icon={format.icon} />
       )}
     </td>
   );

@@ -1,0 +1,153 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { type SpreadsheetInBrowser, spreadsheetInBrowser } from "../testing/spreadsheet-in-browser";
+
+let browser: SpreadsheetInBrowser;
+beforeAll(async () => void (browser = await spreadsheetInBrowser()), 60_000);
+afterAll(() => browser.close());
+
+const open = (sheet: Partial<WorksheetModel>) =>
+  browser.open({ kind: "workbook", sheets: [{ name: "Sheet1", cells: {}, ...sheet }] });
+const cell = (page: Page, address: string) => page.locator(`[data-cell="${address}"]`);
+
+const stored = (page: Page) =>
+  page.evaluate(() => window.editorPage.file.model.sheets[0] as WorksheetModel);
+
+async function scrollTo(page: Page, top: number, left = 0) {
+  const grid = page.getByRole("grid");
+  await grid.evaluate((element, [top, left]) => element.scrollTo({ top, left }), [top, left]);
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+}
+
+/** What lies on top in the middle of the cell: the cell itself, unless something covers it. */
+const isInSight = (page: Page, address: string) =>
+  cell(page, address).evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  });
+
+test("keys keep the active cell in sight and tell where it is", async () => {
+  const page = await open({
+    cells: { A1: { value: "Kind" }, B5: { value: 7, type: "number" } },
+    freezeTopRow: true,
+    rowHeights: { 1: 90, 30: 200 },
+  });
+  await cell(page, "B1").click();
+  const walk = [...Array<string>(34).fill("ArrowDown"), ...Array<string>(30).fill("ArrowUp")];
+  for (const key of walk) {
+    await page.keyboard.press(key);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    const address = await page.locator(".formula-bar strong").textContent();
+    expect([address, await isInSight(page, address!)]).toEqual([address, true]);
+  }
+  const active = await page.getByRole("grid").getAttribute("aria-activedescendant");
+  const read = await page.evaluate((id) => {
+    const element = document.getElementById(id!)!;
+    const row = element.closest("[aria-rowindex]")!.getAttribute("aria-rowindex");
+    const { ariaLabel, ariaColIndex } = element;
+    return [ariaLabel, row, ariaColIndex, element.getAttribute("aria-description")];
+  }, active);
+  expect(read).toEqual(["Sheet1 B5", "5", "2", "7"]);
+});
+
+test("the first and the last row of a full worksheet can be reached and edited", async () => {
+  const page = await open({
+    cells: { A1: { value: "First" }, A1048576: { value: "Last" } },
+    defaultRowHeight: 60,
+  });
+  await scrollTo(page, 1e9);
+  await cell(page, "A1048576").click();
+  await page.keyboard.type("End\n");
+  await page.keyboard.press("ArrowUp");
+  expect(await isInSight(page, "A1048575")).toBe(true);
+  await scrollTo(page, 0);
+  expect(await cell(page, "A1").textContent()).toBe("First");
+  expect((await stored(page)).cells).toMatchObject({ A1048576: { value: "End" } });
+});
+
+test("a text goes on where it was begun, though its cell is scrolled away", async () => {
+  const page = await open({});
+  await cell(page, "B2").click();
+  await page.keyboard.type("one ");
+  await scrollTo(page, 1500, 1500);
+  await page.keyboard.type("text\n");
+  await scrollTo(page, 0);
+  expect(await cell(page, "B2").textContent()).toBe("one text");
+});
+
+test("an input method begins a cell edit with its first characters", async () => {
+  const page = await open({ cells: { B2: { value: "old" } } });
+  await cell(page, "B2").click();
+  const input = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    input.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
+  await compose("に");
+  await compose("日");
+  const editor = page.getByRole("textbox", { name: "Edit Sheet1 B2" });
+  expect(await editor.inputValue()).toBe("日");
+  await input.send("Input.insertText", { text: "日本" });
+  await page.keyboard.type("!\n");
+  expect(await cell(page, "B2").textContent()).toBe("日本!");
+});
+
+test("cells show merges, formats, icons, bars and notes", async () => {
+  const number = (value: number) => ({ value, type: "number" as const });
+  const page = await open({
+    cells: {
+      A1: { value: "Heading", note: { author: "Ada", text: "Check" } },
+      ...{ A2: number(-10), A3: number(10), B2: number(1), B3: number(3), D2: number(7) },
+    },
+    merges: ["A1:C1"],
+    conditionalFormats: [
+      { ref: "A2:A3", kind: "dataBar", colors: ["#2b58c4"] },
+      { ref: "B2:B3", kind: "iconSet", iconSet: "3Flags", reverse: false, showValue: false },
+      { ref: "D2", operator: "equal", values: ["7"], format: { fill: "#ffe08a" } },
+    ],
+  });
+  expect(await cell(page, "A1").evaluate((element: HTMLTableCellElement) => element.colSpan)).toBe(
+    3,
+  );
+  expect(await cell(page, "A1").getAttribute("title")).toBe("Ada: Check");
+  expect(await cell(page, "B1").count()).toBe(0);
+  const image = (address: string) =>
+    cell(page, address).evaluate((element) => getComputedStyle(element).backgroundImage);
+  expect(await image("A2")).toContain("rgba(43, 88, 196, 0.333) 0%, rgba(43, 88, 196, 0.333) 50%");
+  expect(await image("A3")).toContain(
+    "rgba(43, 88, 196, 0.333) 50%, rgba(43, 88, 196, 0.333) 100%",
+  );
+  expect(await cell(page, "B3").textContent()).toBe("");
+  const icon = cell(page, "B3").getByRole("img");
+  expect(await icon.getAttribute("alt")).toMatch(/: 3 of 3, value 3$/);
+  expect(await icon.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(16);
+  expect(
+    await cell(page, "D2").evaluate((element) => getComputedStyle(element).backgroundColor),
+  ).toBe("rgb(255, 224, 138)");
+});
+
+test("the mouse selects, and sets sizes by the edges of letters and numbers", async () => {
+  const page = await open({});
+  const drag = async (from: { x: number; y: number }, by: { x: number; y: number }) => {
+    await page.mouse.move(from.x, from.y);
+    await page.mouse.down();
+    await page.mouse.move(from.x + by.x, from.y + by.y, { steps: 4 });
+    await page.mouse.up();
+  };
+  const box = async (address: string) => (await cell(page, address).boundingBox())!;
+
+  const { x, y } = await box("C5");
+  await drag({ x: x + 9, y: y + 9 }, { x: -124, y: -60 });
+  expect(await page.locator(".range-selected").count()).toBe(6);
+  expect(await page.locator(".formula-bar strong").textContent()).toBe("C5");
+
+  const letters = (await page.getByRole("columnheader", { name: "B", exact: true }).boundingBox())!;
+  await drag({ x: letters.x + letters.width - 2, y: letters.y + 9 }, { x: 40, y: 0 });
+  const numbers = (await page.getByRole("rowheader", { name: "2", exact: true }).boundingBox())!;
+  await drag({ x: numbers.x + 9, y: numbers.y + numbers.height - 2 }, { x: 0, y: 20 });
+  expect(await box("B2")).toMatchObject({ width: 164, height: 50 });
+  const { columnWidths, rowHeights } = await stored(page);
+  expect({ columnWidths, rowHeights }).toEqual({
+    columnWidths: { B: 19 },
+    rowHeights: { 2: 37.5 },
+  });
+});
