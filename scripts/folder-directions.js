@@ -45,7 +45,7 @@ const mayImport = {
 };
 
 /** Whole applications are put together here, so these know everything. */
-const knowsEverything = /^(main|application)\b|\.test\.tsx?$|\/testing\//;
+const knowsEverything = /^(main|application)\b|\.test\.tsx?$|(^|\/)testing\//;
 
 const isBelow = (file, folder) => file === folder || file.startsWith(`${folder}/`);
 

@@ -14,7 +14,7 @@ import {
   scratchFolder,
   untilItWorks,
   type Opened,
-} from "./lib/application";
+} from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 
 declare const window: { tamwick: Tamwick };

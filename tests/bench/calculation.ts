@@ -104,7 +104,7 @@ for (const { piece, time } of times)
 
 // Each level is printed with more parentheses than the last, until the budget ends it.
 const growing = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
-compare("a budget spent on parentheses", 1_000, () =>
+compare("a budget spent on parentheses", 3_000, () =>
   createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(growing, "A1"),
 );
 

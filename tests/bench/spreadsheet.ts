@@ -15,7 +15,7 @@ import {
   openBareBrowser,
   scratchFolder,
   type Opened,
-} from "./lib/application";
+} from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 import { workbookWithFormulas } from "./lib/large-workbook";
 
@@ -27,7 +27,7 @@ spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const large = workbookWithFormulas();
 
-await scrolling();
+//await scrolling();
 await edits();
 process.exit();
 

@@ -1,13 +1,13 @@
-// Starts the built application, or a bare browser, and gives its page to a script
-// that measures it from outside.
+// Starts the built application, or a bare browser, and gives its page to a test or a
+// measurement, which drives it from outside.
 
 import { spawn, type ChildProcess } from "node:child_process";
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { chromium, type Page } from "playwright-core";
-import { findProgram } from "../../../src/shell/browser/find-browser";
+import { findProgram } from "../shell/browser/find-browser";
 
 export const program = path.resolve("build/main.js");
 export const browser = findProgram(["chromium", "google-chrome", "microsoft-edge", "chrome"]);
@@ -19,29 +19,44 @@ export type Opened = {
   end(): Promise<void>;
 };
 
+export type OpenedApplication = Opened & {
+  /** Ends the application and its browser as a power cut would. */
+  kill(): Promise<void>;
+};
+
 /** A folder that is gone when the script ends. */
 export function scratchFolder(): string {
-  const folder = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
+  const folder = mkdtempSync(path.join(tmpdir(), "tamwick-"));
   process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
   return folder;
 }
 
-export async function openApplication(profile: string, ...args: string[]): Promise<Opened> {
+export async function openApplication(
+  profile: string,
+  ...args: string[]
+): Promise<OpenedApplication> {
   const port = await freePort();
   const tools = path.join(profile, "tools");
   mkdirSync(tools, { recursive: true });
   const startBrowser = path.join(tools, "browser");
   writeFileSync(
     startBrowser,
-    `#!/bin/sh\nexec "${browser}" --remote-debugging-port=${port} "$@"\n`,
+    `#!/bin/sh\necho $$ > "${tools}/browser-id"\nexec "${browser}" --remote-debugging-port=${port} "$@"\n`,
   );
   chmodSync(startBrowser, 0o755);
-  return open(
+  const { child, ...opened } = await open(
     port,
-    "text=Plain text",
+    "text=Settings & connection",
     [process.execPath, program, `--tamwick-profile=${profile}`, ...args],
     { TAMWICK_BROWSER: startBrowser, PATH: `${tools}:${process.env.PATH}` },
   );
+  return {
+    ...opened,
+    kill() {
+      process.kill(Number(readFileSync(path.join(tools, "browser-id"), "utf8")), "SIGKILL");
+      return ended(child, "SIGKILL");
+    },
+  };
 }
 
 export async function openBareBrowser(profile: string): Promise<Opened> {
@@ -61,7 +76,7 @@ async function open(
   content: string,
   [command, ...args]: string[],
   environment: NodeJS.ProcessEnv = {},
-): Promise<Opened> {
+): Promise<Opened & { child: ChildProcess }> {
   const started = Date.now();
   const child = spawn(command, args, {
     stdio: "ignore",
@@ -77,7 +92,7 @@ async function open(
     () =>
       performance.timeOrigin + performance.getEntriesByName("first-contentful-paint")[0].startTime,
   );
-  return { page, shownAfter: shown - started, end: () => ended(child) };
+  return { child, page, shownAfter: shown - started, end: () => ended(child, "SIGTERM") };
 }
 
 export async function untilItWorks<Result>(attempt: () => Promise<Result>): Promise<Result> {
@@ -91,11 +106,11 @@ export async function untilItWorks<Result>(attempt: () => Promise<Result>): Prom
   }
 }
 
-function ended(child: ChildProcess): Promise<void> {
+function ended(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
   return new Promise((resolve) => {
-    if (child.exitCode !== null) return resolve();
+    if (child.exitCode !== null || child.signalCode !== null) return resolve();
     child.on("exit", () => resolve());
-    child.kill("SIGTERM");
+    child.kill(signal);
   });
 }
 

@@ -1,0 +1,59 @@
+// The built application in a real window, as a person has it.
+
+import { readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { spawnSync } from "node:child_process";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { provideDisplay, type Display } from "./shell/testing/display";
+import { openApplication, program, scratchFolder } from "./testing/open-application";
+
+let display: Display;
+beforeAll(async () => {
+  display = await provideDisplay();
+});
+afterAll(() => display.end());
+
+test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, async () => {
+  const profile = scratchFolder();
+  onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
+  const start = async (...args: string[]) => {
+    const application = await openApplication(profile, ...args);
+    onTestFinished(application.end);
+    return application;
+  };
+  const file = path.join(profile, "note.txt");
+  writeFileSync(file, "First line\r\nSecond 😀\r\n");
+
+  const before = await start("--tamwick-open", file);
+  await before.page.locator("textarea").press("Control+End");
+  await before.page.keyboard.type("typed");
+  const recovery = path.join(profile, "recovery");
+  await expect.poll(() => drafts(recovery), { timeout: 10_000 }).toContain("typed");
+  await before.kill();
+  expect(readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\n");
+
+  const after = await start();
+  await after.page.getByRole("button", { name: /note\.txt/ }).click();
+  await after.page.locator("textarea").press("Control+s");
+  await expect.poll(() => readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\ntyped");
+  expect(drafts(recovery)).toBe("");
+
+  // A second start gives its file to this window.
+  const second = path.join(profile, "second.txt");
+  writeFileSync(second, "Another file");
+  const { status } = spawnSync(process.execPath, [
+    program,
+    `--tamwick-profile=${profile}`,
+    "--tamwick-open",
+    second,
+  ]);
+  expect(status).toBe(0);
+  await after.page.getByRole("heading", { name: "second.txt" }).waitFor();
+});
+
+function drafts(folder: string): string {
+  return readdirSync(folder)
+    .filter((name) => name.endsWith(".json"))
+    .map((name) => readFileSync(path.join(folder, name), "utf8"))
+    .join("");
+}
