@@ -11,7 +11,12 @@ import type { BlockNode, Mark, RichDocument } from "../../src/documents/model/ri
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
 import { writeRichDocument } from "../../src/documents/word/write-document";
-import { browser, openApplication, openBareBrowser, scratchFolder } from "./lib/application";
+import {
+  browser,
+  openApplication,
+  openBareBrowser,
+  scratchFolder,
+} from "../../src/testing/open-application";
 import { median, nineteenOfTwenty, typeKeys } from "./lib/typing";
 import type { showBareToolkit } from "./lib/bare-toolkit";
 

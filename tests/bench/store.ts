@@ -16,7 +16,7 @@ import {
 import path from "node:path";
 import type { TextModel } from "../../src/core/model/document-model";
 import { DocumentStore } from "../../src/core/store/document-store";
-import { scratchFolder } from "./lib/application";
+import { scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 
 const mebibyte = 1024 * 1024;
