@@ -7,13 +7,15 @@ import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
+import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
+import { Bibliography, TableOfContents } from "./references/reference-blocks";
 import { TamwickReview } from "./review/track-changes";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
 import { PageBreak } from "./schema/page-break";
 import { ParagraphMetrics, paragraphTypes } from "./schema/paragraph-metrics";
 import { Picture } from "./schema/picture";
-import { Bibliography, Citation, Endnote, Footnote, TableOfContents } from "./schema/references";
+import { Citation } from "./schema/references";
 import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
@@ -54,6 +56,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     PageBreak,
     Endnote,
     Footnote,
+    NoteNumbers,
     Citation,
     TableOfContents,
     Bibliography,

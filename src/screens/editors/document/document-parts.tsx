@@ -4,6 +4,7 @@ import type { ComponentType } from "react";
 import { EditingSurface } from "./editing-surface";
 import { reviewOf } from "./model/to-model";
 import { useDocument } from "./open-document";
+import { PageNotes } from "./references/page-notes";
 import { DocumentRibbon } from "./ribbon/document-ribbon";
 import { DocumentReviewPanel } from "./review/document-review-panel";
 import { StatusBar } from "./status-bar";
@@ -26,6 +27,7 @@ function Page() {
     <div className={`document-scroll review-display-${display}`}>
       <article className="document-page">
         <EditingSurface />
+        <PageNotes />
       </article>
     </div>
   );

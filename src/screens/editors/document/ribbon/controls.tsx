@@ -14,6 +14,7 @@ import {
   FolderOpen,
   Image,
   Italic,
+  Link,
   List,
   ListOrdered,
   ListX,
@@ -23,6 +24,7 @@ import {
   RotateCcw,
   Save,
   SavePen,
+  Scaling,
   SeparatorHorizontal,
   Strikethrough,
   Subscript,
@@ -42,9 +44,18 @@ import {
 } from "lucide-react";
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { PrintMode } from "../../editor-props";
+import { openExportDocument } from "../dialogs/export-document-dialog";
+import { openInsertLink } from "../dialogs/insert-link-dialog";
+import { openInsertTable } from "../dialogs/insert-table-dialog";
+import { openPageSetup } from "../dialogs/page-setup-dialog";
+import { openParagraph } from "../dialogs/paragraph-dialog";
+import { openPictureProperties } from "../dialogs/picture-properties-dialog";
+import { openMergeField, openReviewAuthor } from "../dialogs/short-entries";
+import { openTableProperties } from "../dialogs/table-properties";
 import { showFind } from "../find/show-find";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
+import { openCitation, openNote } from "../references/reference-dialogs";
 import { openCommentDialog } from "../review/document-review-panel";
 import { resolveTrackedChanges } from "../review/resolve-changes";
 import { clearFormatting } from "./clear-formatting";
@@ -124,6 +135,10 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
         print("Print…", "print"),
         print("Export PDF…", "pdf"),
       ],
+    },
+    {
+      caption: "Export",
+      controls: [{ button: "Export document…", enabled: isEditable, does: openExportDocument }],
     },
     {
       controls: [
@@ -230,7 +245,9 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             value: lineSpacing,
             options: lineSpacingOptions,
             chosen: (document, lines) =>
-              lines !== "custom" && setLineSpacing(document, Number(lines)),
+              lines === "custom"
+                ? openParagraph(document)
+                : setLineSpacing(document, Number(lines)),
           },
         ],
       ],
@@ -264,7 +281,9 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
     {
       caption: "Content",
       controls: [
+        { button: "Table", enabled: isEditable, does: openInsertTable },
         { button: "Picture", icon: Image, enabled: isEditable, does: insertPicture },
+        { button: "Link", icon: Link, enabled: isEditable, does: openInsertLink },
         {
           button: "Page break",
           icon: SeparatorHorizontal,
@@ -280,10 +299,29 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       ],
     },
     {
+      caption: "Picture",
+      shown: (document) => formatOf(document).picture !== undefined,
+      controls: [
+        {
+          button: "Picture size and description",
+          icon: Scaling,
+          enabled: isEditable,
+          does: openPictureProperties,
+        },
+      ],
+    },
+    {
       caption: "Table",
       layout: "lines",
       shown: (document) => formatOf(document).around.has("table"),
       controls: [
+        {
+          button: "Table properties",
+          tall: true,
+          enabled: (document) =>
+            isEditable(document) && !reviewOf(document.editor.state.doc).enabled,
+          does: openTableProperties,
+        },
         tableCommand("Add row", BetweenHorizontalEnd, (chain) => chain.addRowAfter()),
         tableCommand("Add column", BetweenVerticalEnd, (chain) => chain.addColumnAfter()),
         tableCommand("Merge cells", TableCellsMerge, (chain) => chain.mergeCells()),
@@ -295,6 +333,19 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
   ],
 
   Layout: [
+    {
+      caption: "Paragraph",
+      controls: [
+        { button: "Paragraph spacing & indents", enabled: isEditable, does: openParagraph },
+      ],
+    },
+    {
+      caption: "Page",
+      controls: [
+        { button: "Page setup", enabled: isEditable, does: openPageSetup },
+        { button: "Headers & footers", enabled: isEditable, does: openPageSetup },
+      ],
+    },
     {
       controls: [
         {
@@ -317,6 +368,17 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
           does: ({ editor }) => insertBlock(editor, "tableOfContents", { levels: 3 }),
         },
         {
+          button: "Footnote",
+          enabled: isEditable,
+          does: (document) => openNote(document, "footnote"),
+        },
+        {
+          button: "Endnote",
+          enabled: isEditable,
+          does: (document) => openNote(document, "endnote"),
+        },
+        { button: "Citation", enabled: isEditable, does: (document) => openCitation(document) },
+        {
           button: "Bibliography",
           enabled: isEditable,
           does: ({ editor }) => insertBlock(editor, "bibliography"),
@@ -329,6 +391,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
     {
       caption: "Mail merge",
       controls: [
+        { button: "Insert merge field", enabled: isEditable, does: openMergeField },
         {
           button: "Create merged documents…",
           enabled: (document) => isEditable(document) && !document.props.session.imported,
@@ -393,6 +456,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
           chosen: (document, display) =>
             changeReview(document, { display: display as DocumentReview["display"] }),
         },
+        { button: "Review author", enabled: isEditable, does: openReviewAuthor },
       ],
     },
     {

@@ -1,0 +1,23 @@
+// What the dialogs of a document share: how they change it, and how they go.
+
+import { flushSync } from "react-dom";
+import { applyChange } from "../apply-change";
+import type { OpenDocument } from "../open-document";
+
+/**
+ * Runs a change. Gives the sentence when it was refused, for the dialog to show; the
+ * window's message line has it too.
+ */
+export function applyFromDialog({ props }: OpenDocument, change: () => unknown) {
+  props.report("");
+  const refusal = applyChange(change);
+  if (refusal) props.report(refusal);
+  return refusal;
+}
+
+/** Writing goes on where it was. */
+export function closeDialog(document: OpenDocument): void {
+  // The text can't take the keyboard before the dialog is gone.
+  flushSync(() => document.showDialog(null));
+  document.editor.view.focus();
+}

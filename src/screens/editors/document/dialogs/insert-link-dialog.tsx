@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { isSafeLink, parseUrl } from "../../../../documents/review/comment-link";
+import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
+import { TextField } from "../../dialogs/form-fields";
+import { refuse } from "../apply-change";
+import type { OpenDocument } from "../open-document";
+import { applyFromDialog, closeDialog } from "./apply-from-dialog";
+
+type InsertLinkDialogProps = {
+  onInsert: (address: string) => Refusal;
+  onClose: () => void;
+};
+
+export function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
+  const [address, setAddress] = useState("https://");
+  return (
+    <FormDialog
+      title="Insert link"
+      action="Apply link"
+      onApply={() => onInsert(address)}
+      onClose={onClose}
+    >
+      <TextField caption="HTTPS or email address" value={address} onChange={setAddress} />
+    </FormDialog>
+  );
+}
+
+export function openInsertLink(document: OpenDocument): void {
+  document.showDialog(
+    <InsertLinkDialog
+      onInsert={(address) => applyFromDialog(document, () => insertLink(document, address))}
+      onClose={() => closeDialog(document)}
+    />,
+  );
+}
+
+/** Links the selected text, or the whole link at the cursor, or else the address itself. */
+function insertLink({ editor, props }: OpenDocument, address: string): void {
+  const url = parseUrl(address);
+  if (!url || !isSafeLink(url)) return refuse("Use an HTTPS or email link.", props.report);
+  const attrs = { href: url.href };
+  editor
+    .chain()
+    .extendMarkRange("link")
+    .command(({ tr, commands }) => {
+      if (!tr.selection.empty) return commands.setMark("link", attrs);
+      const { schema } = editor;
+      const marks = schema.marks.link!.create(attrs).addToSet(tr.selection.$from.marks());
+      tr.replaceSelectionWith(schema.text(address.trim(), marks), false);
+      return true;
+    })
+    .run();
+}

@@ -1,0 +1,151 @@
+// Paper, margins, columns, header and footer of a document. What the dialog doesn't show
+// stays as it is, and so does what nobody touches, such as the line breaks of a header.
+
+import { useState } from "react";
+import { paperSizes, type PaperName } from "../../../../core/model/paper";
+import {
+  documentLayout,
+  type DocumentLayout,
+  type FullLayout,
+} from "../../../../documents/model/layout";
+import { sides } from "../../../../documents/tables/cell-margins";
+import { failureMessage } from "../../../failure-message";
+import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
+import {
+  CheckField,
+  ChoiceField,
+  NumberField,
+  TextField,
+  type Choices,
+} from "../../dialogs/form-fields";
+import type { OpenDocument } from "../open-document";
+import { applyFromDialog, closeDialog } from "./apply-from-dialog";
+
+const papers: Choices<PaperName> = paperSizes.map(({ name }) => [name, name]);
+
+const orientations: Choices<string> = [
+  ["portrait", "Portrait"],
+  ["landscape", "Landscape"],
+];
+
+const columnCounts: Choices<number> = [
+  [1, "1"],
+  [2, "2"],
+  [3, "3"],
+];
+
+type PageSetupDialogProps = {
+  value: DocumentLayout;
+  onApply: (layout: FullLayout) => Refusal;
+  onClose: () => void;
+};
+
+export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
+  const [layout, setLayout] = useState(() => documentLayout(value));
+  const edit = (changes: DocumentLayout) => setLayout((layout) => ({ ...layout, ...changes }));
+  const hasOneColumn = (layout.columns ?? 1) === 1;
+  return (
+    <FormDialog
+      title="Page setup"
+      action="Apply page setup"
+      problem={problemOf(layout)}
+      onApply={() => onApply(documentLayout(layout))}
+      onClose={onClose}
+    >
+      <div className="field-grid">
+        <ChoiceField
+          caption="Paper"
+          label="Document paper"
+          choices={papers}
+          value={layout.paper}
+          onChange={(paper) => edit({ paper })}
+        />
+        <ChoiceField
+          caption="Orientation"
+          choices={orientations}
+          value={layout.landscape ? "landscape" : "portrait"}
+          onChange={(orientation) => edit({ landscape: orientation === "landscape" })}
+        />
+        {sides.map((side) => (
+          <NumberField
+            key={side}
+            caption={`${capitalized(side)} margin (inches)`}
+            min={0.25}
+            max={2}
+            step={0.05}
+            value={layout[side]}
+            onChange={(margin) => edit({ [side]: margin })}
+          />
+        ))}
+        <ChoiceField
+          caption="Columns"
+          choices={columnCounts}
+          value={layout.columns ?? 1}
+          onChange={(columns) => edit({ columns })}
+        />
+        <NumberField
+          caption="Column spacing (inches)"
+          label="Document column spacing"
+          min={0}
+          max={2}
+          step={0.05}
+          disabled={hasOneColumn}
+          value={layout.columnGap ?? 0.25}
+          onChange={(columnGap) => edit({ columnGap })}
+        />
+      </div>
+      <CheckField
+        caption="Line between columns"
+        label="Line between document columns"
+        disabled={hasOneColumn}
+        value={layout.columnSeparator ?? false}
+        onChange={(columnSeparator) => edit({ columnSeparator })}
+      />
+      <TextField
+        caption="Header"
+        maxLength={500}
+        value={layout.header}
+        onChange={(header) => edit({ header })}
+      />
+      <TextField
+        caption="Footer"
+        maxLength={500}
+        value={layout.footer}
+        onChange={(footer) => edit({ footer })}
+      />
+      <CheckField
+        caption="Show page numbers in the footer"
+        value={layout.pageNumbers}
+        onChange={(pageNumbers) => edit({ pageNumbers })}
+      />
+    </FormDialog>
+  );
+}
+
+function problemOf(layout: DocumentLayout): string | undefined {
+  try {
+    documentLayout(layout);
+    return undefined;
+  } catch (failure) {
+    return failureMessage(failure);
+  }
+}
+
+function capitalized(word: string): string {
+  return word[0]!.toUpperCase() + word.slice(1);
+}
+
+export function openPageSetup(document: OpenDocument): void {
+  const { editor } = document;
+  document.showDialog(
+    <PageSetupDialog
+      value={editor.state.doc.attrs.pageLayout}
+      onApply={(layout) =>
+        applyFromDialog(document, () =>
+          editor.view.dispatch(editor.state.tr.setDocAttribute("pageLayout", layout)),
+        )
+      }
+      onClose={() => closeDialog(document)}
+    />,
+  );
+}

@@ -1,0 +1,38 @@
+// Asks for one text: the words of a note, a name, a heading.
+
+import { useState } from "react";
+import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
+import { TextField } from "../../dialogs/form-fields";
+
+type TextFieldDialogProps = {
+  title: string;
+  label: string;
+  initial: string;
+  max: number; // characters
+  /** Takes the text without the blanks around it. */
+  onApply: (text: string) => Refusal;
+  onClose: () => void;
+};
+
+export function TextFieldDialog(props: TextFieldDialogProps) {
+  const { title, label, initial, max, onApply, onClose } = props;
+  const [text, setText] = useState(initial);
+  const trimmed = text.trim();
+  return (
+    <FormDialog
+      title={title}
+      action="Apply"
+      incomplete={trimmed === ""}
+      onApply={() => onApply(trimmed)}
+      onClose={onClose}
+    >
+      <TextField
+        caption={label}
+        lines={max > 120 ? 5 : 2}
+        maxLength={max}
+        value={text}
+        onChange={setText}
+      />
+    </FormDialog>
+  );
+}

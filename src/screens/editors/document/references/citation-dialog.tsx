@@ -1,0 +1,57 @@
+import { useState } from "react";
+import type { CitationAttributes } from "../../../../documents/model/rich-document";
+import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
+import { TextField } from "../../dialogs/form-fields";
+
+const fields = [
+  ["author", "Author"],
+  ["year", "Year"],
+  ["title", "Title"],
+  ["publisher", "Publisher (optional)"],
+] as const;
+
+const newSource = { key: "", author: "", year: "", title: "", publisher: "" };
+
+type CitationDialogProps = {
+  /** The source that is edited. */
+  initial?: CitationAttributes;
+  /** A new source has no key yet. */
+  onApply: (source: CitationAttributes) => Refusal;
+  onClose: () => void;
+};
+
+export function CitationDialog({ initial = newSource, onApply, onClose }: CitationDialogProps) {
+  const [source, setSource] = useState(initial);
+  return (
+    <FormDialog
+      title="Citation"
+      action={initial.key ? "Save citation" : "Insert citation"}
+      cancel={false}
+      onApply={() => onApply(withoutBlanks(source))}
+      onClose={onClose}
+    >
+      {fields.map(([name, caption]) => (
+        <TextField
+          key={name}
+          caption={caption}
+          required={name !== "publisher"}
+          maxLength={500}
+          value={source[name]}
+          onChange={(text) => setSource({ ...source, [name]: text })}
+        />
+      ))}
+      <p className="field-hint">Author–year citation with a matching reference entry.</p>
+    </FormDialog>
+  );
+}
+
+/** Around its texts, where they would make another source of it. */
+function withoutBlanks({ key, author, year, title, publisher }: CitationAttributes) {
+  return {
+    key,
+    author: author.trim(),
+    year: year.trim(),
+    title: title.trim(),
+    publisher: publisher.trim(),
+  };
+}

@@ -1,0 +1,30 @@
+// The texts of all notes, below the text of the page.
+
+import type { NumberedNote } from "../../../../documents/model/references";
+import { useDocument } from "../open-document";
+import "./references.css";
+
+export function PageNotes() {
+  const footnotes = useDocument(({ summary }) => summary.footnotes);
+  const endnotes = useDocument(({ summary }) => summary.notes);
+  return (
+    <>
+      <Notes heading="Footnotes" notes={footnotes} />
+      <Notes heading="Notes" notes={endnotes} />
+    </>
+  );
+}
+
+function Notes({ heading, notes }: { heading: string; notes: NumberedNote[] }) {
+  if (notes.length === 0) return null;
+  return (
+    <section className="document-endnotes">
+      <h2>{heading}</h2>
+      {notes.map(({ number, text }) => (
+        <p key={number}>
+          {number}. {text}
+        </p>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,92 @@
+// Contents and bibliography on the editing page. They list what the document holds at
+// every moment, and are drawn again only when that has changed.
+
+import type { Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import type { EditorView, NodeView } from "@tiptap/pm/view";
+import { sameValue } from "../../../../documents/model/canonical";
+import { bibliographyLabel } from "../../../../documents/model/references";
+import { documentSummary, type DocumentSummary } from "../model/document-summary";
+import {
+  Bibliography as PlainBibliography,
+  TableOfContents as PlainTableOfContents,
+} from "../schema/references";
+
+type Line = { text: string; level: number };
+
+type ReferenceBlock = {
+  heading: string;
+  /** Shown while there are no lines. */
+  hint: string;
+  lines: (summary: DocumentSummary, block: Node) => Line[];
+};
+
+const contents: ReferenceBlock = {
+  heading: "Contents",
+  hint: "Add headings to build your contents.",
+  lines: ({ headings }, { attrs }) =>
+    headings
+      .filter(({ level }) => level <= attrs.levels)
+      .map(({ title, level }) => ({ text: title, level })),
+};
+
+const references: ReferenceBlock = {
+  heading: "References",
+  hint: "Insert citations to build your references.",
+  lines: ({ citations }) =>
+    citations.map((source) => ({ text: bibliographyLabel(source), level: 1 })),
+};
+
+const indent = 16; // pixels for each level
+
+class ReferenceBlockView implements NodeView {
+  readonly dom = document.createElement("section");
+  readonly #block: ReferenceBlock;
+  readonly #editor: Editor;
+  readonly #node: Node;
+  #lines: Line[] | undefined;
+
+  constructor(block: ReferenceBlock, node: Node, view: EditorView, editor: Editor) {
+    this.#block = block;
+    this.#node = node;
+    this.#editor = editor;
+    this.dom.className = "document-reference-block";
+    this.dom.contentEditable = "false";
+    this.#show(view.state.doc);
+    editor.on("transaction", this.#follow);
+  }
+
+  destroy() {
+    this.#editor.off("transaction", this.#follow);
+  }
+
+  readonly #follow = () => this.#show(this.#editor.state.doc);
+
+  #show(doc: Node) {
+    const { heading, hint, lines } = this.#block;
+    const shown = lines(documentSummary(doc), this.#node);
+    if (sameValue(shown, this.#lines)) return;
+    this.#lines = shown;
+    const title = document.createElement("h2");
+    title.textContent = heading;
+    const paragraphs = shown.length > 0 ? shown : [{ text: hint, level: 1 }];
+    this.dom.replaceChildren(title, ...paragraphs.map(paragraph));
+  }
+}
+
+function paragraph({ text, level }: Line): HTMLElement {
+  const element = document.createElement("p");
+  element.textContent = text;
+  element.style.marginLeft = `${(level - 1) * indent}px`;
+  return element;
+}
+
+const live = (block: ReferenceBlock) => ({
+  addNodeView:
+    () =>
+    ({ node, view, editor }: { node: Node; view: EditorView; editor: Editor }) =>
+      new ReferenceBlockView(block, node, view, editor),
+});
+
+export const TableOfContents = PlainTableOfContents.extend(live(contents));
+export const Bibliography = PlainBibliography.extend(live(references));
