@@ -10,6 +10,7 @@ import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { setDocumentReview } from "../review-settings";
+import { paragraphTypes } from "../schema/paragraph-metrics";
 import { selectionFormat, type SelectionFormat } from "./selection-format";
 
 export function isEditable({ props }: OpenDocument): boolean {
@@ -92,7 +93,9 @@ export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
 
 export function setLineSpacing(document: OpenDocument, lines: number): void {
   const attrs = { lineRule: "multiple", lineSpacing: null, lineHeight: lines };
-  edit(document).updateAttributes("paragraph", attrs).updateAttributes("heading", attrs).run();
+  const chain = edit(document);
+  for (const type of paragraphTypes) chain.updateAttributes(type, attrs);
+  chain.run();
 }
 
 export const paragraphStyles: RibbonOption[] = [

@@ -1,0 +1,82 @@
+// @vitest-environment jsdom
+import type { ResolvedPos } from "@tiptap/pm/model";
+import { TextSelection, type Selection } from "@tiptap/pm/state";
+import { CellSelection, cellAround, inSameTable } from "@tiptap/pm/tables";
+import fc from "fast-check";
+import { expect, test } from "vitest";
+import { validateRichDocument } from "../../../../documents/model/validate";
+import { everything } from "../../../../documents/testing/documents";
+import type { DocumentEditorProps } from "../../editor-props";
+import { OpenDocument } from "../open-document";
+import { checkDocument, expectSame } from "../testing/check-edit";
+import type { Control } from "./control";
+import { ribbonTabs } from "./controls";
+
+// The test's page lays nothing out, and the editor wants to scroll to the selection.
+Object.assign(Range.prototype, {
+  getClientRects: () => [],
+  getBoundingClientRect: () => new DOMRect(),
+});
+
+const controls = [ribbonTabs.Home, ribbonTabs.Insert, ribbonTabs.References, ribbonTabs.Review]
+  .flat()
+  .flatMap((group) => group.controls.flat())
+  .filter(({ button }) => button !== "Picture");
+
+/** `choice` is a part of what a list offers. */
+function use(control: Control, document: OpenDocument, choice: number) {
+  if (control.enabled?.(document) === false) return;
+  if (control.button !== undefined) control.does(document);
+  if (control.color !== undefined) control.chosen(document, "#12ab34");
+  if (control.check !== undefined) control.chosen(document, choice < 0.5);
+  if (control.list === undefined) return;
+  const options = control.options(document);
+  control.chosen(document, options[Math.floor(choice * options.length)]!.value);
+}
+
+/** Floating-point numbers would nearly all be nearly 0. */
+const part = fc.integer({ min: 0, max: 999 }).map((thousandths) => thousandths / 1000);
+const model = { ...everything, review: { ...everything.review, enabled: false } };
+
+/** Cells are selected as wholes when it begins and ends in one table. */
+function between($from: ResolvedPos, $to: ResolvedPos): Selection {
+  const [$first, $last] = [cellAround($from), cellAround($to)];
+  return $first && $last && inSameTable($first, $last) && $first.pos !== $last.pos
+    ? new CellSelection($first, $last)
+    : TextSelection.between($from, $to);
+}
+
+test("whatever is clicked leaves a document that can be saved, and can be undone", async () => {
+  const clicks = fc.array(fc.tuple(part, part, part, fc.constantFrom(...controls)), {
+    maxLength: 25,
+    size: "max",
+  });
+  await fc.assert(
+    fc.asyncProperty(clicks, async (clicks) => {
+      const props = {
+        session: { id: "file", model, editable: true },
+        onChange: () => {},
+        report: () => {},
+      } as unknown as DocumentEditorProps;
+      const document = new OpenDocument(props);
+      const { editor } = document;
+      editor.mount(globalThis.document.body.appendChild(globalThis.document.createElement("div")));
+      for (const [start, length, choice, control] of clicks) {
+        const { doc, tr } = editor.state;
+        const at = (part: number) => doc.resolve(Math.floor(part * doc.content.size));
+        editor.view.dispatch(
+          tr.setSelection(between(at(start), at(Math.min(start + length / 5, 1)))),
+        );
+        use(control, document, choice);
+        editor.state.doc.check();
+        validateRichDocument(document.model);
+      }
+      await checkDocument(document.model, editor.schema);
+      while (editor.commands.undo());
+      expectSame(document.model, model);
+      editor.destroy();
+    }),
+    { numRuns: 60 },
+  );
+  expect(controls.length).toBeGreaterThan(30);
+}, 120_000);
