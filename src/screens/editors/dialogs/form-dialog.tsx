@@ -80,8 +80,9 @@ function focusFirstField(form: HTMLFormElement) {
   if (form.contains(document.activeElement)) return;
   const field = form.querySelector<HTMLElement>(":is(input, select, textarea):enabled");
   field?.focus();
-  // Typing replaces a number; a text is gone on with.
+  // Typing replaces a number, and goes on with a text.
   if (field instanceof HTMLInputElement && field.type === "number") field.select();
+  if (field instanceof HTMLTextAreaElement) field.selectionStart = field.value.length;
 }
 
 /**

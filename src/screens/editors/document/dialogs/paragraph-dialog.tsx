@@ -120,7 +120,7 @@ export function ParagraphDialog({ value, onApply, onClose }: ParagraphDialogProp
           />
         ))}
       </div>
-      <div>
+      <div className="field-checks">
         {pagination.map(([name, caption, unset]) => (
           <CheckField
             key={name}
