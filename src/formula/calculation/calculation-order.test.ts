@@ -1,6 +1,8 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
+import type { WorkbookEngine } from "../types";
+import { createDisplayEngine } from "./display-engine";
 import { createWorkbookEngine } from "./workbook-engine";
 import { smallWorkbook, type TypedCells } from "./testing/small-workbook";
 
@@ -70,6 +72,22 @@ test("and so do many chains that meet in one sum", () => {
   }
   const { values } = expectSameInEveryOrder(smallWorkbook({ Sheet1: cells }));
   expect(values["Sheet1!A1001"]).toBe(10_000);
+});
+
+test("a long chain can be entered through every member of the calculator", () => {
+  const cells: TypedCells = { A1: 1 };
+  for (let row = 2; row <= 2_000; row++) cells[`A${row}`] = `=A${row - 1}+1`;
+  const { sheets } = smallWorkbook({ Sheet1: cells });
+  const ways: ((engine: WorkbookEngine) => unknown)[] = [
+    (engine) => engine.getCellValue("A2000"),
+    (engine) => engine.getRangeValues("A2000", "A2000")[0],
+    (engine) => engine.evalArg("A2000"),
+    (engine) => engine.referenceMatrix("A2000")[0]![0],
+    (engine) => engine.referenceData("A2000").results[0]!.value,
+    (engine) => [...engine.subtotalCells("A2000")][0]!.read(),
+    () => createDisplayEngine(sheets, "Sheet1").evaluate("=A1999+1", "A2000"),
+  ];
+  for (const enter of ways) expect(enter(createWorkbookEngine(sheets, "Sheet1"))).toBe(2_000);
 });
 
 test("every cell of a cycle fails, however long it is", () => {

@@ -1,3 +1,4 @@
+import fc from "fast-check";
 import { expect, test } from "vitest";
 import { CalculationBudget } from "../calculation-budget";
 import type { WorkbookEngine } from "../types";
@@ -140,6 +141,22 @@ test.each([
   ["parentheses around a range", `=${"(".repeat(200)}A1:A3${")".repeat(200)}`, "#ERROR!"],
 ])("a formula of very many %s", (_, formula, expected) => {
   expect(calculated(formula, { Sheet1: { A1: 2 } })).toBe(expected);
+});
+
+test("whatever a formula holds, it has a value, and so has the next one", () => {
+  const piece = fc.constantFrom(
+    ...["(", ")", ",", "+", "-", "&", "=", "%", ":", "!", '"', "'", "[", "]", " ", "é", "#N/A"],
+    ...["A1", "A1:B9", "Z99", "'Sheet1'!", "1", '"x"', "IF(", "SUM(", "INDEX(", "OFFSET(", "TEXT("],
+  );
+  const engine = engineOf({ A1: 1, B2: "=1/0" });
+  fc.assert(
+    fc.property(fc.array(piece, { maxLength: 12 }), fc.constantFrom(1, 700), (pieces, times) => {
+      engine.evaluate(`=${pieces.join("").repeat(times)}`, "Z99");
+      expect(engine.evaluate("=SUM(A1:A2)", "Z98")).toBe(1);
+      engine.clearCache();
+    }),
+    { numRuns: 500 },
+  );
 });
 
 test("a rule may read its own cell", () => {
