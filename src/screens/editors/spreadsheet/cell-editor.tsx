@@ -69,7 +69,9 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
       rows={1}
       spellCheck={false}
       value={text}
-      onChange={({ target }) => workbook.beginCellEdit(target.value, undefined, origin)}
+      onChange={({ target }) =>
+        workbook.beginCellEdit(target.value, workbook.cellEdit?.address, origin)
+      }
       onKeyDown={pressKey}
       onBlur={leave}
     />

@@ -204,6 +204,37 @@ test("nothing changes a read-only workbook", async () => {
   expect(messages).toEqual(["This workbook is preserved read-only."]);
 });
 
+const otherSheet = (change: Partial<WorksheetModel>) => (model: WorkbookModel) => ({
+  ...model,
+  sheets: model.sheets.with(1, { ...model.sheets[1]!, ...change }),
+});
+
+test.each<[string, string, (model: WorkbookModel) => WorkbookModel, string]>([
+  [
+    "a format",
+    "=Two!A1+1",
+    otherSheet({ cells: { A1: { value: 1, format: { bold: true } } } }),
+    "2",
+  ],
+  ["a value", "=Two!A1+1", otherSheet({ cells: { A1: { value: 2 } } }), "3"],
+  ["a deleted cell", "=ISBLANK(Two!A1)", otherSheet({ cells: {} }), "TRUE"],
+  ["a name", "=Two!A1", otherSheet({ name: "Three" }), "#REF!"],
+  ["a defined name", "=Rate*2", (model) => ({ ...model, namedRanges: [rate] }), "10"],
+  ["the date system", "=DATE(1904,1,2)", (model) => ({ ...model, date1904: true }), "1"],
+])("%s that changes shows in formulas", (_, formula, edit, expected) => {
+  const { workbook, enter, shown } = open();
+  void workbook.queueEdit((model) => addWorksheet(model, "Two"));
+  void workbook.queueEdit(otherSheet({ cells: { A1: { value: 1 } } }));
+  enter(formula);
+  const before = shown("A1");
+  void workbook.queueEdit(edit);
+  expect(shown("A1")).toEqual([expected]);
+  void workbook.undo();
+  expect(shown("A1")).toEqual(before);
+});
+
+const rate = { name: "Rate", sheet: "One", formula: "=5", ref: "" };
+
 type Action = (workbook: OpenWorkbook) => void;
 const address = fc.constantFrom("A1", "A2", "B2", "C3", "D1");
 const action: fc.Arbitrary<Action> = fc.oneof(

@@ -161,7 +161,7 @@ export class OpenWorkbook {
     const { model, sheetIndex, isEditable } = this;
     const known = this.#values;
     if (known?.model === model && known.sheetIndex === sheetIndex) return known;
-    return (this.#values = new SheetValues(model, sheetIndex, isEditable));
+    return (this.#values = new SheetValues(model, sheetIndex, isEditable, known));
   }
 
   /** The text being typed into a cell. */
@@ -261,9 +261,9 @@ export class OpenWorkbook {
     });
   }
 
-  /** Selects without moving the active cell. The text may still be half typed. */
-  selectRange(selection: string) {
-    this.#setPlace({ selection });
+  /** The active cell stays where it is, unless it is given. The text may still be half typed. */
+  selectRange(selection: string, activeCell = this.activeCell) {
+    this.#setPlace({ selection, activeCell });
   }
 
   /** Moves as an arrow key, Enter or Tab does. */

@@ -17,6 +17,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../workbook/model/workbook-model";
+import { calculatesAlike } from "./calculates-alike";
 
 export class SheetValues {
   readonly sheet: WorksheetModel;
@@ -30,10 +31,12 @@ export class SheetValues {
     readonly model: WorkbookModel,
     readonly sheetIndex: number,
     private readonly isEditable: boolean,
+    before?: SheetValues,
   ) {
     this.sheet = model.sheets[sheetIndex]!;
     this.engine = createDisplayEngine(model.sheets, this.sheet.name, model, {
       editable: isEditable,
+      ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
     });
   }
 
