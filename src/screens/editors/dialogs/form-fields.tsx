@@ -15,11 +15,21 @@ type FieldProps<Value> = {
 type TextFieldProps = FieldProps<string> & {
   maxLength?: number;
   required?: boolean;
+  placeholder?: string;
+  /** Gets the keyboard in place of the first field. */
+  autoFocus?: boolean;
   /** More than one line may be written. */
   lines?: number;
+  /** For addresses and formulas: no word of a language. */
+  isCode?: boolean;
+  /** What is typed turns into capital letters. */
+  isUpperCase?: boolean;
 };
 
-export function TextField({ caption, label, lines, onChange, ...field }: TextFieldProps) {
+type TextControl = HTMLInputElement | HTMLTextAreaElement;
+
+export function TextField(props: TextFieldProps) {
+  const { caption, label, lines, isCode, isUpperCase, onChange, ...field } = props;
   const Control = lines ? "textarea" : "input";
   return (
     <label>
@@ -27,16 +37,29 @@ export function TextField({ caption, label, lines, onChange, ...field }: TextFie
       <Control
         aria-label={label}
         rows={lines}
+        {...(isCode && { spellCheck: false, autoComplete: "off" })}
         {...field}
-        onChange={({ target }: { target: { value: string } }) => onChange(target.value)}
+        onChange={({ target }: { target: TextControl }) => {
+          if (isUpperCase) capitalize(target);
+          onChange(target.value);
+        }}
       />
     </label>
   );
 }
 
+/** The cursor stays where it is, also within the text. */
+function capitalize(field: TextControl) {
+  const { selectionStart } = field;
+  field.value = field.value.toUpperCase();
+  field.setSelectionRange(selectionStart, selectionStart);
+}
+
 type NumberFieldProps = FieldProps<number> & {
-  min: number;
-  max: number;
+  min?: number;
+  max?: number;
+  /** True when left out: the browser asks for a number. */
+  required?: boolean;
   /** Absent, any number between the limits will do. */
   step?: number;
 };
@@ -124,17 +147,19 @@ export function CheckField({ caption, label, value, onChange, disabled }: FieldP
   );
 }
 
-type FieldGroupProps = { caption: string; hint: string; children: ReactNode };
+type FieldGroupProps = { caption: string; hint?: string; children: ReactNode };
 
 /** Fields about one thing, with a sentence on how they work. */
 export function FieldGroup({ caption, hint, children }: FieldGroupProps) {
   const id = useId();
   return (
-    <fieldset aria-describedby={id}>
+    <fieldset aria-describedby={hint && id}>
       <legend>{caption}</legend>
-      <p className="field-hint" id={id}>
-        {hint}
-      </p>
+      {hint && (
+        <p className="field-hint" id={id}>
+          {hint}
+        </p>
+      )}
       <div className="field-grid">{children}</div>
     </fieldset>
   );

@@ -1,0 +1,90 @@
+// A dialog around one form. What is refused, and why, stands in it, and the fields keep
+// what was typed. `FormDialog` is the usual one; this is for those with more than one
+// thing to do.
+
+import { useContext, useEffect, useRef, type FormEvent, type ReactNode } from "react";
+import { WindowNotice } from "../../look/window-notice";
+import type { DialogWork } from "./dialog-work";
+import { Modal } from "./modal";
+
+type DialogFormProps = {
+  title: string;
+  work: DialogWork;
+  /** What is wrong with the input as it stands. */
+  problem?: string | undefined;
+  /** Called by the submit button and by Enter, when the fields keep their limits. */
+  onSubmit: () => void;
+  onClose: () => void;
+  /** The buttons, the main one last. */
+  actions: ReactNode;
+  /** There is more than fits beside each other in an ordinary dialog. */
+  wide?: boolean | undefined;
+  /** What belongs to the dialog, but not to its input. */
+  below?: ReactNode;
+  /** The fields. The first one gets the keyboard. */
+  children: ReactNode;
+};
+
+export function DialogForm(props: DialogFormProps) {
+  const { title, work, problem, onSubmit, onClose, actions, wide, below, children } = props;
+  const form = useRef<HTMLFormElement>(null);
+  const notice = useContext(WindowNotice);
+  const sentence = problem || work.refusal;
+
+  useEffect(() => focusFirstField(form.current!), []);
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (!work.isBusy && checkFields(form.current!)) onSubmit();
+  }
+
+  return (
+    // What the dialog says itself needs no second line as a message of the window.
+    <WindowNotice value={notice === work.refusal ? "" : notice}>
+      <Modal title={title} onClose={onClose}>
+        <form
+          className={wide ? "zezavav-form wide" : "zezavav-form"}
+          ref={form}
+          noValidate
+          onSubmit={submit}
+        >
+          <fieldset className="dialog-fields" disabled={work.isBusy}>
+            {children}
+          </fieldset>
+          {sentence && <Alert key={sentence}>{sentence}</Alert>}
+          <div className="dialog-actions">{actions}</div>
+        </form>
+        {below}
+      </Modal>
+    </WindowNotice>
+  );
+}
+
+function focusFirstField(form: HTMLFormElement) {
+  if (form.contains(document.activeElement)) return;
+  const field = form.querySelector<HTMLElement>(":is(input, select, textarea):enabled");
+  field?.focus();
+  // Typing replaces a number, and goes on with a text.
+  if (field instanceof HTMLInputElement && field.type === "number") field.select();
+  if (field instanceof HTMLTextAreaElement) field.selectionStart = field.value.length;
+}
+
+/**
+ * Shows the browser's hint at the first field that is wrong. A field that nobody touched
+ * is never wrong: files hold values that no step of a field would reach.
+ */
+function checkFields(form: HTMLFormElement): boolean {
+  for (const field of form.querySelectorAll<HTMLInputElement>("input, select, textarea"))
+    if (!("untouched" in field.dataset) && !field.reportValidity()) return false;
+  return true;
+}
+
+function Alert({ children }: { children: string }) {
+  const line = useRef<HTMLParagraphElement>(null);
+  useEffect(() => line.current!.scrollIntoView?.({ block: "nearest" }), []);
+  return (
+    <p className="field-error" role="alert" ref={line}>
+      {children}
+    </p>
+  );
+}
