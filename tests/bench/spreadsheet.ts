@@ -27,7 +27,7 @@ spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const large = workbookWithFormulas();
 
-//await scrolling();
+await scrolling();
 await edits();
 process.exit();
 
@@ -76,10 +76,11 @@ async function memory(page: Page) {
   const grown = (await used()) - before;
 
   const text = JSON.stringify(large);
-  await page.evaluate((json) => void Object.assign(window, { copy: JSON.parse(json) }), text);
-  const withCopy = await used();
-  await page.evaluate(() => void Object.assign(window, { copy: null }));
-  const copy = withCopy - (await used());
+  await page.evaluate((json) => void (window.copies = [JSON.parse(json)]), text);
+  const withOne = await used();
+  await page.evaluate(() => void window.copies!.push(structuredClone(window.copies![0])));
+  const copy = (await used()) - withOne;
+  await page.evaluate(() => delete window.copies);
   console.log(
     `Heap after 50 commits: grown by ${grown.toFixed(0)} MiB, ` +
       `a deep copy is ${copy.toFixed(0)} MiB: ${(grown / copy).toFixed(1)} copies (mark 4)`,
@@ -141,7 +142,7 @@ type Helpers = {
   median(runs: number, run: () => Promise<number>): Promise<number>;
 };
 
-declare const window: { helpers: Helpers; copy?: unknown };
+declare const window: { helpers: Helpers; copies?: unknown[] };
 
 function installHelpers() {
   const helpers: Helpers = {
