@@ -10,7 +10,12 @@ type FieldProps<Value> = {
   onChoose: (value: Value) => void;
 };
 
-export type RibbonOption = { value: string; text: string };
+export type RibbonOption = {
+  value: string;
+  text: string;
+  /** Shown while it is chosen, but not offered. */
+  hidden?: boolean;
+};
 
 type RibbonListProps = FieldProps<string> & {
   /** Shown before the list. */
@@ -37,7 +42,7 @@ export function RibbonList({
         onKeyDown={openWithKeys}
       >
         {options.map((option) => (
-          <option key={option.value} value={option.value}>
+          <option key={option.value} value={option.value} hidden={option.hidden}>
             {option.text}
           </option>
         ))}

@@ -2,7 +2,7 @@
 // shown one, always of one height. A click in it leaves the keyboard and the selection
 // where they are; only lists and fields take it.
 
-import { useId, type PointerEvent, type ReactNode } from "react";
+import { Fragment, useId, type PointerEvent, type ReactNode } from "react";
 import "./ribbon.css";
 
 type RibbonTabsProps<Tab extends string> = {
@@ -37,7 +37,11 @@ export function RibbonTabs<Tab extends string>({
 
 export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {
   return (
-    <div className={`ribbon ${className}`.trim()} onPointerDown={keepKeyboard}>
+    <div
+      className={`ribbon ${className}`.trim()}
+      onPointerDown={keepKeyboard}
+      onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+    >
       {children}
     </div>
   );
@@ -77,9 +81,18 @@ export function RibbonRow({ children }: { children: ReactNode }) {
   return <div className="ribbon-row">{children}</div>;
 }
 
-/** A sentence beside the commands. */
-export function RibbonHint({ children }: { children: ReactNode }) {
-  return <p className="ribbon-hint">{children}</p>;
+/** A sentence beside the commands, or the path of the file, which breaks between folders. */
+export function RibbonHint({ children }: { children: string }) {
+  return (
+    <p className="ribbon-hint">
+      {children.split(/(?<=[\\/])/).map((part, i) => (
+        <Fragment key={i}>
+          {part}
+          <wbr />
+        </Fragment>
+      ))}
+    </p>
+  );
 }
 
 /** A value between the commands that change it. */

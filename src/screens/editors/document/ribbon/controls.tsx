@@ -18,7 +18,9 @@ import {
   List,
   ListOrdered,
   ListX,
+  MessageSquarePlus,
   Minus,
+  PanelRight,
   Redo2,
   RemoveFormatting,
   RotateCcw,
@@ -39,6 +41,7 @@ import {
   TextAlignStart,
   Underline,
   Undo2,
+  UserPen,
   ZoomOut,
   type LucideIcon,
 } from "lucide-react";
@@ -245,9 +248,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
             value: lineSpacing,
             options: lineSpacingOptions,
             chosen: (document, lines) =>
-              lines === "custom"
-                ? openParagraph(document)
-                : setLineSpacing(document, Number(lines)),
+              Number(lines) ? setLineSpacing(document, Number(lines)) : openParagraph(document),
           },
         ],
       ],
@@ -409,10 +410,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       caption: "Proofing",
       layout: "lines",
       controls: [
-        {
-          button: "Find / replace",
-          does: showFind,
-        },
+        { button: "Find / replace", does: showFind },
         {
           check: "Spell check",
           value: ({ view }) => view.spellCheck,
@@ -426,12 +424,14 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
       controls: [
         {
           button: "New comment",
+          icon: MessageSquarePlus,
           enabled: (document) => isEditable(document) && !document.editor.state.selection.empty,
           does: (document) => openCommentDialog(document, "new"),
         },
         {
           button: "Comments and changes",
           text: "Review pane",
+          icon: PanelRight,
           pressed: ({ view }) => view.reviewPanel,
           does: (document) => document.setView({ reviewPanel: !document.view.reviewPanel }),
         },
@@ -456,7 +456,13 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
           chosen: (document, display) =>
             changeReview(document, { display: display as DocumentReview["display"] }),
         },
-        { button: "Review author", enabled: isEditable, does: openReviewAuthor },
+        {
+          button: "Review author",
+          icon: UserPen,
+          tall: true,
+          enabled: isEditable,
+          does: openReviewAuthor,
+        },
       ],
     },
     {

@@ -72,8 +72,6 @@ function ascending(numbers: number[]): number[] {
 
 // ── Paragraphs ───────────────────────────────────────────────────────────────
 
-const optionsText = "Line spacing options…";
-
 /** The multiple, or "custom" where the spacing is in points. */
 export function lineSpacing(document: OpenDocument): string {
   const { rule, multiple } = paragraphLineSpacing(formatOf(document).block);
@@ -82,8 +80,16 @@ export function lineSpacing(document: OpenDocument): string {
 
 export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
   const { multiple } = paragraphLineSpacing(formatOf(document).block);
+  const custom = { value: "custom", text: "Line spacing options…" };
+  // Nobody can choose what is chosen already, so then a second one opens the options.
+  const isCustom = lineSpacing(document) === "custom";
   return [
-    { value: "custom", text: optionsText },
+    ...(isCustom
+      ? [
+          { ...custom, hidden: true },
+          { ...custom, value: "options" },
+        ]
+      : [custom]),
     ...ascending([multiple, 1, 1.15, 1.5, 2, 2.5, 3]).map((lines) => ({
       value: `${lines}`,
       text: `${lines} spacing`,
