@@ -128,7 +128,7 @@ export type OrderOptions = {
 export class CalculationOrder {
   readonly #budget: CalculationBudget;
   readonly #options: OrderOptions;
-  readonly #token: Token = {};
+  #token: Token = {};
   #charged = new Set<Finished>(); // results of others that were charged here too
   #settled: BudgetLimits = { work: 0, text: 0 }; // charges of finished formulas
   #cycleParts: CyclePart[] = [];
@@ -318,8 +318,9 @@ export class CalculationOrder {
     this.#budget.refund({ work: now.work - work, text: now.text - text });
   }
 
-  /** Forgets every result. The budget must be reset with it. */
+  /** Begins anew with a budget that was reset. */
   clear(): void {
+    this.#token = {};
     this.#charged.clear();
     this.#settled = { work: 0, text: 0 };
   }

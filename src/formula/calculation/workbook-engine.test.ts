@@ -205,14 +205,17 @@ test.each<[formula: string, work: number, text: number]>([
 });
 
 test("an exhausted budget stops everything, also what was calculated before", () => {
-  const engine = engineOf({ A1: 1 }, new CalculationBudget({ work: 10 }));
+  const engine = engineOf({ A1: 1, A2: "=A1" }, new CalculationBudget({ work: 10 }));
   expect(engine.evaluateForDisplay("=A1", "B1")).toBe(1);
   expect(engine.evaluateForDisplay("=SUM(A1:A9)", "B2")).toBe("Calculation paused");
   expect(engine.evaluateForDisplay("=A1", "B1")).toBe("Calculation paused");
   expect(() => engine.evaluate("=A1", "B1")).toThrow("exceeds the local calculation limit");
   expect(engine.calculationStatus().limited).toBe(true);
   engine.clearCache();
-  expect(engine.evaluateForDisplay("=A1", "B1")).toBe(1);
+  for (const _ of [1, 2]) expect(engine.evaluateForDisplay("=A1", "A2")).toBe(1);
+  expect(engine.calculationStatus().work).toBe(2);
+  engine.clearCache();
+  expect(engine.evaluateForDisplay("=A1", "A2")).toBe(1);
   expect(engine.calculationStatus().work).toBe(2);
 });
 
