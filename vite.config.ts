@@ -1,9 +1,11 @@
 // Builds the application's pages, and serves them to a plain browser for work on
 // the screens: there a fake stands in place of the main process.
 
+import { readFileSync } from "node:fs";
 import path from "node:path";
 import { defineConfig, type Plugin } from "vite";
 import { buildSettings } from "./src/build-settings.ts";
+import { officeFontFiles } from "./src/documents/model/font-files.ts";
 
 const root = path.resolve(import.meta.dirname, "src/screens");
 
@@ -23,12 +25,32 @@ const fakeTamwick: Plugin = {
   },
 };
 
+/** Puts the fonts of documents beside the pages, under the names that their styles use. */
+const officeFonts: Plugin = {
+  name: "office-fonts",
+  generateBundle() {
+    for (const { file } of officeFontFiles)
+      this.emitFile({ type: "asset", fileName: `fonts/${file}`, source: readFont(file) });
+  },
+  configureServer({ middlewares }) {
+    middlewares.use("/fonts", (request, response, next) => {
+      const font = officeFontFiles.find(({ file }) => request.url === `/${file}`);
+      if (font) response.end(readFont(font.file));
+      else next();
+    });
+  },
+};
+
+function readFont(file: string): Uint8Array {
+  return readFileSync(path.resolve(import.meta.dirname, "assets/fonts/liberation-2.1.5", file));
+}
+
 export default defineConfig({
   root,
   base: "./",
   publicDir: false,
   define: { "import.meta.env.MAKER_WEBSITE": JSON.stringify(buildSettings.website) },
-  plugins: [fakeTamwick],
+  plugins: [fakeTamwick, officeFonts],
   build: {
     outDir: path.resolve(import.meta.dirname, "build/pages"),
     emptyOutDir: true,

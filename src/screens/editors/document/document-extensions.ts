@@ -9,6 +9,8 @@ import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
 import { Bibliography, TableOfContents } from "./references/reference-blocks";
+import { TamwickDocumentLineMetrics } from "./pages/line-metrics";
+import { Heading, Paragraph } from "./pages/text-block-view";
 import { TamwickReview } from "./review/track-changes";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
@@ -32,6 +34,8 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     DocumentNode,
     StarterKit.configure({
       document: false,
+      paragraph: false,
+      heading: false,
       trailingNode: false,
       code: false,
       codeBlock: false,
@@ -40,6 +44,8 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
       orderedList: false,
       strike: false,
     }),
+    Paragraph,
+    Heading,
     ListItem,
     OrderedList,
     CodeBlock,
@@ -63,6 +69,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Superscript,
     Subscript,
     ParagraphMetrics,
+    TamwickDocumentLineMetrics.configure({ report }),
     Insertion,
     Deletion,
     Comment,

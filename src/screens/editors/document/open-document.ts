@@ -14,6 +14,7 @@ import { toModel } from "./model/to-model";
 export type DocumentView = {
   zoom: number; // percent, 50 to 180
   fitWidth: boolean; // in full screen
+  scrollWidth: number; // pixels that the page has, 0 until they are known
   spellCheck: boolean;
   reviewPanel: boolean;
   /** At most one is open. Whoever opens it makes it. */
@@ -27,6 +28,7 @@ export class OpenDocument {
   #view: DocumentView = {
     zoom: 100,
     fitWidth: true,
+    scrollWidth: 0,
     spellCheck: true,
     reviewPanel: false,
     dialog: null,

@@ -1,0 +1,98 @@
+// The document on its paper, as it will print: with the margins, fonts, header, footer
+// and notes of the page setup, and the page numbers when it asks for them.
+
+import { useEffect, useRef, type CSSProperties } from "react";
+import { paperSize } from "../../../../core/model/paper";
+import { documentColumnStyle } from "../../../../documents/model/columns";
+import { documentFontFamily } from "../../../../documents/model/font-family";
+import { officeFontCss } from "../../../../documents/model/font-files";
+import type { FullLayout } from "../../../../documents/model/layout";
+import { ligatureCss } from "../../../../documents/model/ligatures";
+import { EditingSurface } from "../editing-surface";
+import { reviewOf } from "../model/to-model";
+import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
+import { PageNotes } from "../references/page-notes";
+import "./document-page.css";
+import { PageFolios } from "./page-folios";
+import { effectiveZoom, pixelsPerInch } from "./page-zoom";
+
+export function DocumentPage() {
+  const display = useDocument(({ editor }) => reviewOf(editor.state.doc).display);
+  const scrollArea = useFittingWidth();
+  return (
+    <div ref={scrollArea} className={`document-scroll review-display-${display}`}>
+      <style href="office-fonts" precedence="default">
+        {officeFontCss()}
+      </style>
+      <Sheet />
+    </div>
+  );
+}
+
+function Sheet() {
+  const layout = useDocument(layoutOf);
+  const zoom = useDocument(effectiveZoom);
+  const { header, footer, top, bottom, pageNumbers } = layout;
+  const hasColumns = (layout.columns ?? 1) > 1;
+  return (
+    <article className="document-page" style={{ ...sheetStyle(layout), zoom }}>
+      {header && (
+        <div className="document-header-text" style={{ height: top * pixelsPerInch }}>
+          {header}
+        </div>
+      )}
+      <div
+        className={hasColumns ? "document-columns" : undefined}
+        style={hasColumns ? documentColumnStyle(layout) : undefined}
+      >
+        <EditingSurface />
+      </div>
+      <PageNotes />
+      {footer && (
+        <div className="document-footer-text" style={{ height: bottom * pixelsPerInch }}>
+          {footer}
+        </div>
+      )}
+      {pageNumbers && <PageFolios />}
+    </article>
+  );
+}
+
+function layoutOf({ editor }: OpenDocument): FullLayout {
+  return editor.state.doc.attrs.pageLayout;
+}
+
+function sheetStyle(layout: FullLayout): CSSProperties {
+  const { width, height } = paperSize(layout.paper, layout.landscape);
+  const { top, right, bottom, left, defaultFont, defaultSize = 12, defaultLigatures } = layout;
+  return {
+    width: width * pixelsPerInch,
+    minHeight: height * pixelsPerInch,
+    padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
+    fontFamily: documentFontFamily(defaultFont),
+    fontSize: `${defaultSize}pt`,
+    fontVariantLigatures: ligatureCss(defaultLigatures),
+  };
+}
+
+/** Keeps the view told how wide the page may be. Full screen begins with a fitting page. */
+function useFittingWidth() {
+  const document = useOpenDocument();
+  const scrollArea = useRef<HTMLDivElement>(null);
+  const isFullScreen = useDocument(({ props }) => props.fullScreen ?? false);
+
+  useEffect(() => {
+    if (isFullScreen) document.setView({ fitWidth: true });
+  }, [document, isFullScreen]);
+
+  useEffect(() => {
+    const area = scrollArea.current!;
+    const sizes = new ResizeObserver(() => {
+      if (area.clientWidth !== document.view.scrollWidth)
+        document.setView({ scrollWidth: area.clientWidth });
+    });
+    sizes.observe(area);
+    return () => sizes.disconnect();
+  }, [document]);
+  return scrollArea;
+}

@@ -1,0 +1,54 @@
+// The numbers at the ends of the pages.
+
+import { useLayoutEffect, useRef, useState } from "react";
+import { paperSize } from "../../../../core/model/paper";
+import type { FullLayout } from "../../../../documents/model/layout";
+import { reviewOf } from "../model/to-model";
+import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
+import { PageEnds } from "./page-ends";
+import { effectiveZoom, pixelsPerInch } from "./page-zoom";
+import { numberTop } from "./sheet";
+
+export function PageFolios() {
+  const { editor } = useOpenDocument();
+  const look = useDocument(pageLook);
+  const [count, setCount] = useState(1);
+  const overlay = useRef<HTMLDivElement>(null);
+  const ends = useRef<PageEnds>(undefined);
+
+  useLayoutEffect(() => {
+    const page = overlay.current!.parentElement!;
+    const following = new PageEnds(page, editor, setCount);
+    ends.current = following;
+    return () => following.end();
+  }, [editor]);
+
+  useLayoutEffect(() => ends.current!.change(look.sheet, look.zoom), [look]);
+
+  return (
+    <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">
+      {Array.from({ length: count }, (_, index) => (
+        <span
+          key={index}
+          role="img"
+          aria-label={`Page ${index + 1}`}
+          style={{ top: numberTop(index + 1, look.sheet) }}
+        >
+          {index + 1}
+        </span>
+      ))}
+    </div>
+  );
+}
+
+/** Everything that can move the end of a page without an edit of the text. */
+function pageLook(document: OpenDocument) {
+  const { doc } = document.editor.state;
+  const { header, footer, ...layout } = doc.attrs.pageLayout as FullLayout;
+  const sheet = {
+    height: paperSize(layout.paper, layout.landscape).height * pixelsPerInch,
+    top: layout.top * pixelsPerInch,
+    bottom: layout.bottom * pixelsPerInch,
+  };
+  return { sheet, zoom: effectiveZoom(document), layout, display: reviewOf(doc).display };
+}

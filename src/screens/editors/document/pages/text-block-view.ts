@@ -1,0 +1,97 @@
+// Paragraphs and headings on the page. Their lines are measured, and what was found is
+// written straight to their elements: as decorations of the toolkit, thousands of them
+// would be gone through at every key.
+
+import type { NodeViewRenderer } from "@tiptap/core";
+import { Heading as ToolkitHeading } from "@tiptap/extension-heading";
+import { Paragraph as ToolkitParagraph } from "@tiptap/extension-paragraph";
+import type { Node } from "@tiptap/pm/model";
+import type { EditorView, NodeView, ViewMutationRecord } from "@tiptap/pm/view";
+
+export type Line = {
+  height: number; // pixels, without zoom
+  offset: number;
+};
+
+/** The paragraphs and headings of one editor. */
+type TextBlocks = {
+  all: Set<TextBlockView>;
+  /** Those that are new or have changed since somebody emptied this. */
+  changed: Set<TextBlockView>;
+};
+
+const blocksOfViews = new WeakMap<EditorView, TextBlocks>();
+
+export function textBlocks(view: EditorView): TextBlocks {
+  const known = blocksOfViews.get(view);
+  if (known) return known;
+  const blocks = { all: new Set<TextBlockView>(), changed: new Set<TextBlockView>() };
+  blocksOfViews.set(view, blocks);
+  return blocks;
+}
+
+export class TextBlockView implements NodeView {
+  readonly dom: HTMLElement;
+  readonly contentDOM: HTMLElement;
+  readonly #blocks: TextBlocks;
+  #node: Node;
+  #line: Line | undefined;
+
+  constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
+    const isHeading = node.type.name === "heading";
+    this.dom = this.contentDOM = document.createElement(isHeading ? `h${node.attrs.level}` : "p");
+    for (const name in attributes) this.dom.setAttribute(name, attributes[name]!);
+    this.#node = node;
+    this.#blocks = textBlocks(view);
+    this.#blocks.all.add(this);
+    this.#blocks.changed.add(this);
+  }
+
+  get node(): Node {
+    return this.#node;
+  }
+
+  update(node: Node): boolean {
+    if (!node.sameMarkup(this.#node)) return false;
+    if (node !== this.#node) this.#blocks.changed.add(this);
+    this.#node = node;
+    return true;
+  }
+
+  /** Without a line, the paragraph has those that CSS gives it. */
+  showLine(line: Line | undefined) {
+    const isSame = line?.height === this.#line?.height && line?.offset === this.#line?.offset;
+    if (!isSame) writeLine(this.dom, line);
+    this.#line = line;
+  }
+
+  /** As it is before its lines are measured. */
+  copy(): HTMLElement {
+    const copy = this.dom.cloneNode(true) as HTMLElement;
+    writeLine(copy, undefined);
+    return copy;
+  }
+
+  /** Only the lines are written from outside, and they are no edit. */
+  ignoreMutation({ type }: ViewMutationRecord): boolean {
+    return type === "attributes";
+  }
+
+  destroy() {
+    this.#blocks.all.delete(this);
+    this.#blocks.changed.delete(this);
+  }
+}
+
+function writeLine({ classList, style }: HTMLElement, line: Line | undefined) {
+  classList.toggle("tamwick-word-line-metrics", line !== undefined);
+  style.setProperty("--tamwick-line-height", line ? `${line.height}px` : null);
+  style.setProperty("--tamwick-line-offset", line ? `${line.offset}px` : null);
+}
+
+const addNodeView = (): NodeViewRenderer => {
+  return ({ view, node, HTMLAttributes }) => new TextBlockView(view, node, HTMLAttributes);
+};
+
+export const Paragraph = ToolkitParagraph.extend({ addNodeView });
+export const Heading = ToolkitHeading.extend({ addNodeView });
