@@ -60,6 +60,7 @@ import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { openCitation, openNote } from "../references/reference-dialogs";
 import { openCommentDialog } from "../review/document-review-panel";
+import { effectiveZoom } from "../pages/page-zoom";
 import { resolveTrackedChanges } from "../review/resolve-changes";
 import { clearFormatting } from "./clear-formatting";
 import type { Control } from "./control";
@@ -499,7 +500,7 @@ export const ribbonTabs: Record<TabName, ControlGroup[]> = {
           enabled: ({ view }) => view.zoom > leastZoom,
           does: (document) => setZoom(document, document.view.zoom - 10),
         },
-        { shows: ({ view }) => `${view.zoom}%` },
+        { shows: (document) => `${Math.round(effectiveZoom(document) * 100)}%` },
         {
           button: "Zoom in",
           enabled: ({ view }) => view.zoom < largestZoom,
