@@ -73,6 +73,7 @@ export function NumberField({ caption, label, value, onChange, step, ...field }:
   const [typed, setTyped] = useState<{ text: string; value: number }>();
   // The dialog may have set another value since.
   const text = typed && Object.is(typed.value, value) ? typed.text : undefined;
+  const isUntouched = text === undefined || value === given;
 
   function change(input: HTMLInputElement) {
     const text = input.value;
@@ -89,7 +90,7 @@ export function NumberField({ caption, label, value, onChange, step, ...field }:
         aria-label={label}
         required
         step={step ?? "any"}
-        data-untouched={text === undefined || value === given ? "" : undefined}
+        data-untouched={isUntouched && !Number.isNaN(value) ? "" : undefined}
         value={text ?? shownNumber(value)}
         onChange={({ target }) => change(target)}
         {...field}
