@@ -1,16 +1,16 @@
 // How fast the grid answers in the real window: a workbook of 5 × 18,000 cells, 5,000 of
-// them formulas. Needs a display and an installed browser.
+// them formulas.
 
 import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import { wayOut } from "../../src/shell/browser/page-channel-script";
+import { provideDisplay } from "../../src/shell/testing/display";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel, WorksheetModel } from "../../src/workbook/model/workbook-model";
 import { largeWorkbook } from "../../src/workbook/testing/sample-workbook";
 import {
-  browser,
   openApplication,
   openBareBrowser,
   scratchFolder,
@@ -19,16 +19,14 @@ import {
 import { printFigure } from "./lib/figures";
 import { workbookWithFormulas } from "./lib/large-workbook";
 
-if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
-  console.error("This needs a display and Chromium, Chrome or Edge.");
-  process.exit(1);
-}
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const large = workbookWithFormulas();
 
-await scrolling();
+const display = await provideDisplay();
 await edits();
+await scrolling();
+display.end();
 process.exit();
 
 async function edits() {
