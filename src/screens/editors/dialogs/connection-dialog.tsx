@@ -34,7 +34,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   }, []);
 
   const alert = useRef<HTMLParagraphElement>(null);
-  useEffect(() => alert.current?.scrollIntoView({ block: "nearest" }), [error]);
+  useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [error]);
 
   const edit = (changes: Partial<ConnectionSettings>) =>
     setDraft((draft) => ({ ...draft, ...changes }));

@@ -81,7 +81,7 @@ function checkFields(form: HTMLFormElement): boolean {
 
 function Alert({ children }: { children: string }) {
   const line = useRef<HTMLParagraphElement>(null);
-  useEffect(() => line.current!.scrollIntoView?.({ block: "nearest" }), []);
+  useEffect(() => void line.current!.scrollIntoView?.({ block: "nearest" }), []);
   return (
     <p className="field-error" role="alert" ref={line}>
       {children}
