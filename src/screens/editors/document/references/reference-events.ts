@@ -1,16 +1,18 @@
 // References in the text open for editing by a double-click, and by the context menu of
 // mouse or keyboard.
 
+import { NodeSelection } from "@tiptap/pm/state";
 import type { MouseEvent } from "react";
-import { useOpenDocument, type OpenDocument } from "../open-document";
 import type { Place } from "../model/document-summary";
+import { useOpenDocument, type OpenDocument } from "../open-document";
 import { openReferenceEditor } from "./reference-dialogs";
 
 /** Handlers for the element around the text. */
 export function useReferenceEvents() {
   const document = useOpenDocument();
   function open(event: MouseEvent) {
-    const place = document.props.session.editable && referenceAt(document, event.target as Element);
+    if (!document.props.session.editable) return;
+    const place = referenceAt(document, event);
     if (!place) return;
     event.preventDefault();
     openReferenceEditor(document, place);
@@ -19,11 +21,18 @@ export function useReferenceEvents() {
 }
 
 const references = ".reference-note, .reference-citation, .document-reference-block";
+const rightButton = 2;
 
-function referenceAt({ editor }: OpenDocument, target: Element): Place | undefined {
-  const element = target.closest(references);
-  if (!element) return undefined;
-  const pos = editor.view.posAtDOM(element, 0);
-  const node = editor.state.doc.nodeAt(pos);
-  return node?.isAtom && !node.isText ? { pos, node } : undefined;
+function referenceAt({ editor }: OpenDocument, event: MouseEvent): Place | undefined {
+  const { state, view } = editor;
+  const { selection } = state;
+  // The key for the menu names no element but the whole text.
+  const isKey = event.type === "contextmenu" && event.button !== rightButton;
+  const element =
+    isKey && selection instanceof NodeSelection
+      ? (view.nodeDOM(selection.from) as Element)
+      : (event.target as Element).closest(references);
+  if (!element?.matches(references)) return undefined;
+  const pos = view.posAtDOM(element, 0);
+  return { pos, node: state.doc.nodeAt(pos)! };
 }
