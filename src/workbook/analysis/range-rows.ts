@@ -20,6 +20,13 @@ export function rangeRows(model: WorkbookModel, sheetIndex: number, ref: string)
   return new RangeReader(model).read(sheetIndex, ref);
 }
 
+/** The first row alone, which is faster. Fails for ranges that can't be read as a whole. */
+export function rangeHeadings(model: WorkbookModel, sheetIndex: number, ref: string) {
+  const { start, end } = readableRange(ref);
+  const row = `${cellName(start.row, start.col)}:${cellName(start.row, end.col)}`;
+  return rangeRows(model, sheetIndex, row)[0]!;
+}
+
 /**
  * Reads many ranges of a workbook that does not change meanwhile. No formula is
  * calculated twice, and yet each read may cost as much as if it were the only one.

@@ -32,7 +32,8 @@ export function isOneOf<Value>(list: readonly Value[], value: unknown): value is
   return list.includes(value as Value);
 }
 
-function valueCount(operator: Comparison["operator"]): number {
+/** How many values the operator compares with. */
+export function valueCount(operator: Comparison["operator"]): number {
   if (operator === "blank" || operator === "notBlank") return 0;
   return operator === "between" || operator === "notBetween" ? 2 : 1;
 }

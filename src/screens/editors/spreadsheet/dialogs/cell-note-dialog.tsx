@@ -1,0 +1,47 @@
+// Writes the note of a cell.
+
+import { useState } from "react";
+import { longestNote, longestNoteAuthor } from "../../../../workbook/model/cell-note";
+import type { CellNote } from "../../../../workbook/model/workbook-model";
+import { FormDialog } from "../../dialogs/form-dialog";
+import { TextField } from "../../dialogs/form-fields";
+
+type CellNoteDialogProps = {
+  address: string;
+  /** The one that the cell has. */
+  note: CellNote | undefined;
+  /** As typed. */
+  onApply: (note: CellNote) => Promise<void>;
+  onClose: () => void;
+};
+
+const newNote: CellNote = { author: "Tamwick user", text: "" };
+
+export function CellNoteDialog({ address, note, onApply, onClose }: CellNoteDialogProps) {
+  const [author, setAuthor] = useState((note ?? newNote).author);
+  const [text, setText] = useState((note ?? newNote).text);
+  return (
+    <FormDialog
+      title={`Note for ${address}`}
+      action="Save note"
+      incomplete={!author.trim() || !text.trim()}
+      onApply={() => onApply({ author, text })}
+      onClose={onClose}
+    >
+      <TextField
+        caption="Author"
+        maxLength={longestNoteAuthor}
+        value={author}
+        onChange={setAuthor}
+      />
+      <TextField
+        caption="Note"
+        lines={6}
+        autoFocus
+        maxLength={longestNote}
+        value={text}
+        onChange={setText}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,43 @@
+// The filter, the entry checks and the conditional formats of a worksheet. Each form adds
+// one entry; below it stands what there is already.
+
+import type { DataFeature } from "../../../../workbook/edits/data-feature";
+import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { ConditionalFormatDialog } from "./conditional-format-dialog";
+import { FilterDialog } from "./filter-dialog";
+import { ValidationDialog } from "./validation-dialog";
+
+export type DataFeatureMode = "filter" | "validation" | "conditional";
+
+/**
+ * Replaces the whole filter or list of rules, or removes the filter with null. The new one
+ * is made from the latest, so that quick changes behind each other all hold. A refusal is
+ * reported, too.
+ */
+export type ChangeDataFeature = <Feature extends DataFeature>(
+  feature: Feature,
+  change: (latest: WorksheetModel[Feature]) => WorksheetModel[Feature] | null,
+) => Promise<void>;
+
+export type DataFeatureDialogProps = {
+  /** The latest. */
+  sheet: WorksheetModel;
+  /** The selection. */
+  range: string;
+  onApply: ChangeDataFeature;
+  onClose: () => void;
+};
+
+const dialogs = {
+  filter: FilterDialog,
+  validation: ValidationDialog,
+  conditional: ConditionalFormatDialog,
+};
+
+export function DataFeaturesDialog({
+  mode,
+  ...props
+}: DataFeatureDialogProps & { mode: DataFeatureMode }) {
+  const Dialog = dialogs[mode];
+  return <Dialog {...props} />;
+}

@@ -1,0 +1,55 @@
+import { useState } from "react";
+import { formatRange } from "../../../../workbook/edits/format-range";
+import { numberFormatOptions } from "../../../../workbook/formats/number-format";
+import type { NumberFormatCategory } from "../../../../workbook/model/workbook-model";
+import { failureMessage } from "../../../failure-message";
+import { RibbonGroup } from "../../ribbon/ribbon";
+import { RibbonButton } from "../../ribbon/ribbon-button";
+import { RibbonList } from "../../ribbon/ribbon-fields";
+import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+import { showFormatCellsDialog } from "./show-dialogs";
+
+const categories = numberFormatOptions.map(({ key, label }) => ({ value: key, text: label }));
+
+/** Applies a number format at once, or opens the dialog for a code of one's own. */
+export function NumberFormatControl() {
+  const workbook = useOpenWorkbook();
+  const disabled = useWorkbook(({ isEditable }) => !isEditable);
+  const category = useWorkbook(
+    ({ sheet, activeCell }) => sheet.cells[activeCell]?.format?.numberFormat ?? "general",
+  );
+  const [problem, setProblem] = useState<string>();
+
+  function choose(category: string) {
+    setProblem(undefined);
+    if (category === "custom") return showFormatCellsDialog(workbook);
+    const numberFormat = category as NumberFormatCategory;
+    workbook
+      .submitEdit((model, { sheetIndex, selection }) =>
+        formatRange(model, sheetIndex, selection, { numberFormat }),
+      )
+      .catch((failure: unknown) => setProblem(failureMessage(failure)));
+  }
+
+  return (
+    <RibbonGroup caption="Number format" layout="lines">
+      <RibbonList
+        label="Number format"
+        options={categories}
+        value={category}
+        disabled={disabled}
+        onChoose={choose}
+      />
+      <RibbonButton
+        label="Format Cells…"
+        disabled={disabled}
+        onClick={() => showFormatCellsDialog(workbook)}
+      />
+      {problem && (
+        <p className="ribbon-hint tall" role="alert">
+          {problem}
+        </p>
+      )}
+    </RibbonGroup>
+  );
+}

@@ -1,0 +1,247 @@
+// How a worksheet is printed.
+
+import { useState } from "react";
+import { paperSizes } from "../../../../core/model/paper";
+import type { PrintScaling, WorksheetPrintSetup } from "../../../../workbook/model/print-setup";
+import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { worksheetPrintSetup } from "../../../../workbook/print/print-setup";
+import { FormDialog } from "../../dialogs/form-dialog";
+import {
+  CheckField,
+  ChoiceField,
+  NumberField,
+  TextField,
+  type Choices,
+} from "../../dialogs/form-fields";
+import "./dialogs.css";
+
+type WorksheetPageSetupDialogProps = {
+  sheet: WorksheetModel;
+  /** The selection. */
+  range: string;
+  onApply: (setup: WorksheetPrintSetup) => Promise<void>;
+  onClose: () => void;
+};
+
+const papers: Choices<string> = paperSizes.map(({ name }) => [name, name]);
+const sides = ["top", "right", "bottom", "left"] as const;
+
+const pageOrders: Choices<WorksheetPrintSetup["pageOrder"]> = [
+  ["downThenOver", "Down, then over"],
+  ["overThenDown", "Over, then down"],
+];
+
+const scalingModes: Choices<PrintScaling["mode"]> = [
+  ["fit", "Fit to pages"],
+  ["percent", "Percentage"],
+];
+
+const switches = [
+  ["gridlines", "Print gridlines"],
+  ["headings", "Print row and column headings"],
+  ["pageNumbers", "Print page numbers"],
+  ["horizontalCentered", "Center horizontally"],
+  ["verticalCentered", "Center vertically"],
+] as const;
+
+export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
+  const { sheet, range, onApply, onClose } = props;
+  const [setup, setSetup] = useState(() => worksheetPrintSetup(sheet.printSetup));
+  const [rowBreaks, setRowBreaks] = useState(setup.rowBreaks.join(", "));
+  const [columnBreaks, setColumnBreaks] = useState(setup.columnBreaks.join(", "));
+  const edit = (changes: Partial<WorksheetPrintSetup>) => setSetup({ ...setup, ...changes });
+  const isIgnoringBreaks =
+    setup.scaling.mode === "fit" && (rowBreaks.trim() || columnBreaks.trim()) !== "";
+
+  function apply() {
+    const rows = piecesOf(rowBreaks).map(Number);
+    const columns = piecesOf(columnBreaks.toUpperCase());
+    return onApply(worksheetPrintSetup({ ...setup, rowBreaks: rows, columnBreaks: columns }));
+  }
+
+  return (
+    <FormDialog
+      title="Worksheet page setup"
+      action="Save page setup"
+      wide
+      onApply={apply}
+      onClose={onClose}
+    >
+      <div className="page-setup">
+        <div className="field-column">
+          <div className="field-grid two">
+            <ChoiceField
+              caption="Paper"
+              label="Worksheet paper"
+              choices={papers}
+              value={setup.paper}
+              onChange={(paper) => edit({ paper })}
+            />
+            <CheckField
+              caption="Landscape"
+              value={setup.landscape}
+              onChange={(landscape) => edit({ landscape })}
+            />
+            {sides.map((side) => (
+              <NumberField
+                key={side}
+                caption={`${side[0]!.toUpperCase()}${side.slice(1)} margin (in)`}
+                label={`${side} print margin`}
+                min={0.25}
+                max={2}
+                step={0.05}
+                required={false}
+                value={setup[side]}
+                onChange={(margin) => edit({ [side]: margin })}
+              />
+            ))}
+          </div>
+          <ScalingFields value={setup.scaling} onChange={(scaling) => edit({ scaling })} />
+          <TextField
+            caption="Header"
+            label="Worksheet print header"
+            maxLength={200}
+            value={setup.header}
+            onChange={(header) => edit({ header })}
+          />
+          <TextField
+            caption="Footer"
+            maxLength={200}
+            value={setup.footer}
+            onChange={(footer) => edit({ footer })}
+          />
+        </div>
+        <div className="field-column">
+          <div className="print-area">
+            <TextField
+              caption="Print area"
+              isCode
+              isUpperCase
+              placeholder="Entire used worksheet"
+              value={setup.area}
+              onChange={(area) => edit({ area })}
+            />
+            <div>
+              <button type="button" onClick={() => edit({ area: range })}>
+                Use selected range
+              </button>
+              <button type="button" onClick={() => edit({ area: "" })}>
+                Clear print area
+              </button>
+            </div>
+          </div>
+          <div className="field-grid two">
+            <TextField
+              caption="Rows to repeat at top"
+              isCode
+              placeholder="1:2"
+              value={setup.repeatRows}
+              onChange={(repeatRows) => edit({ repeatRows })}
+            />
+            <TextField
+              caption="Columns to repeat at left"
+              isCode
+              isUpperCase
+              placeholder="A:B"
+              value={setup.repeatColumns}
+              onChange={(repeatColumns) => edit({ repeatColumns })}
+            />
+            <TextField
+              caption="Start new pages before rows"
+              label="Manual row page breaks"
+              isCode
+              placeholder="20, 40"
+              value={rowBreaks}
+              onChange={setRowBreaks}
+            />
+            <TextField
+              caption="Start new pages before columns"
+              label="Manual column page breaks"
+              isCode
+              placeholder="F, L"
+              value={columnBreaks}
+              onChange={setColumnBreaks}
+            />
+          </div>
+          {isIgnoringBreaks && (
+            <p className="field-hint" role="status">
+              Fit to pages ignores manual page breaks. Choose Percentage to use them.
+            </p>
+          )}
+          <ChoiceField
+            caption="Page order"
+            label="Worksheet page order"
+            choices={pageOrders}
+            value={setup.pageOrder}
+            onChange={(pageOrder) => edit({ pageOrder })}
+          />
+          <div className="field-checks">
+            {switches.map(([name, caption]) => (
+              <CheckField
+                key={name}
+                caption={caption}
+                value={setup[name]}
+                onChange={(isOn) => edit({ [name]: isOn })}
+              />
+            ))}
+          </div>
+        </div>
+      </div>
+    </FormDialog>
+  );
+}
+
+function piecesOf(text: string): string[] {
+  return text.split(/[\s,;]+/).filter(Boolean);
+}
+
+type ScalingFieldsProps = { value: PrintScaling; onChange: (scaling: PrintScaling) => void };
+
+/** The numbers of the other mode are kept. */
+function ScalingFields({ value: scaling, onChange }: ScalingFieldsProps) {
+  const pages = [
+    ["wide", "Pages wide"],
+    ["tall", "Pages tall"],
+  ] as const;
+  return (
+    <>
+      <div className="field-grid">
+        <ChoiceField
+          caption="Scaling"
+          label="Print scaling mode"
+          choices={scalingModes}
+          value={scaling.mode}
+          onChange={(mode) => onChange({ ...scaling, mode })}
+        />
+        {scaling.mode === "percent" ? (
+          <NumberField
+            caption="Percent of normal size"
+            label="Print scale percent"
+            min={10}
+            max={400}
+            step={1}
+            value={scaling.percent}
+            onChange={(percent) => onChange({ ...scaling, percent })}
+          />
+        ) : (
+          pages.map(([name, caption]) => (
+            <NumberField
+              key={name}
+              caption={caption}
+              min={0}
+              max={100}
+              step={1}
+              value={scaling[name]}
+              onChange={(count) => onChange({ ...scaling, [name]: count })}
+            />
+          ))
+        )}
+      </div>
+      {scaling.mode === "fit" && (
+        <p className="field-hint">
+          Use 0 for no limit. Fit to pages reduces the worksheet without enlarging it.
+        </p>
+      )}
+    </>
+  );
+}
