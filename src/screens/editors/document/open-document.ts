@@ -3,10 +3,11 @@
 // it through `useDocument`, and are drawn again only when what they read has changed.
 
 import type { Editor } from "@tiptap/core";
-import { createContext, useContext, useRef, useSyncExternalStore, type ReactNode } from "react";
+import { createContext, useContext, type ReactNode } from "react";
 import { sameValue } from "../../../documents/model/canonical";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import type { DocumentEditorProps } from "../editor-props";
+import { useValueOf } from "../use-value-of";
 import { createEditor } from "./create-editor";
 import { documentSummary, type DocumentSummary } from "./model/document-summary";
 import { toModel } from "./model/to-model";
@@ -118,11 +119,5 @@ export function useDocument<Value>(
   read: (document: OpenDocument) => Value,
   isSame: (a: Value, b: Value) => boolean = sameValue,
 ): Value {
-  const document = useOpenDocument();
-  const last = useRef<{ value: Value }>(undefined);
-  return useSyncExternalStore(document.subscribe, () => {
-    const value = read(document);
-    if (!last.current || !isSame(last.current.value, value)) last.current = { value };
-    return last.current.value;
-  });
+  return useValueOf(useOpenDocument(), read, isSame);
 }

@@ -1,6 +1,7 @@
 // How the parts of the screen reach their workbook.
 
-import { createContext, useContext, useRef, useSyncExternalStore } from "react";
+import { createContext, useContext } from "react";
+import { useValueOf } from "../use-value-of";
 import type { OpenWorkbook } from "./open-workbook";
 
 export const WorkbookContext = createContext<OpenWorkbook | null>(null);
@@ -21,13 +22,7 @@ export function useWorkbook<Value>(
   read: (workbook: OpenWorkbook) => Value,
   isSame: (a: Value, b: Value) => boolean = Object.is,
 ): Value {
-  const workbook = useOpenWorkbook();
-  const last = useRef<{ value: Value }>(undefined);
-  return useSyncExternalStore(workbook.subscribe, () => {
-    const value = read(workbook);
-    if (!last.current || !isSame(last.current.value, value)) last.current = { value };
-    return last.current.value;
-  });
+  return useValueOf(useOpenWorkbook(), read, isSame);
 }
 
 /** Whether two small records or lists hold the same values. */

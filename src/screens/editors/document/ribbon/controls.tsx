@@ -47,6 +47,8 @@ import {
 } from "lucide-react";
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { PrintMode } from "../../editor-props";
+import type { RibbonTable } from "../../ribbon/editor-ribbon";
+import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { openExportDocument } from "../dialogs/export-document-dialog";
 import { openInsertLink } from "../dialogs/insert-link-dialog";
 import { openInsertTable } from "../dialogs/insert-table-dialog";
@@ -63,7 +65,6 @@ import { openCommentDialog } from "../review/document-review-panel";
 import { effectiveZoom } from "../pages/page-zoom";
 import { resolveTrackedChanges } from "../review/resolve-changes";
 import { clearFormatting } from "./clear-formatting";
-import type { Control } from "./control";
 import { insertBlock } from "./insert-block";
 import { insertPicture } from "./insert-picture";
 import { createMergedDocuments } from "./merged-documents";
@@ -103,15 +104,9 @@ export type TabName =
   | "View"
   | "Developer";
 
-export type ControlGroup = {
-  caption?: string;
-  layout?: "tiles" | "lines" | "icons";
-  shown?: (document: OpenDocument) => boolean;
-  /** A list within it is one row of icons. */
-  controls: (Control | Control[])[];
-};
+type Control = RibbonControl<OpenDocument>;
 
-export const ribbonTabs: Record<TabName, ControlGroup[]> = {
+export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
   File: [
     {
       caption: "Document",
