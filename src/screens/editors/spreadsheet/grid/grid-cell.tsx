@@ -1,8 +1,11 @@
 // One cell as it looks in the end, or the editor of its text.
 
 import { type CSSProperties, memo } from "react";
-import { type EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
-import { worksheetIconDataUrl } from "../../../../workbook/look/worksheet-icons";
+import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
+import {
+  type WorksheetIcon,
+  worksheetIconDataUrl,
+} from "../../../../workbook/look/worksheet-icons";
 import { CellEditor } from "../cell-editor";
 import type { SheetValues } from "../sheet-values";
 
@@ -23,6 +26,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
   const format = values.format(address);
+  const { icon } = format;
   const text = values.text(address);
   const classes = [
     note && "has-cell-note",
@@ -47,28 +51,27 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       {isEdited ? (
         <CellEditor label={`Edit ${label}`} />
       ) : (
-        <CellContent text={text} icon={format.icon} />
+        (text || icon) && (
+          <div className="cell-text">
+            {icon && iconImage(icon, text)}
+            {icon?.showValue !== false && text}
+          </div>
+        )
       )}
     </td>
   );
 });
 
-function CellContent({ text, icon }: { text: string; icon: EffectiveCellFormat["icon"] }) {
-  if (!text && !icon) return null;
+function iconImage(icon: WorksheetIcon, text: string) {
   return (
-    <div className="cell-text">
-      {icon && (
-        <img
-          className="worksheet-icon"
-          src={worksheetIconDataUrl(icon)}
-          alt={`${icon.label}, value ${text}`}
-          width={16}
-          height={16}
-          draggable={false}
-        />
-      )}
-      {icon?.showValue !== false && text}
-    </div>
+    <img
+      className="worksheet-icon"
+      src={worksheetIconDataUrl(icon)}
+      alt={`${icon.label}, value ${text}`}
+      width={16}
+      height={16}
+      draggable={false}
+    />
   );
 }
 

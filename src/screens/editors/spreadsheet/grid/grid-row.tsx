@@ -4,7 +4,6 @@ import { type CSSProperties, memo } from "react";
 import { cellName } from "../../../../formula/cell-address";
 import type { SheetValues } from "../sheet-values";
 import { GridCell } from "./grid-cell";
-import { LineEdge } from "./line-edge";
 import { cellPieces, type ColumnSpan, type ColumnWindow, wholeCells } from "./sheet-window";
 
 type GridRowProps = {
@@ -20,12 +19,11 @@ type GridRowProps = {
   activeColumn: number | undefined;
   editedColumn: number | undefined;
   activeId: string;
-  canResize: boolean;
 };
 
 export const GridRow = memo(function GridRow(props: GridRowProps) {
   const { values, row, height, isFrozen, columns, merges, selectedStart, selectedEnd } = props;
-  const { activeColumn, editedColumn, activeId, canResize } = props;
+  const { activeColumn, editedColumn, activeId } = props;
   const cells = cellPieces(columns, wholeCells(columns, merges, editedColumn));
   return (
     <tr
@@ -34,9 +32,12 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
       className={isFrozen ? "freeze-row" : undefined}
       style={rowStyle(height)}
     >
-      <th role="rowheader" className={headingClass(row, selectedStart < selectedEnd)}>
+      <th
+        role="rowheader"
+        data-row={row}
+        className={headingClass(row, selectedStart < selectedEnd)}
+      >
         {row + 1}
-        {canResize && <LineEdge axis="row" index={row} size={height} />}
       </th>
       {cells.map(({ column, span, isCell }) =>
         isCell ? (
