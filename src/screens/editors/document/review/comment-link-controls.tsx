@@ -22,7 +22,8 @@ function applyLink(editor: Editor, { doc, from, to }: OpenLink, address: string)
   const href = commentLinkHref(address.trim());
   if (!editor.state.doc.eq(doc))
     throw new Error("The comment changed. Cancel the link controls and select the text again.");
-  const link = editor.chain().focus().setTextSelection({ from, to }).extendMarkRange("link");
+  editor.view.focus();
+  const link = editor.chain().setTextSelection({ from, to }).extendMarkRange("link");
   link.setMark("link", { href }).run();
   if (editor.getAttributes("link").href !== href)
     throw new Error("The link could not be applied. Check the comment size and formatting limits.");

@@ -41,8 +41,11 @@ const sizes = [8, 9, 10, 11, 12, 14, 16, 18, 24, 36, 48, 72].map((size) => `${si
 export function CommentToolbar({ editor, isLinkOpen, onLink, report }: CommentToolbarProps) {
   const { color, fontSize = "" } = editor.getAttributes("textStyle");
   const start = numberedList(editor.state)?.node.attrs.start ?? 1;
-  const run = (edit: (chain: ChainedCommands) => ChainedCommands) =>
-    edit(editor.chain().focus()).run();
+
+  function run(edit: (chain: ChainedCommands) => ChainedCommands) {
+    editor.view.focus();
+    edit(editor.chain()).run();
+  }
 
   function removeLink() {
     run((chain) => chain.extendMarkRange("link").unsetMark("link"));

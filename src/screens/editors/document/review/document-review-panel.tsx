@@ -23,7 +23,7 @@ export function DocumentReviewPanel() {
   const document = useOpenDocument();
   const [actions] = useState(() => panelActions(document));
   const review = useDocument(({ editor }) => reviewOf(editor.state.doc), Object.is);
-  const revisions = useDocument(({ summary }) => summary.revisions);
+  const revisions = useDocument(({ summary }) => summary.revisions, Object.is);
   const editable = useDocument(({ props }) => props.session.editable);
   return <ReviewPanel {...{ review, revisions, editable, actions }} />;
 }

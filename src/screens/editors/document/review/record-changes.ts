@@ -10,7 +10,8 @@ import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import { untracked } from "../review-settings";
-import type { TextChange } from "./text-changes";
+import { textBetween, type TextChange } from "./text-changes";
+import { editText, type TextEdit } from "./text-edits";
 import { hasDeletion } from "./tracked-steps";
 
 type ChangeAttributes = TrackedChangeMark["attrs"];
@@ -26,20 +27,28 @@ export function recordChanges(
   const tr = untracked(state.tr);
   const { insertion, deletion } = state.schema.marks;
   const nextAttributes = changeAttributes(state, composed);
-  // From the last to the first, so that the positions ahead still hold.
-  for (const change of changes.toReversed()) {
-    const { from, to } = change;
+  const edits = changes.flatMap((change): TextEdit[] => {
     const attrs = nextAttributes(change);
-    if (from < to) tr.addMark(from, to, insertion!.create(attrs));
+    const inserted = insertion!.create(attrs);
     const deleted = deletion!.create(attrs);
-    const restored = change.removed.filter(({ marks }) => !marks.some(isChange));
-    if (restored.length > 0)
-      tr.insert(
+    const { from, to, removed } = change;
+    const restored = removed.filter(({ marks }) => !marks.some(isChange));
+    return [
+      { from, to: from, content: restored.map((node) => addMark(node, deleted)) },
+      {
         from,
-        restored.map((node) => node.mark(deleted.addToSet(node.marks))),
-      );
-  }
+        to,
+        content: textBetween(state.doc, from, to).map((node) => addMark(node, inserted)),
+      },
+    ].filter(({ content }) => content.length > 0);
+  });
+  editText(tr, edits);
   return tr;
+}
+
+/** In place of the record that the text had. */
+function addMark(node: Node, mark: Mark): Node {
+  return node.mark(mark.addToSet(node.marks));
 }
 
 function isChange({ type }: Mark): boolean {

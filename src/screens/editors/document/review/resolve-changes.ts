@@ -2,6 +2,7 @@ import type { Editor } from "@tiptap/core";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
 import { untracked } from "../review-settings";
+import { editText, type TextEdit } from "./text-edits";
 
 /**
  * Accepts or rejects the changes with one id, or all of them, in one edit. Tells whether
@@ -13,17 +14,17 @@ export function resolveTrackedChanges(
   id?: number,
 ): boolean {
   const removed = decision === "accept" ? "deletion" : "insertion";
-  const tr = untracked(state.tr);
-  // From the last to the first, so that the positions ahead still hold.
-  for (const { pos, node } of documentSummary(state.doc).places.toReversed()) {
+  const edits = documentSummary(state.doc).places.flatMap(({ pos, node }): TextEdit[] => {
     const change = node.marks.find(
       ({ type, attrs }) => revisionTypes.has(type.name) && (id === undefined || attrs.id === id),
     );
-    if (!change) continue;
-    const end = pos + node.nodeSize;
-    if (change.type.name === removed) tr.delete(pos, end);
-    else tr.removeMark(pos, end, change.type);
-  }
-  if (tr.docChanged) view.dispatch(tr);
-  return tr.docChanged;
+    if (!change) return [];
+    const kept = change.type.name === removed ? [] : [node.mark(change.removeFromSet(node.marks))];
+    return [{ from: pos, to: pos + node.nodeSize, content: kept }];
+  });
+  if (edits.length === 0) return false;
+  const tr = untracked(state.tr);
+  editText(tr, edits);
+  view.dispatch(tr);
+  return true;
 }

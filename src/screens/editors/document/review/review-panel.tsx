@@ -8,6 +8,7 @@ import { commentDate, commentThreads } from "../../../../documents/review/commen
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
 import { IconButton } from "../../../look/icon-button";
 import { CommentRichText } from "./comment-rich-text";
+import { LazyList } from "./lazy-list";
 import "./review-panel.css";
 
 export type ReviewPanelActions = {
@@ -41,14 +42,15 @@ export function ReviewPanel({ review, revisions, editable, actions }: ReviewPane
         <h3>Comments</h3>
         <CommentList comments={review.comments} {...{ editable, actions }} />
         <h3>Tracked changes</h3>
-        {revisions.map(({ type, id, author, text }) => (
-          <Change
-            key={`${type}:${id}`}
-            text={shorten(text)}
-            {...{ type, id, author }}
-            {...{ editable, actions }}
-          />
-        ))}
+        <LazyList items={revisions} usualHeight={100}>
+          {({ type, id, author, text }) => (
+            <Change
+              key={`${type}:${id}`}
+              text={shorten(text)}
+              {...{ type, id, author, editable, actions }}
+            />
+          )}
+        </LazyList>
         {revisions.length === 0 && <p className="nothing">No pending text changes.</p>}
       </div>
     </aside>
@@ -64,20 +66,24 @@ const CommentList = memo(function CommentList({
   ...rest
 }: EntryProps & { comments: readonly DocumentComment[] }) {
   if (comments.length === 0) return <p className="nothing">Select text and choose New comment.</p>;
-  return commentThreads(comments).map(({ comment, replies }) => (
-    <section
-      key={comment.id}
-      className={comment.resolved ? "review-entry resolved" : "review-entry"}
-      aria-label={`Comment by ${comment.author}`}
-    >
-      <Comment comment={comment} {...rest} />
-      {replies.map((reply) => (
-        <section key={reply.id} className="reply" aria-label={`Reply by ${reply.author}`}>
-          <Comment comment={reply} {...rest} />
+  return (
+    <LazyList items={commentThreads(comments)} usualHeight={110}>
+      {({ comment, replies }) => (
+        <section
+          key={comment.id}
+          className={comment.resolved ? "review-entry resolved" : "review-entry"}
+          aria-label={`Comment by ${comment.author}`}
+        >
+          <Comment comment={comment} {...rest} />
+          {replies.map((reply) => (
+            <section key={reply.id} className="reply" aria-label={`Reply by ${reply.author}`}>
+              <Comment comment={reply} {...rest} />
+            </section>
+          ))}
         </section>
-      ))}
-    </section>
-  ));
+      )}
+    </LazyList>
+  );
 });
 
 const Comment = memo(function Comment({

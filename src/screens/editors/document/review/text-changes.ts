@@ -73,7 +73,8 @@ function removedText(
   return removed;
 }
 
-function textBetween(doc: Node, from: number, to: number): readonly Node[] {
+/** Both positions are in one paragraph. */
+export function textBetween(doc: Node, from: number, to: number): readonly Node[] {
   const $from = doc.resolve(from);
   return $from.parent.content.cut($from.parentOffset, $from.parentOffset + to - from).content;
 }
