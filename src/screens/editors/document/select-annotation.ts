@@ -1,6 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { documentSummary } from "./model/document-summary";
+import { showSelection } from "./show-selection";
 
 /**
  * Selects the text and notes of a comment or tracked change, from the first to the last,
@@ -18,7 +19,8 @@ export function selectAnnotation(
   const [first, last] = [runs[0], runs.at(-1)];
   if (!first || !last) return false;
   const selection = TextSelection.create(state.doc, first.pos, last.pos + last.node.nodeSize);
-  view.dispatch(state.tr.setSelection(selection).scrollIntoView());
+  view.dispatch(state.tr.setSelection(selection));
   view.focus();
+  showSelection(view);
   return true;
 }
