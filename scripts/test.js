@@ -28,7 +28,8 @@ const { status } = spawnSync(
     `--outputFile.json=${report}`,
     ...process.argv.slice(2),
   ],
-  { stdio: "inherit" },
+  // Building the pages leaves the variable at "production", where React can't be tested.
+  { stdio: "inherit", env: { ...process.env, NODE_ENV: "test" } },
 );
 const { numPassedTests, numFailedTests, numFailedTestSuites } = readReport();
 // A file that fails to load runs no test, and still is a failure.
