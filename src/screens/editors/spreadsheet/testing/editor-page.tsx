@@ -2,6 +2,7 @@
 // above it makes the check of edits slow or lets it refuse; in the console, and for tests,
 // `editorPage` does the same.
 
+import "../../../testing/install-fake-tamwick";
 import { useState, useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
 import type { DocumentView } from "../../../../core/model/document-session";

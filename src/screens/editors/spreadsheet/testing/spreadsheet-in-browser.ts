@@ -1,8 +1,8 @@
 // The spreadsheet editor in a real browser, alone on its page, for tests of what only a
 // browser knows: focus, keys in their order, layout, the clipboard.
 
+import { build } from "esbuild";
 import { chromium, type Page } from "playwright-core";
-import { createServer } from "vite";
 import { findBrowser } from "../../../../shell/browser/find-browser";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { EditorPage } from "./editor-page";
@@ -16,18 +16,13 @@ export type SpreadsheetInBrowser = {
 export async function spreadsheetInBrowser(): Promise<SpreadsheetInBrowser> {
   const executablePath = findBrowser();
   if (!executablePath) throw new Error("Install Chromium to run the tests of the screens.");
-  const server = await createServer({
-    logLevel: "error",
-    server: { port: 0, hmr: false, watch: null },
-  });
-  await server.listen();
-  const address = `${server.resolvedUrls!.local[0]}editors/spreadsheet/testing/index.html`;
-  const browser = await chromium.launch({
-    executablePath,
-    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
-  });
+  const [browser, content] = await Promise.all([
+    chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ["--no-sandbox"] : [] }),
+    editorPage(),
+  ]);
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
-  await page.goto(address);
+  await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: content }));
+  await page.goto("https://zezavav.test");
   await page.getByRole("grid").waitFor();
 
   return {
@@ -39,9 +34,25 @@ export async function spreadsheetInBrowser(): Promise<SpreadsheetInBrowser> {
       await page.getByRole("grid", { name: `${model.sheets[0]!.name} spreadsheet` }).waitFor();
       return page;
     },
-    async close() {
-      await browser.close();
-      await server.close();
-    },
+    close: () => browser.close(),
   };
+}
+
+async function editorPage(): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: ["src/screens/editors/spreadsheet/testing/editor-page.tsx"],
+    outdir: "build",
+    write: false,
+    bundle: true,
+    format: "esm",
+    jsx: "automatic",
+    loader: { ".woff2": "empty" },
+    define: { "process.env.NODE_ENV": '"production"' },
+    logLevel: "error",
+  });
+  const [script, style] = [".js", ".css"].map(
+    (extension) => outputFiles.find(({ path }) => path.endsWith(extension))!.text,
+  );
+  return `<!doctype html><meta charset="utf-8"><style>${style}</style><div id="root"></div>
+    <script type="module">${script!.replaceAll("</script", "<\\/script")}</script>`;
 }
