@@ -12,7 +12,7 @@ type GridRowProps = {
   height: number;
   isFrozen: boolean;
   columns: ColumnWindow;
-  merges: readonly ColumnSpan[];
+  merges: readonly ColumnSpan[] | undefined;
   /** The selected columns, without the end. */
   selectedStart: number;
   selectedEnd: number;

@@ -1,12 +1,10 @@
 // How far the grid scrolls to show a cell.
 
 import type { CellPosition } from "../../../../formula/cell-address";
+import { headings, sheetHeight } from "./headings";
 import { sizeOf, startOf, totalSize } from "./lines";
 import type { SheetSizes } from "./sheet-sizes";
 import type { View } from "./sheet-window";
-
-/** What always covers the edges of the view: column letters and row numbers, in pixels. */
-export const headings = { height: 30, width: 44 };
 
 /** The nearest view that shows the cell, with some room around it. A frozen row covers cells. */
 export function viewOfCell<Seen extends View>(
@@ -25,7 +23,7 @@ export function viewOfCell<Seen extends View>(
   return {
     ...view,
     ...(!isRowInView && {
-      top: within(top - 60, headings.height + totalSize(rows) - view.height),
+      top: within(top - 60, sheetHeight(rows) - view.height),
     }),
     ...(!isColumnInView && {
       left: within(left - 50, headings.width + totalSize(columns) - view.width),

@@ -2,7 +2,11 @@
 // them. Everything else is empty room of the right size. Cells that must be whole, because
 // they are merged or edited, are drawn also where they reach out of view.
 
+import type { CellPosition } from "../../../../formula/cell-address";
+import { headings, sheetHeight } from "./headings";
 import { type Lines, lineAt, sizeOf, startOf } from "./lines";
+import type { SheetSizes } from "./sheet-sizes";
+import { pageHeight } from "./tall-sheet";
 
 /** What shows of the worksheet, in its pixels. */
 export type View = { top: number; left: number; width: number; height: number };
@@ -13,6 +17,42 @@ export type RowPiece = { readonly row: number; readonly height: number; readonly
 const rowsAbove = 3;
 const rowsBelow = 5;
 const roomAtRight = 200;
+
+/** Everything that is drawn. */
+export type SheetWindow = {
+  readonly rows: readonly RowPiece[];
+  readonly columns: ColumnWindow;
+  readonly roomBelow: number;
+};
+
+type WindowOptions = {
+  /** The first row stays in view. */
+  isTopFrozen: boolean;
+  /** Drawn wherever it is, because it is edited. */
+  edited?: CellPosition | undefined;
+};
+
+export function sheetWindow(
+  sizes: SheetSizes,
+  view: View & { shift: number },
+  { isTopFrozen, edited }: WindowOptions,
+): SheetWindow {
+  const rows = rowPieces(sizes.rows, view, {
+    isTopFrozen,
+    keptRow: edited?.row,
+    shift: view.shift,
+  });
+  const inView = columnsInView(sizes.columns, view);
+  const whole = rows.flatMap(({ row }) =>
+    wholeCells(inView, sizes.merges.get(row), row === edited?.row ? edited.col : undefined),
+  );
+  const drawn = rows.reduce((end, { gap, height }) => end + gap + height, 0);
+  return {
+    rows,
+    columns: columnWindow(sizes.columns, inView, whole),
+    roomBelow: Math.max(0, pageHeight(sheetHeight(sizes.rows)) - headings.height - drawn),
+  };
+}
 
 // --- Rows ---------------------------------------------------------------------
 
@@ -114,7 +154,7 @@ export function columnWindow(
 /** The merges that show, and the cell that is edited wherever it is. */
 export function wholeCells(
   view: ColumnSpan,
-  merges: readonly ColumnSpan[],
+  merges: readonly ColumnSpan[] = [],
   keptColumn?: number,
 ): readonly ColumnSpan[] {
   const shown = merges.filter(

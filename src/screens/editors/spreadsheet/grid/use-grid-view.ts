@@ -6,9 +6,9 @@ import { flushSync } from "react-dom";
 import { parseCellRef } from "../../../../formula/cell-address";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook } from "../use-workbook";
-import { totalSize } from "./lines";
-import { headings, viewOfCell } from "./scroll-into-view";
-import { type SheetSizes, sizesFor } from "./sheet-sizes";
+import { sheetHeight } from "./headings";
+import { viewOfCell } from "./scroll-into-view";
+import { sizesFor } from "./sheet-sizes";
 import type { View } from "./sheet-window";
 import { placeAt, scrolledPlace, type TallPlace } from "./tall-sheet";
 
@@ -24,7 +24,7 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
   const follow = useCallback(() => {
     const { scrollTop, scrollLeft, clientWidth, clientHeight } = grid.current!;
     if (clientHeight === 0) return; // in a tab that is hidden now
-    const sheet = sheetHeight(sizesNow(workbook));
+    const sheet = sheetHeight(sizesNow(workbook).rows);
     flushSync(() =>
       setView((before) => ({
         ...scrolledPlace(before, scrollTop, { sheet, view: clientHeight }),
@@ -53,7 +53,7 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
         const isTopFrozen = Boolean(workbook.sheet.freezeTopRow);
         setView((before) => {
           const next = viewOfCell(before, cell, sizes, isTopFrozen);
-          const heights = { sheet: sheetHeight(sizes), view: next.height };
+          const heights = { sheet: sheetHeight(sizes.rows), view: next.height };
           return next.top === before.top ? next : { ...next, ...placeAt(next.top, heights) };
         });
       },
@@ -74,5 +74,3 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
 }
 
 const sizesNow = ({ values, activeCell }: OpenWorkbook) => sizesFor(values, activeCell);
-
-export const sheetHeight = ({ rows }: SheetSizes) => headings.height + totalSize(rows);

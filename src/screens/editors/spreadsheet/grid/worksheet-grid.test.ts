@@ -31,10 +31,10 @@ test("keys keep the active cell in sight and tell where it is", async () => {
   const page = await open({
     cells: { A1: { value: "Kind" }, B5: { value: 7, type: "number" } },
     freezeTopRow: true,
-    rowHeights: { 1: 90, 30: 200 },
+    rowHeights: { 1: 90, 15: 300 },
   });
   await cell(page, "B1").click();
-  const walk = [...Array<string>(34).fill("ArrowDown"), ...Array<string>(30).fill("ArrowUp")];
+  const walk = [...Array<string>(20).fill("ArrowDown"), ...Array<string>(16).fill("ArrowUp")];
   for (const key of walk) {
     await page.keyboard.press(key);
     await page.evaluate(() => new Promise(requestAnimationFrame));

@@ -1,41 +1,34 @@
 // The grid of the active worksheet. Only the cells in view are in the page: what that is, and
 // how large everything is, comes from the pure modules beside this one.
 
-import { type MouseEvent, type PointerEvent, useEffect, useId, useRef } from "react";
+import { useEffect, useId, useRef } from "react";
 import { parseCellRef } from "../../../../formula/cell-address";
+import type { SelectedRange } from "../../../../workbook/edits/cell-range";
 import { gridInput } from "../grid-input";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
 import { GridRow } from "./grid-row";
-import { headings } from "./scroll-into-view";
+import { headings } from "./headings";
 import { sizesFor } from "./sheet-sizes";
-import {
-  type ColumnSpan,
-  type ColumnWindow,
-  columnsInView,
-  columnWindow,
-  rowPieces,
-  wholeCells,
-} from "./sheet-window";
-import { pageHeight } from "./tall-sheet";
+import { type ColumnWindow, sheetWindow } from "./sheet-window";
 import { useComposedText } from "./use-composed-text";
+import { useGridPointer } from "./use-grid-pointer";
+import { useGridView } from "./use-grid-view";
 import { useLineSizing } from "./use-line-sizing";
-import { sheetHeight, useGridView } from "./use-grid-view";
-
-const noMerges: readonly ColumnSpan[] = [];
 
 export function WorksheetGrid() {
   const workbook = useOpenWorkbook();
   const values = useWorkbook(({ values }) => values);
   const activeCell = useWorkbook(({ activeCell }) => activeCell);
-  useWorkbook(({ selection }) => selection);
+  const selected = useWorkbook(({ selectedRange }) => selectedRange, isSameRange);
   const editedCell = useWorkbook(editedAddress);
   const isEditable = useWorkbook(({ isEditable }) => isEditable);
   const grid = useRef<HTMLDivElement>(null);
   const id = useId();
   const [view, follow] = useGridView(grid);
   const sizing = useLineSizing();
+  const pointer = useGridPointer(grid, sizing);
   useComposedText(grid);
 
   useEffect(() => {
@@ -47,26 +40,19 @@ export function WorksheetGrid() {
   const sizes = sizesFor(values, activeCell);
   const active = parseCellRef(activeCell)!;
   const edited = editedCell === undefined ? undefined : parseCellRef(editedCell);
-  const { start: first, end: last } = workbook.selectedRange;
+  const {
+    rows,
+    columns: newColumns,
+    roomBelow,
+  } = sheetWindow(sizes, view, { isTopFrozen, edited });
+  const columns = useSameColumns(newColumns);
 
-  const rows = rowPieces(sizes.rows, view, {
-    isTopFrozen,
-    keptRow: edited?.row,
-    shift: view.shift,
-  });
-  const shownColumns = columnsInView(sizes.columns, view);
-  const editedColumn = (row: number) => (row === edited?.row ? edited.col : undefined);
-  const whole = rows.flatMap(({ row }) =>
-    wholeCells(shownColumns, sizes.merges.get(row) ?? noMerges, editedColumn(row)),
-  );
-  const columns = useSameWindow(columnWindow(sizes.columns, shownColumns, whole));
-  const tableWidth = columns.pieces.reduce((sum, { width }) => sum + width, headings.width);
+  const activeId = `${id}${activeCell}`;
   const isActiveDrawn =
     rows.some(({ row }) => row === active.row) &&
     columns.pieces.some(({ start }) => start === active.col);
-  const activeId = `${id}${activeCell}`;
-  const room = pageHeight(sheetHeight(sizes)) - headings.height;
-  const drawn = rows.reduce((end, { gap, height }) => end + gap + height, 0);
+  const selectedStart = selected.start.col;
+  const selectedEnd = selected.end.col + 1;
 
   return (
     <>
@@ -83,40 +69,55 @@ export function WorksheetGrid() {
         tabIndex={0}
         onScroll={follow}
         {...gridInput(workbook)}
-        {...gridPointer(workbook, sizing)}
+        {...pointer}
       >
-        <table className="sheet-table" role="presentation" style={{ width: tableWidth }}>
+        <table className="sheet-table" role="presentation" style={{ width: tableWidth(columns) }}>
           <colgroup>
             <col style={{ width: headings.width }} />
             {columns.pieces.map(({ start, width }) => (
               <col key={start} style={{ width }} />
             ))}
           </colgroup>
-          <ColumnLetters columns={columns} selectedStart={first.col} selectedEnd={last.col + 1} />
+          <ColumnLetters
+            columns={columns}
+            selectedStart={selectedStart}
+            selectedEnd={selectedEnd}
+          />
           <tbody role="presentation">
-            {rows.map(({ row, height, gap }) => [
-              gap > 0 && <Spacer key={`above ${row}`} height={gap} columns={columns} />,
-              <GridRow
-                key={row}
-                values={values}
-                row={row}
-                height={height}
-                isFrozen={isTopFrozen && row === 0}
-                columns={columns}
-                merges={sizes.merges.get(row) ?? noMerges}
-                selectedStart={row >= first.row && row <= last.row ? first.col : 0}
-                selectedEnd={row >= first.row && row <= last.row ? last.col + 1 : 0}
-                activeColumn={row === active.row ? active.col : undefined}
-                editedColumn={editedColumn(row)}
-                activeId={activeId}
-              />,
-            ])}
-            {room > drawn && <Spacer key="below" height={room - drawn} columns={columns} />}
+            {rows.map(({ row, height, gap }) => {
+              const isSelected = row >= selected.start.row && row <= selected.end.row;
+              return [
+                gap > 0 && <Spacer key={`above ${row}`} height={gap} columns={columns} />,
+                <GridRow
+                  key={row}
+                  values={values}
+                  row={row}
+                  height={height}
+                  isFrozen={isTopFrozen && row === 0}
+                  columns={columns}
+                  merges={sizes.merges.get(row)}
+                  selectedStart={isSelected ? selectedStart : 0}
+                  selectedEnd={isSelected ? selectedEnd : 0}
+                  activeColumn={row === active.row ? active.col : undefined}
+                  editedColumn={row === edited?.row ? edited.col : undefined}
+                  activeId={activeId}
+                />,
+              ];
+            })}
+            {roomBelow > 0 && <Spacer key="below" height={roomBelow} columns={columns} />}
           </tbody>
         </table>
       </div>
       {sizing.grip && <SizingLine {...sizing.grip} grid={grid.current!} />}
     </>
+  );
+}
+
+function Spacer({ height, columns }: { height: number; columns: ColumnWindow }) {
+  return (
+    <tr className="virtual-spacer" role="presentation" style={{ height }}>
+      <td role="presentation" colSpan={columns.pieces.length + 1} />
+    </tr>
   );
 }
 
@@ -129,60 +130,31 @@ function SizingLine({ axis, end, grid }: { axis: "row" | "column"; end: number; 
   return <div className="sizing-line" style={place} />;
 }
 
-function Spacer({ height, columns }: { height: number; columns: ColumnWindow }) {
-  return (
-    <tr className="virtual-spacer" role="presentation" style={{ height }}>
-      <td role="presentation" colSpan={columns.pieces.length + 1} />
-    </tr>
-  );
-}
+const tableWidth = ({ pieces }: ColumnWindow) =>
+  pieces.reduce((sum, { width }) => sum + width, headings.width);
 
 function editedAddress({ cellEdit, sheetIndex }: OpenWorkbook): string | undefined {
   return cellEdit?.sheetIndex === sheetIndex ? cellEdit.address : undefined;
 }
 
-/** Rows are drawn again only when the columns in view have really changed. */
-function useSameWindow(window: ColumnWindow): ColumnWindow {
-  const last = useRef(window);
-  const { pieces } = last.current;
-  const isSame =
-    pieces.length === window.pieces.length &&
-    last.current.start === window.start &&
-    last.current.end === window.end &&
-    pieces.every(({ start, width }, at) => {
-      const other = window.pieces[at]!;
-      return start === other.start && width === other.width;
-    });
-  if (!isSame) last.current = window;
-  return last.current;
+function isSameRange(one: SelectedRange, other: SelectedRange): boolean {
+  return (["start", "end"] as const).every(
+    (corner) => one[corner].row === other[corner].row && one[corner].col === other[corner].col,
+  );
 }
 
-/** What the pointer does on cells. In an editor it belongs to the editor. */
-function gridPointer(workbook: OpenWorkbook, sizing: ReturnType<typeof useLineSizing>) {
-  const onCell = (act: (address: string, event: MouseEvent) => void) => (event: MouseEvent) => {
-    const target = event.target as Element;
-    const cell = target.closest<HTMLElement>("[data-cell]");
-    if (cell && !target.matches("input, textarea")) act(cell.dataset.cell!, event);
-  };
-  const pressCell = onCell((address, { button, shiftKey }) => {
-    if (button === 0) workbook.pressCell(address, shiftKey);
-  });
-  const openCell = onCell((address) => workbook.openCell(address));
-  return {
-    onPointerDown(event: PointerEvent) {
-      sizing.take(event);
-      pressCell(event);
-    },
-    onPointerMove: sizing.drag,
-    onPointerUp: sizing.release,
-    // The browser would give the keyboard away and select text.
-    onMouseDown: onCell((_, event) => event.preventDefault()),
-    onPointerOver: onCell((address, { buttons }) => {
-      if (buttons === 1) workbook.dragTo(address);
-    }),
-    onDoubleClick(event: MouseEvent) {
-      sizing.reset(event);
-      openCell(event);
-    },
-  };
+/** Rows are drawn again only when the columns in view have really changed. */
+function useSameColumns(columns: ColumnWindow): ColumnWindow {
+  const last = useRef(columns);
+  const { start, end, pieces } = last.current;
+  const isSame =
+    start === columns.start &&
+    end === columns.end &&
+    pieces.length === columns.pieces.length &&
+    pieces.every((piece, at) => {
+      const other = columns.pieces[at]!;
+      return piece.start === other.start && piece.width === other.width;
+    });
+  if (!isSame) last.current = columns;
+  return last.current;
 }

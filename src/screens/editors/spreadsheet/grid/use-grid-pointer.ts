@@ -1,0 +1,89 @@
+// What the pointer does in the grid: it selects cells and opens them, and takes the ends of
+// letters and numbers. While a selection is drawn beyond an edge, the grid scrolls on.
+
+import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useRef } from "react";
+import { useOpenWorkbook } from "../use-workbook";
+import { headings } from "./headings";
+import type { useLineSizing } from "./use-line-sizing";
+
+const fastest = 60; // pixels in one frame
+
+export function useGridPointer(
+  grid: RefObject<HTMLElement | null>,
+  sizing: ReturnType<typeof useLineSizing>,
+) {
+  const workbook = useOpenWorkbook();
+  const endDrag = useRef<() => void>(undefined);
+  useEffect(() => () => endDrag.current?.(), []);
+
+  function selectBeyondEdges() {
+    const element = grid.current!;
+    let frame = 0;
+    let pointer = { x: 0, y: 0 };
+    const scroll = () => {
+      const { x, y, way } = nearestCells(element, pointer);
+      if (way.x === 0 && way.y === 0) return void (frame = 0);
+      element.scrollBy(way.x, way.y);
+      const address = addressAt(document.elementFromPoint(x, y));
+      if (address) workbook.dragTo(address);
+      frame = requestAnimationFrame(scroll);
+    };
+    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+      pointer = { x: clientX, y: clientY };
+      frame ||= requestAnimationFrame(scroll);
+    };
+    const end = () => {
+      cancelAnimationFrame(frame);
+      window.removeEventListener("pointermove", follow);
+      window.removeEventListener("pointerup", end);
+    };
+    window.addEventListener("pointermove", follow);
+    window.addEventListener("pointerup", end);
+    endDrag.current = end;
+  }
+
+  return {
+    onPointerDown(event: PointerEvent) {
+      sizing.take(event);
+      const address = cellOf(event);
+      if (!address || event.button !== 0) return;
+      workbook.pressCell(address, event.shiftKey);
+      selectBeyondEdges();
+    },
+    onMouseDown(event: MouseEvent) {
+      // The browser would give the keyboard away and select text.
+      if (cellOf(event)) event.preventDefault();
+    },
+    onPointerMove: sizing.drag,
+    onPointerOver(event: PointerEvent) {
+      const address = cellOf(event);
+      if (address && event.buttons === 1) workbook.dragTo(address);
+    },
+    onPointerUp: sizing.release,
+    onDoubleClick(event: MouseEvent) {
+      sizing.reset(event);
+      const address = cellOf(event);
+      if (address) workbook.openCell(address);
+    },
+  };
+}
+
+/** In an editor, the pointer belongs to the editor. */
+function cellOf({ target }: MouseEvent): string | undefined {
+  return (target as Element).matches("input, textarea") ? undefined : addressAt(target as Element);
+}
+
+function addressAt(element: Element | null): string | undefined {
+  return element?.closest<HTMLElement>("[data-cell]")?.dataset.cell;
+}
+
+/** The point in the cells that is nearest to the pointer, and how far to scroll there. */
+function nearestCells(grid: HTMLElement, pointer: { x: number; y: number }) {
+  const { left, top } = grid.getBoundingClientRect();
+  const within = (value: number, least: number, most: number) =>
+    Math.min(Math.max(value, least + 1), most - 1);
+  const x = within(pointer.x, left + headings.width, left + grid.clientWidth);
+  const y = within(pointer.y, top + headings.height, top + grid.clientHeight);
+  const speed = (distance: number) => within(distance / 2, -fastest, fastest);
+  return { x, y, way: { x: speed(pointer.x - x), y: speed(pointer.y - y) } };
+}
