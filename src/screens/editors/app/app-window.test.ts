@@ -121,6 +121,16 @@ test("a file whose draft is refused can still be closed without saving", async (
   expect(sent("closeDocument")).toEqual([{ id, keepRecovery: false, discardChanges: true }]);
 });
 
+test("a file with input that is refused can still be closed without saving", async () => {
+  const id = await newText("saved");
+  await app.save();
+  app.files.registerFlush(id, refuse("A1: Choose a value from the allowed list."));
+  await app.close(id);
+  expect(app.state.closing).toEqual({ id, problem: "A1: Choose a value from the allowed list." });
+  await app.close(id, "discard");
+  expect(app.state.files).toEqual([]);
+});
+
 test("a discarded text waits for its last draft, or that would bring it back", async () => {
   const id = await newText("a secret");
   let answer = () => {};

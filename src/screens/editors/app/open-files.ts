@@ -118,7 +118,7 @@ export class OpenFiles {
     if (choice === "discard") await this.#stopDrafts(id);
     else {
       const problem = await this.#draftBeforeClosing(id, choice);
-      if (this.#records.get(id)?.dirty && !choice) return { problem };
+      if (!choice && (problem || this.#records.get(id)?.dirty)) return { problem };
     }
     try {
       await this.request("closeDocument", {
@@ -161,8 +161,8 @@ export class OpenFiles {
   }
 
   async #draftBeforeClosing(id: string, choice: CloseChoice | undefined) {
-    await this.#flushes.get(id)?.();
     try {
+      await this.#flushes.get(id)?.();
       await this.writeDraft(id);
       return "";
     } catch (failure) {
