@@ -274,11 +274,16 @@ export class OpenWorkbook {
     this.scrollCellIntoView(target);
   }
 
+  /** Goes to a place of the workbook. What is missing stays. */
+  goTo(place: Partial<Place>) {
+    if (!this.leaveCellEdit()) return;
+    this.#setPlace(place);
+    this.scrollCellIntoView(this.activeCell);
+  }
+
   /** Shows a worksheet from its top left. */
   showSheet(sheetIndex: number) {
-    if (!this.leaveCellEdit()) return;
-    this.#setPlace({ sheetIndex, activeCell: "A1", selection: "A1" });
-    this.scrollCellIntoView("A1");
+    this.goTo({ sheetIndex, activeCell: "A1", selection: "A1" });
   }
 
   scrollCellIntoView(address: string) {
@@ -324,9 +329,17 @@ export class OpenWorkbook {
     this.#tell();
   }
 
-  /** Replaces the open dialog. Null closes it. */
-  showDialog(dialog: ReactNode) {
-    this.setView({ dialog });
+  /**
+   * Replaces the open dialog. Null closes it. What is being typed goes into its cell first:
+   * if it is refused, nothing opens. A function makes the dialog once that is done.
+   */
+  showDialog(dialog: ReactNode | (() => ReactNode)) {
+    if (dialog && this.#cellEdit) {
+      if (!this.leaveCellEdit()) return;
+      // The editor that had the keyboard is gone when the dialog closes.
+      this.focusGrid();
+    }
+    this.setView({ dialog: typeof dialog === "function" ? dialog() : dialog });
   }
 
   /** Shows a message in the window's notice line: once for a failure that several edits share. */

@@ -39,9 +39,9 @@ const SpreadsheetScreen = memo(function SpreadsheetScreen({
   const { Ribbon, FormulaBar, AnalysisPanel, Grid, CalculationAlert, SheetTabs } = spreadsheetParts;
   return (
     <WorkbookContext value={workbook}>
-      {Ribbon && <Ribbon />}
+      <Ribbon />
       <FormulaBar />
-      {AnalysisPanel && <AnalysisPanel />}
+      <AnalysisPanel />
       <Grid />
       <CalculationAlert />
       <SheetTabs />

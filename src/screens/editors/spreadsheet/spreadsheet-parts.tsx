@@ -5,13 +5,22 @@ import type { ComponentType } from "react";
 import { CalculationAlert } from "./calculation-alert";
 import { FormulaBar } from "./formula-bar";
 import { WorksheetGrid } from "./grid/worksheet-grid";
+import { AnalysisPanel } from "./ribbon/analysis-panel";
+import { SpreadsheetRibbon } from "./ribbon/spreadsheet-ribbon";
 import { SheetTabs } from "./sheet-tabs";
 
 export const spreadsheetParts: {
-  Ribbon?: ComponentType; // with its tabs
+  Ribbon: ComponentType; // with its tabs
   FormulaBar: ComponentType;
-  AnalysisPanel?: ComponentType;
+  AnalysisPanel: ComponentType;
   Grid: ComponentType;
   CalculationAlert: ComponentType;
   SheetTabs: ComponentType;
-} = { FormulaBar, Grid: WorksheetGrid, CalculationAlert, SheetTabs };
+} = {
+  Ribbon: SpreadsheetRibbon,
+  FormulaBar,
+  AnalysisPanel,
+  Grid: WorksheetGrid,
+  CalculationAlert,
+  SheetTabs,
+};

@@ -1,7 +1,6 @@
 // Opens the dialogs of a workbook and makes their edits. A refusal returns to the dialog,
 // which stays open; it is reported, too, unless it is only about what was entered there.
 
-import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { setWorksheetDataFeature } from "../../../../workbook/edits/data-feature";
 import { defineWorkbookName, deleteWorkbookName } from "../../../../workbook/edits/defined-names";
@@ -34,21 +33,12 @@ import { NameManagerDialog, type NameEntry } from "./name-manager-dialog";
 import { NotesList } from "./notes-list";
 import { WorksheetPageSetupDialog } from "./worksheet-page-setup-dialog";
 
-/** A text that is being typed goes into its cell first. If it is refused, nothing opens. */
-function show(workbook: OpenWorkbook, dialog: () => ReactNode) {
-  const isTyping = workbook.cellEdit !== null;
-  if (!workbook.leaveCellEdit()) return;
-  // The editor that had the keyboard is gone when the dialog closes.
-  if (isTyping) workbook.focusGrid();
-  workbook.showDialog(dialog());
-}
-
 const closing = (workbook: OpenWorkbook) => () => workbook.showDialog(null);
 
 // --- Notes ------------------------------------------------------------------------
 
 export function showCellNoteDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <CellNoteDialog
       address={workbook.activeCell}
       note={workbook.sheet.cells[workbook.activeCell]?.note}
@@ -63,7 +53,7 @@ export function showCellNoteDialog(workbook: OpenWorkbook) {
 }
 
 export function showNotesList(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <NotesList
       sheet={workbook.sheet}
       onOpen={(address) => {
@@ -81,7 +71,7 @@ export function showNotesList(workbook: OpenWorkbook) {
 // --- Fill -------------------------------------------------------------------------
 
 export function showFillSeriesDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <FillSeriesDialog
       range={workbook.selection}
       date1904={workbook.model.date1904 === true}
@@ -96,7 +86,7 @@ export function showFillSeriesDialog(workbook: OpenWorkbook) {
 }
 
 export function showAutoFillDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <AutoFillDialog
       range={workbook.selection}
       onApply={({ source, destination, type }) =>
@@ -110,7 +100,7 @@ export function showAutoFillDialog(workbook: OpenWorkbook) {
 }
 
 export function showFlashFillDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <FlashFillDialog
       range={workbook.selection}
       onPreview={(request) => previewFlashFill(workbook, request)}
@@ -139,7 +129,7 @@ async function previewFlashFill(workbook: OpenWorkbook, { ref, ...options }: Fla
 // --- Cell size and number format ----------------------------------------------------
 
 export function showCellSizeDialog(workbook: OpenWorkbook, axis: ResizeRequest["axis"]) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <CellSizeDialog
       axis={axis}
       sheet={workbook.sheet}
@@ -155,7 +145,7 @@ export function showCellSizeDialog(workbook: OpenWorkbook, axis: ResizeRequest["
 }
 
 export function showFormatCellsDialog(workbook: OpenWorkbook) {
-  show(workbook, () => {
+  workbook.showDialog(() => {
     const { activeCell, values, model } = workbook;
     const { format = {}, formula, type } = values.cell(activeCell) ?? {};
     return (
@@ -176,7 +166,7 @@ export function showFormatCellsDialog(workbook: OpenWorkbook) {
 // --- Functions, tables, charts, summaries -------------------------------------------
 
 export function showInsertFunctionDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <InsertFunctionDialog
       address={workbook.activeCell}
       engine={{ evaluate: workbook.values.preview }}
@@ -197,7 +187,7 @@ export function showCreateAnalysisDialog(workbook: OpenWorkbook, mode: AnalysisM
     );
     workbook.setView({ analysisPanel: true });
   }
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <CreateAnalysisDialog
       mode={mode}
       model={workbook.model}
@@ -212,7 +202,7 @@ export function showCreateAnalysisDialog(workbook: OpenWorkbook, mode: AnalysisM
 // --- Filters, validation, conditional formats -----------------------------------------
 
 export function showDataFeaturesDialog(workbook: OpenWorkbook, mode: DataFeatureMode) {
-  show(workbook, () => <DataFeatures mode={mode} range={workbook.selection} />);
+  workbook.showDialog(() => <DataFeatures mode={mode} range={workbook.selection} />);
 }
 
 function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string }) {
@@ -248,7 +238,7 @@ function DataFeatures({ mode, range }: { mode: DataFeatureMode; range: string })
 // --- Page setup and names ---------------------------------------------------------------
 
 export function showPageSetupDialog(workbook: OpenWorkbook) {
-  show(workbook, () => (
+  workbook.showDialog(() => (
     <WorksheetPageSetupDialog
       sheet={workbook.sheet}
       range={workbook.selection}
@@ -263,7 +253,7 @@ export function showPageSetupDialog(workbook: OpenWorkbook) {
 }
 
 export function showNameManagerDialog(workbook: OpenWorkbook) {
-  show(workbook, () => <NameManager />);
+  workbook.showDialog(() => <NameManager />);
 }
 
 function NameManager() {

@@ -1,0 +1,116 @@
+// What the controls of the ribbon ask of the open workbook, and what they do to it in more
+// than one place.
+
+import { cellName } from "../../../../formula/cell-address";
+import type { Axis } from "../../../../formula/moved-range";
+import { cellRange } from "../../../../workbook/edits/cell-range";
+import { formatRange } from "../../../../workbook/edits/format-range";
+import { setWorksheetPrintSetup } from "../../../../workbook/edits/print-settings";
+import { deleteShownRows, insertDeleteCells } from "../../../../workbook/edits/rows-and-columns";
+import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+} from "../../../../workbook/model/workbook-model";
+import type { RibbonOption } from "../../ribbon/ribbon-fields";
+import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
+
+export const isEditable = (workbook: OpenWorkbook) => workbook.isEditable;
+
+/** Imported workbooks keep the structure of their package. */
+export const isStructureEditable = (workbook: OpenWorkbook) => workbook.isStructureEditable;
+
+export function activeCell({ sheet, activeCell }: OpenWorkbook): WorksheetCell {
+  return sheet.cells[activeCell] ?? {};
+}
+
+export function activeFormat(workbook: OpenWorkbook): CellFormat {
+  return activeCell(workbook).format ?? {};
+}
+
+// ── Look of cells ────────────────────────────────────────────────────────────
+
+/** Every selected cell gets the same changes; those of a toggle follow from the active one. */
+export function format(
+  workbook: OpenWorkbook,
+  patch: CellFormat | ((active: CellFormat) => CellFormat),
+): void {
+  void workbook.queueEdit((model, { sheetIndex, activeCell, selection }) => {
+    const active = model.sheets[sheetIndex]!.cells[activeCell]?.format ?? {};
+    const changes = typeof patch === "function" ? patch(active) : patch;
+    return formatRange(model, sheetIndex, selection, changes);
+  });
+  workbook.focusGrid();
+}
+
+const commonFonts = ["Arial", "Calibri", "Georgia", "Times New Roman", "Courier New"];
+
+export function fontOptions(workbook: OpenWorkbook): RibbonOption[] {
+  const { font } = activeFormat(workbook);
+  const fonts = new Set(font ? [font, ...commonFonts] : commonFonts);
+  return [...fonts].map((font) => ({ value: font, text: font }));
+}
+
+const commonSizes = [8, 9, 10, 11, 12, 14, 16, 18, 24, 36, 48];
+
+export function fontSize(workbook: OpenWorkbook): number {
+  return activeFormat(workbook).size ?? 11;
+}
+
+export function fontSizeOptions(workbook: OpenWorkbook): RibbonOption[] {
+  const sizes = new Set([fontSize(workbook), ...commonSizes]);
+  return [...sizes]
+    .sort((a, b) => a - b)
+    .map((size) => ({ value: String(size), text: String(size) }));
+}
+
+// ── Rows and columns ─────────────────────────────────────────────────────────
+
+export function insertLines(workbook: OpenWorkbook, axis: Axis, side: "before" | "after"): void {
+  changeLines(workbook, (model, { sheetIndex, selection }) => {
+    const { first, next } = selectedLines(selection, axis);
+    const at = side === "before" ? first : next;
+    return insertDeleteCells(model, sheetIndex, { axis, kind: "insert", at, count: next - first });
+  });
+}
+
+/** Rows that the filter hides stay. */
+export function deleteLines(workbook: OpenWorkbook, axis: Axis): void {
+  changeLines(workbook, (model, { sheetIndex, selection, read }) => {
+    if (axis === "row") return deleteShownRows(model, sheetIndex, selection, read);
+    const { first, next } = selectedLines(selection, axis);
+    const count = next - first;
+    return insertDeleteCells(model, sheetIndex, { axis, kind: "delete", at: first, count });
+  });
+}
+
+function changeLines(workbook: OpenWorkbook, edit: WorkbookEdit) {
+  const { start } = workbook.selectedRange;
+  const topLeft = cellName(start.row, start.col);
+  void workbook.queueEdit(edit, { activeCell: topLeft, selection: topLeft });
+}
+
+function selectedLines(selection: string, axis: Axis) {
+  const { start, end } = cellRange(selection);
+  return axis === "row"
+    ? { first: start.row, next: end.row + 1 }
+    : { first: start.col, next: end.col + 1 };
+}
+
+// ── Print setup ──────────────────────────────────────────────────────────────
+
+/** False where the file has print settings that only other programs know. */
+export function isPrintSetupEditable(workbook: OpenWorkbook): boolean {
+  return workbook.isEditable && !workbook.sheet.printLayoutUnsupported?.length;
+}
+
+export function changePrintSetup(
+  workbook: OpenWorkbook,
+  changes: (selection: string) => StoredPrintSetup,
+): void {
+  void workbook.queueEdit((model: WorkbookModel, { sheetIndex, selection }) => {
+    const { printSetup } = model.sheets[sheetIndex]!;
+    return setWorksheetPrintSetup(model, sheetIndex, { ...printSetup, ...changes(selection) });
+  });
+}
