@@ -54,7 +54,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
         (text || icon) && (
           <div className="cell-text">
             {icon && iconImage(icon, text)}
-            {icon?.showValue !== false && text}
+            {icon?.showValue !== false && (format.wrap ? text : text.replace(/\s*\n/g, " "))}
           </div>
         )
       )}
