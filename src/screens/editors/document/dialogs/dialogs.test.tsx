@@ -72,7 +72,7 @@ test.each<[string, string[], Record<string, string>, string, string, Partial<Ric
     ["Layout", "Paragraph spacing & indents"],
     { "Before (pt)": "12" },
     "Apply paragraph settings",
-    "Turn off Track changes before changing document structure.",
+    "Turn off Track changes before changing paragraph or table structure. Text changes remain recorded.",
     tracked,
   ],
 ])(

@@ -1,6 +1,5 @@
 // Line spacing, space, indents and pagination of paragraphs. Lengths are in points.
 
-import type { EditorState } from "@tiptap/pm/state";
 import { useState } from "react";
 import {
   paragraphLineSpacing,
@@ -12,8 +11,8 @@ import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, NumberField, type Choices } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
 import { selectionFormat } from "../ribbon/selection-format";
+import { setParagraphs } from "../set-paragraphs";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
-import { setAttributes } from "./set-attributes";
 
 const rules: Choices<LineRule> = [
   ["single", "Single"],
@@ -170,19 +169,8 @@ export function openParagraph(document: OpenDocument): void {
   document.showDialog(
     <ParagraphDialog
       value={selectionFormat(editor.state).block}
-      onApply={(attrs) =>
-        applyFromDialog(document, () => editor.view.dispatch(setParagraphs(editor.state, attrs)))
-      }
+      onApply={(attrs) => applyFromDialog(document, () => setParagraphs(editor, attrs))}
       onClose={() => closeDialog(document)}
     />,
   );
-}
-
-function setParagraphs({ doc, selection, tr }: EditorState, attrs: ParagraphAttributes) {
-  for (const { $from, $to } of selection.ranges)
-    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (node.isTextblock) setAttributes(tr, pos, attrs);
-      return !node.isTextblock;
-    });
-  return tr;
 }

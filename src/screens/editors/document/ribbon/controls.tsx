@@ -70,6 +70,7 @@ import { insertPicture } from "./insert-picture";
 import { createMergedDocuments } from "./merged-documents";
 import { selectNextChange } from "./next-change";
 import {
+  alignText,
   changeReview,
   edit,
   fontFamily,
@@ -540,7 +541,7 @@ function align(side: "left" | "center" | "right" | "justify", icon: LucideIcon):
     icon,
     enabled: isEditable,
     pressed: (document) => (formatOf(document).block.textAlign ?? "left") === side,
-    does: (document) => edit(document).setTextAlign(side).run(),
+    does: (document) => alignText(document, side),
   };
 }
 

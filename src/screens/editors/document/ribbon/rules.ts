@@ -5,12 +5,13 @@ import type { ChainedCommands } from "@tiptap/core";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 import type { DocumentReview } from "../../../../documents/model/review-state";
+import type { Alignment } from "../../../../documents/model/rich-document";
 import { zezavavRequest } from "../../../zezavav-request";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { setDocumentReview } from "../review-settings";
-import { paragraphTypes } from "../schema/paragraph-metrics";
+import { setParagraphs } from "../set-paragraphs";
 import { selectionFormat, type SelectionFormat } from "./selection-format";
 
 export function isEditable({ props }: OpenDocument): boolean {
@@ -97,11 +98,14 @@ export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
   ];
 }
 
-export function setLineSpacing(document: OpenDocument, lines: number): void {
-  const attrs = { lineRule: "multiple", lineSpacing: null, lineHeight: lines };
-  const chain = edit(document);
-  for (const type of paragraphTypes) chain.updateAttributes(type, attrs);
-  chain.run();
+export function setLineSpacing({ editor }: OpenDocument, lines: number): void {
+  editor.view.focus();
+  setParagraphs(editor, { lineRule: "multiple", lineSpacing: null, lineHeight: lines });
+}
+
+export function alignText({ editor }: OpenDocument, textAlign: Alignment): void {
+  editor.view.focus();
+  setParagraphs(editor, { textAlign });
 }
 
 export const paragraphStyles: RibbonOption[] = [
