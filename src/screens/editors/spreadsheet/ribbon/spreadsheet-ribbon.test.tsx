@@ -1,0 +1,383 @@
+// @vitest-environment jsdom
+import { act, Profiler } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { DocumentView } from "../../../../core/model/document-session";
+import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { fakeTamwick } from "../../../testing/fake-tamwick";
+import type { SpreadsheetEditorProps } from "../../editor-props";
+import { OpenWorkbook } from "../open-workbook";
+import { useWorkbook, WorkbookContext } from "../use-workbook";
+import { AnalysisPanel } from "./analysis-panel";
+import { macroCallbacks } from "./macros";
+import { SpreadsheetRibbon } from "./spreadsheet-ribbon";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const Dialog = () => useWorkbook(({ view }) => view.dialog);
+
+async function open(sheets: Partial<WorksheetModel>[], session: Partial<DocumentView> = {}) {
+  const tamwick = fakeTamwick({ validate: () => true });
+  Object.assign(window, { tamwick });
+  const model: WorkbookModel = {
+    kind: "workbook",
+    sheets: sheets.map((sheet, at) => ({ name: `Sheet${at + 1}`, cells: {}, ...sheet })),
+  };
+  const messages: string[] = [];
+  const window_ = { onPrint: vi.fn(), onExport: vi.fn() };
+  const workbook = new OpenWorkbook({
+    session: { id: "file", model, editable: true, imported: false, ...session },
+    onChange: () => {},
+    report: (message: string) => message && messages.push(message),
+    ...window_,
+  } as unknown as SpreadsheetEditorProps);
+  const drawings = vi.fn();
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  onTestFinished(async () => {
+    await act(async () => root.unmount());
+    document.body.replaceChildren();
+  });
+  await act(async () =>
+    root.render(
+      <WorkbookContext value={workbook}>
+        <Profiler id="ribbon" onRender={drawings}>
+          <SpreadsheetRibbon />
+        </Profiler>
+        <AnalysisPanel />
+        <Dialog />
+      </WorkbookContext>,
+    ),
+  );
+
+  const control = <Element extends HTMLElement = HTMLButtonElement>(name: string) => {
+    const found = controls<Element>().find((each) => nameOf(each) === name);
+    if (!found) throw new Error(`There is no “${name}”.`);
+    return found;
+  };
+  return {
+    workbook,
+    messages,
+    drawings,
+    tamwick,
+    ...window_,
+    control,
+    act: (change: () => unknown) => act(async () => void change()),
+    click: (...names: string[]) =>
+      names.reduce(
+        (before, name) => before.then(() => act(async () => control(name).click())),
+        Promise.resolve(),
+      ),
+    choose: (name: string, value: string) =>
+      act(async () => {
+        const field = control<HTMLSelectElement>(name);
+        field.value = value;
+        field.dispatchEvent(new Event("change", { bubbles: true }));
+      }),
+    cell: (address: string) => workbook.sheet.cells[address],
+  };
+}
+
+function controls<Element extends HTMLElement>() {
+  return [...document.querySelectorAll<Element>("button, select, input, summary")];
+}
+
+function nameOf(control: HTMLElement): string {
+  const around = [...(control.closest("label")?.childNodes ?? [])];
+  const caption = around.filter((node) => node !== control).map((node) => node.textContent);
+  return control.ariaLabel ?? (caption.join("") || control.textContent);
+}
+
+// --- Which controls work ------------------------------------------------------------
+
+const structureCommands = [
+  ["Table", "Chart", "Pivot summary"],
+  ["Insert rows above", "Insert rows below", "Delete selected rows"],
+  ["Insert columns left", "Insert columns right", "Delete selected columns"],
+  ["Delete worksheet"],
+  ["Filter rows", "Clear filters", "Data validation", "Conditional formatting"],
+  ["Edit note", "Remove note"],
+].flat();
+const pageCommands = [
+  ["Page setup", "Set print area", "Clear print area"],
+  ["Break before row", "Break before column", "Reset page breaks"],
+].flat();
+
+const full: Partial<WorksheetModel> = {
+  cells: { B2: { value: "x", note: { author: "", text: "Why?" } } },
+  autoFilter: { ref: "A1:B3", columns: [] },
+  printSetup: { area: "A1:B3" },
+};
+
+test.each<[string, Partial<WorksheetModel>[], Partial<DocumentView>, string[]]>([
+  ["an own workbook", [full, {}], {}, []],
+  ["an imported workbook", [full, {}], { imported: true }, structureCommands],
+  ["unknown print settings", [{ ...full, printLayoutUnsupported: ["x"] }, {}], {}, pageCommands],
+  [
+    "a workbook with one empty worksheet",
+    [{ cells: { B2: {} } }],
+    {},
+    ["Delete worksheet", "Clear print area", "Clear filters", "Remove note"],
+  ],
+])("of %s, only the listed controls are disabled", async (_, sheets, session, expected) => {
+  const { workbook, act, click } = await open(sheets, session);
+  await act(() => workbook.selectCell("B2"));
+  for (let edit = 0; edit < 2; edit++) await click("Bold");
+  await click("Undo");
+
+  expect(await controlsOfAllTabs(click, ":disabled")).toEqual(expected);
+});
+
+test("of a read-only workbook, only the listed controls work", async () => {
+  const sheet = { ...full, pivotSource: {} as never, charts: [], tables: [] };
+  const { click, workbook, act } = await open([sheet, {}], { editable: false });
+  await act(() => workbook.setView({ analysisPanel: true }));
+  expect(await controlsOfAllTabs(click, ":enabled")).toEqual([
+    "Open file",
+    "Selected range",
+    "First row is a heading",
+    "Show all notes",
+    "Full Screen",
+    "Find cell",
+  ]);
+  const panel = document.querySelectorAll(".sheet-analysis-panel button:enabled");
+  expect([...panel].map((button) => button.textContent)).toEqual(["Export Excel PivotTable"]);
+});
+
+async function controlsOfAllTabs(click: (name: string) => Promise<void>, state: string) {
+  const found: string[] = [];
+  const tabs = [...document.querySelectorAll(".ribbon-tabs button")].map((tab) => tab.textContent!);
+  expect(tabs.join()).toBe("File,Home,Insert,Page Layout,Formulas,Data,Review,View,Developer");
+  for (const tab of tabs) {
+    await click(tab);
+    for (const each of document.querySelectorAll<HTMLElement>(`.ribbon :is(button, select, input)`))
+      if (each.matches(state)) found.push(nameOf(each));
+  }
+  return found;
+}
+
+test("nothing breaks before the first row and the first column", async () => {
+  const { workbook, act, click, control } = await open([{}]);
+  await click("Page Layout");
+  const enabled = async (address: string) => {
+    await act(() => workbook.selectCell(address));
+    return ["row", "column"].filter((kind) => !control(`Break before ${kind}`).disabled);
+  };
+  expect(await enabled("A1")).toEqual([]);
+  expect(await enabled("AA1")).toEqual(["column"]);
+  expect(await enabled("A11")).toEqual(["row"]);
+});
+
+// --- What they show and do ------------------------------------------------------------
+
+test("font and size offer those of the active cell, too", async () => {
+  const { workbook, act, control } = await open([
+    { cells: { A2: { format: { font: "Verdana", size: 13 } }, A3: { format: { font: "Arial" } } } },
+  ]);
+  const shown = async (address: string) => {
+    await act(() => workbook.selectCell(address));
+    return ["Cell font", "Cell font size"].map((name) => {
+      const { value, options } = control<HTMLSelectElement>(name);
+      return `${value}: ${[...options]
+        .slice(0, 7)
+        .map((option) => option.text)
+        .join()}`;
+    });
+  };
+  expect(await shown("A1")).toEqual([
+    "Arial: Arial,Calibri,Georgia,Times New Roman,Courier New",
+    "11: 8,9,10,11,12,14,16",
+  ]);
+  expect(await shown("A2")).toEqual([
+    "Verdana: Verdana,Arial,Calibri,Georgia,Times New Roman,Courier New",
+    "13: 8,9,10,11,12,13,14",
+  ]);
+});
+
+test("a toggle gives every selected cell the opposite of the active one", async () => {
+  const bold = { format: { bold: true } };
+  const { workbook, act, click, control, cell } = await open([{ cells: { A1: bold, A3: bold } }]);
+  await act(() => workbook.selectRange("A1:A3"));
+  expect(control("Bold").className).toContain("pressed");
+  await click("Bold");
+  expect(["A1", "A2", "A3"].map((address) => cell(address)?.format)).toEqual(
+    Array(3).fill({ bold: false }),
+  );
+  await click("Bold", "Bold", "Wrap text");
+  expect(cell("A2")?.format).toEqual({ bold: false, wrap: true });
+});
+
+test("a text that is being typed is in its cell before a command changes it", async () => {
+  const { workbook, act, click, cell } = await open([{}]);
+  await act(() => workbook.beginCellEdit("12"));
+  await click("Italic");
+  expect(cell("A1")).toEqual({ value: "12", type: "number", format: { italic: true } });
+});
+
+test("inserted rows go around the selection, whose first cell stays selected", async () => {
+  const { workbook, act, click, cell } = await open([
+    { cells: { A2: { value: "a" }, A4: { value: "b" } } },
+  ]);
+  await click("Insert");
+  await act(() => workbook.selectRange("B3:A2", "B3"));
+  await click("Insert rows below");
+  expect(cell("A6")).toEqual({ value: "b" });
+  expect(workbook.selection).toBe("A2");
+  await act(() => workbook.selectRange("A2:A3"));
+  await click("Insert rows above");
+  expect(cell("A4")).toEqual({ value: "a" });
+  await act(() => workbook.selectRange("A1:A3"));
+  await click("Delete selected rows", "Insert columns right", "Insert columns left");
+  expect(cell("B1")).toEqual({ value: "a" });
+});
+
+test("both sorts keep the first row while it is a heading", async () => {
+  const column = (...values: string[]) =>
+    Object.fromEntries(values.map((value, at) => [`A${at + 1}`, { value }]));
+  const { workbook, act, click } = await open([{ cells: column("b", "c", "a") }]);
+  await act(() => workbook.selectRange("A1:A3"));
+  await click("Data", "Sort A–Z");
+  expect(workbook.sheet.cells).toEqual(column("b", "a", "c"));
+  await click("First row is a heading", "Sort Z–A");
+  expect(workbook.sheet.cells).toEqual(column("c", "b", "a"));
+});
+
+test("the ribbon is drawn again only when it shows something else", async () => {
+  const { workbook, act, drawings } = await open([{ cells: { B1: { format: { bold: true } } } }]);
+  const drawn = async (change: () => void) => {
+    drawings.mockClear();
+    await act(change);
+    return drawings.mock.calls.length > 0;
+  };
+  expect(await drawn(() => workbook.beginCellEdit("1"))).toBe(false);
+  expect(await drawn(() => workbook.beginCellEdit("12"))).toBe(false);
+  expect(await drawn(() => workbook.leaveCellEdit())).toBe(true); // "Undo"
+  expect(await drawn(() => workbook.queueEdit((model) => ({ ...model })))).toBe(false);
+  expect(await drawn(() => workbook.selectCell("B1"))).toBe(true); // "Bold"
+});
+
+// --- Printing, exports, search ------------------------------------------------------------
+
+test("printing starts with the page of the worksheet, and with the scope of last time", async () => {
+  const sheet = { printSetup: { paper: "A4", landscape: true, area: "A1:B9" } as const };
+  const { workbook, act, click, choose, control, onPrint } = await open([{}, sheet]);
+  await act(() => workbook.goTo({ sheetIndex: 1, selection: "A1:C3" }));
+  await click("File", "Print preview");
+  const scopes = [...control<HTMLSelectElement>("Print scope").options].map(({ text }) => text);
+  expect(scopes).toEqual(["Saved print area: A1:B9", "Selected range: A1:C3"]);
+  await choose("Print scope", "selection");
+  await choose("Print paper", "A5");
+  await click("Gridlines", "Preview", "Export PDF…");
+  await act(() => document.querySelector<HTMLElement>(".modal [type=submit]")!.click());
+  const page = { sheetIndex: 1, range: "A1:C3", landscape: true };
+  expect(onPrint.mock.calls).toEqual([
+    ["preview", { ...page, paper: "A5", gridlines: false }],
+    ["pdf", { ...page, paper: "A4", gridlines: true }],
+  ]);
+  expect(document.querySelector(".modal")).toBeNull();
+});
+
+test.each([
+  ["csv", "Export CSV data", "Export CSV", "Export values from Sheet1. Formatting"],
+  ["strictxltx", "Export Strict XLTX copy", "Export Strict XLTX", "Create a converted copy."],
+  ["xlt", "Export XLT template copy", "Export XLT", "Create a legacy Excel template"],
+  ["mhtml", "Export MHTML data", "Export MHTML", "Create a converted copy."],
+])("exports %s under its own title", async (format, title, action, explanation) => {
+  const { click, choose, onExport } = await open([{}]);
+  await click("File", "Export workbook…");
+  await choose("File format", format);
+  expect(document.querySelector(".modal")!.ariaLabel).toBe(title);
+  expect(document.querySelector(".modal p")!.textContent).toContain(explanation);
+  await click(action);
+  const options = {
+    sheetIndex: 0,
+    range: "",
+    visibleOnly: false,
+    protectFormulas: true,
+    bom: true,
+  };
+  expect(onExport.mock.calls).toEqual([[format, options]]);
+});
+
+test.each([
+  ["b7", "B7"], // an address, though A1 has this text, too
+  ["B7 ", "A1"],
+  ["12.50%", "C3"], // as it is shown
+  ["ÄPFEL", "C9"],
+  ["0.125", undefined],
+])("“Find cell” of %j leads to %s", async (text, found) => {
+  const cells = {
+    A1: { value: "see B7 or C9" },
+    C3: { value: 0.125, format: { numberFormat: "percent" } },
+    C9: { value: "Äpfel" },
+  } as const;
+  const { workbook, act, click, messages } = await open([{ cells }, {}]);
+  await act(() => workbook.setView({ ribbonTab: "View", findText: text }));
+  await click("Find cell", "Find");
+  expect(workbook.selection).toBe(found ?? "A1");
+  expect(document.querySelector(".modal") === null).toBe(found !== undefined);
+  expect(messages).toEqual(found ? [] : ["No matching cell found."]);
+});
+
+// --- Macros ------------------------------------------------------------------------------
+
+test("“Macros” asks for those of the file, and the answer is in the notice line", async () => {
+  const { click, tamwick, messages } = await open([{}], { macrosPreserved: true });
+  tamwick.answer({
+    vbaInspect() {
+      throw new Error("Not yet.");
+    },
+  });
+  await click("Developer", "Macros");
+  expect(tamwick.requests.at(-1)).toEqual({
+    command: "vbaInspect",
+    payload: { id: "file", mode: "embedded" },
+  });
+  expect(messages).toEqual(["Not yet."]);
+});
+
+test("what a macro has changed is one step, and the user is where it ended", async () => {
+  const { workbook, act } = await open([{}, {}]);
+  const { getContext, onApply } = macroCallbacks(workbook);
+  const { sheets } = workbook.model;
+  const changed: WorkbookModel = { ...workbook.model, sheets: sheets.with(0, sheets[1]!) };
+  await act(() => onApply(changed, { changed: 0, activeSheet: 9, activeCell: "B", messages: [] }));
+  expect(workbook.canUndo).toBe(false);
+  expect(getContext()).toEqual({ activeSheet: 0, activeCell: "A1" });
+  await act(() => onApply(changed, { changed: 2, activeSheet: 1, activeCell: "B2", messages: [] }));
+  expect(workbook.model).toBe(changed);
+  expect(getContext()).toEqual({ activeSheet: 1, activeCell: "B2" });
+  await act(() => workbook.undo());
+  expect(workbook.canUndo).toBe(false);
+});
+
+// --- Analysis panel ------------------------------------------------------------------------
+
+test("the panel lists what the worksheet has, and changes it", async () => {
+  const cells = {
+    A1: { value: "x" },
+    B1: { value: "<y>" },
+    B2: { value: 5, type: "number" },
+  } as const;
+  const chart = { type: "bar", name: "Sales & more", ref: "A1:B2" } as const;
+  const tables = [{ name: "Prices", ref: "A1:B2" }];
+  const { workbook, act, click, messages, onExport } = await open([
+    { cells, tables, charts: [chart, { ...chart, ref: "A1:ZZ2" }] },
+    { pivotSource: { sheet: "Gone" } as never },
+    {},
+  ]);
+  const panel = () => document.querySelector(".sheet-analysis-panel")?.textContent;
+  expect(panel()).toBe("Tables, charts & summaries");
+  await act(() => workbook.setView({ analysisPanel: true }));
+  expect(panel()).toContain("Prices: A1:B2");
+  expect(document.querySelector("figure svg")!.textContent).toContain("<y>");
+  expect(panel()).toContain("Choose a range of up to 50 columns and 20,000 cells.");
+  await click("Convert to range", "Remove chart");
+  expect(workbook.sheet).toMatchObject({ tables: [], charts: [{ ref: "A1:ZZ2" }] });
+
+  await act(() => workbook.showSheet(1));
+  await click("Export Excel PivotTable", "Refresh pivot summary");
+  expect(onExport).toHaveBeenCalledWith("pivotxlsx", { sheetIndex: 1 });
+  expect(messages).toEqual(["The source worksheet was removed. The saved summary is preserved."]);
+  await act(() => workbook.showSheet(2));
+  expect(panel()).toBeUndefined();
+});
