@@ -54,9 +54,10 @@ export class OpenDocument {
 
   /** Only what the editor doesn't know is taken from a newer model. */
   set props(props: DocumentEditorProps) {
-    if (props === this.#props) return;
+    const isSame = sameValue(withoutText(props), withoutText(this.#props));
     this.#props = props;
     this.#model = props.session.model as RichDocument;
+    if (isSame) return;
     const { editable } = props.session;
     if (editable !== this.editor.options.editable) this.editor.setEditable(editable, false);
     this.#tell();
@@ -99,6 +100,11 @@ export class OpenDocument {
   #tell() {
     for (const listener of this.#listeners) listener();
   }
+}
+
+/** After each key the window gives back the text that it was told. */
+function withoutText({ session, ...actions }: DocumentEditorProps) {
+  return { ...actions, ...session, model: undefined, dirty: undefined };
 }
 
 export const DocumentContext = createContext<OpenDocument | null>(null);
