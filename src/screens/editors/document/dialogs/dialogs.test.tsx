@@ -129,6 +129,15 @@ test("paragraph settings that no step of a field reaches stay exact", async () =
   ]);
 });
 
+test.each(["", "720.5", "0.3"])("“%s” is no space before a paragraph", async (typed) => {
+  const screen = await openScreen(documentOf(paragraph("text")));
+  const { doc } = screen.editor.state;
+  await screen.click("Layout", "Paragraph spacing & indents");
+  await screen.fill({ "Before (pt)": typed });
+  await screen.click("Apply paragraph settings");
+  expect([fieldValue("Before (pt)"), screen.editor.state.doc]).toEqual([typed, doc]);
+});
+
 test("a rule of line spacing brings its own amount", async () => {
   const screen = await openScreen(documentOf(paragraph("text")));
   await screen.click("Layout", "Paragraph spacing & indents");
