@@ -56,8 +56,11 @@ const edit = fc.oneof<fc.Arbitrary<Edit>[]>(
   }),
 );
 
-/** Places in the document as parts of its length. */
-const place = fc.double({ min: 0, max: 1, noNaN: true });
+/**
+ * Places in the document as parts of its length. Random floating-point numbers would
+ * nearly all be nearly 0.
+ */
+const place = fc.integer({ min: 0, max: 1000 }).map((thousandths) => thousandths / 1000);
 
 test("any edits leave a document that can be saved, and can all be undone", async () => {
   const run = fc.array(fc.tuple(place, fc.oneof(fc.constant(0), place), edit), {

@@ -3,10 +3,12 @@ import type { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import type { InlineNode, RichDocument } from "../../../../documents/model/rich-document";
 import {
+  cell,
   documentOf,
   everything,
   heading,
   paragraph,
+  row,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
@@ -175,4 +177,17 @@ test("a source has one key here, and a key one source", async () => {
   );
   expect(keys).toEqual(["a", expect.any(String), "a", keys[1]]);
   expect(keys[1]).not.toBe("a");
+});
+
+test("pasted cells cut a merged cell within its table", async () => {
+  const content = [row(cell("a"), cell("b", { rowspan: 2 })), row(cell("c"))];
+  const opened = openEditor(documentOf(paragraph("before"), { type: "table", content }));
+  const { editor } = opened;
+  editor.commands.setTextSelection(12); // in "a"
+  await checkEdit(opened, () => paste(editor, "<table><tr><td>1<td>2</table>"));
+  const rows = editor.state.doc.lastChild!.children;
+  expect(rows.map((row) => row.children.map((cell) => cell.textContent))).toEqual([
+    ["1", "2"],
+    ["c", ""],
+  ]);
 });

@@ -1,15 +1,17 @@
 // The way in for content that is pasted or dropped.
 
-import { Extension } from "@tiptap/core";
+import { Extension, type Editor } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
-import { Plugin, type EditorState } from "@tiptap/pm/state";
+import { Plugin, TextSelection, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer } from "./copied-content";
+import { pasteIntoTable } from "./paste-into-table";
 
 export const Entry = Extension.create({
   name: "entry",
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => splitAfterDeleting(editor) }),
   addProseMirrorPlugins() {
     const { schema } = this.editor;
     const plugin = new Plugin({
@@ -19,8 +21,10 @@ export const Entry = Extension.create({
         transformPasted: (slice, { state }) =>
           cleanPasted(slice, documentSummary(state.doc).citations),
         handlePaste({ state, dispatch }, _, slice) {
-          if (!takesWholeParagraphs(state, slice)) return false;
-          const tr = state.tr.replaceSelection(new Slice(slice.content, 0, 0));
+          const tr = takesWholeParagraphs(state, slice)
+            ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
+            : pasteIntoTable(state, slice);
+          if (!tr) return false;
           dispatch(tr.scrollIntoView().setMeta("paste", true).setMeta("uiEvent", "paste"));
           return true;
         },
@@ -44,4 +48,15 @@ function takesWholeParagraphs({ doc, selection }: EditorState, slice: Slice): bo
     !first.hasMarkup(parent.type, parent.attrs) &&
     !reviewOf(doc).enabled // text alone can be tracked, paragraphs can't
   );
+}
+
+/**
+ * Enter over text of several blocks. The toolkit deletes and splits at once, and fails
+ * where something else than the first block is left at its place.
+ */
+function splitAfterDeleting(editor: Editor): boolean {
+  const { selection } = editor.state;
+  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to))
+    return false;
+  return editor.chain().deleteSelection().splitBlock().run();
 }
