@@ -45,11 +45,9 @@ async function edits() {
   const kibibytes = (await sentBy(page, () => typeAndEnter(page))) / 1024;
   console.log(`One commit and its draft send ${kibibytes.toFixed(1)} KiB (mark 16 KiB)`);
 
-  printFigure("A letter typed in the cell editor", {
-    time: await letterTime(page),
-    comparison: await bareLetterTime(),
-    mark: Infinity,
-  });
+  const letter = await letterTime(page);
+  printFigure("A letter typed in the cell editor", { time: letter, comparison: 16, mark: 1 });
+  console.log(`The same in a bare input: ${(await bareLetterTime()).toFixed(1)} ms`);
   const thousand = await pasteTime(page, 1_000);
   const paste = await pasteTime(page, 10_000);
   printFigure("Pasting 10,000 fields", { time: paste, comparison: 500, mark: 1 });
@@ -166,9 +164,14 @@ function installHelpers() {
   Object.assign(window, { helpers });
 }
 
+async function cellAtTop(page: Page, address: string) {
+  await page.getByRole("grid").evaluate((grid) => (grid.scrollTop = 0));
+  return page.locator(`[data-cell="${address}"]`);
+}
+
 /** Each into the next cell of column A. */
 async function enterTime(page: Page): Promise<number> {
-  await page.locator('[data-cell="A2"]').click();
+  await (await cellAtTop(page, "A2")).click();
   return page.evaluate(() => {
     const { drawn, press, median } = window.helpers;
     return median(15, async () => {
@@ -196,7 +199,7 @@ async function typeAndEnter(page: Page): Promise<void> {
 }
 
 async function letterTime(page: Page): Promise<number> {
-  await page.locator('[data-cell="B2"]').dblclick();
+  await (await cellAtTop(page, "B2")).dblclick();
   const time = await letters(page);
   await page.keyboard.press("Escape");
   return time;
@@ -224,7 +227,7 @@ function letters(page: Page): Promise<number> {
 }
 
 async function pasteTime(page: Page, fields: number): Promise<number> {
-  await page.locator('[data-cell="A1"]').click();
+  await (await cellAtTop(page, "A1")).click();
   return page.evaluate((rows) => {
     const { drawn, median } = window.helpers;
     let run = 0;
