@@ -119,10 +119,9 @@ const ListItem = ToolkitListItem.extend({ content: "paragraph (bulletList | orde
 const CommentLink = Mark.create({
   name: "link",
   inclusive: false,
-  addAttributes: () => ({ href: { default: null } }),
-  parseHTML: () => [
-    { tag: "a[href]", getAttrs: (link) => linkAttributes(link.getAttribute("href")) },
-  ],
+  addAttributes: () => ({ href: { default: null, parseHTML: addressOf } }),
+  // Text of a link that a comment may not hold is read as plain text.
+  parseHTML: () => [{ tag: "a[href]", getAttrs: (link) => addressOf(link) !== null && null }],
   renderHTML: ({ mark }) => [
     "a",
     {
@@ -135,12 +134,11 @@ const CommentLink = Mark.create({
   ],
 });
 
-/** Text of a link that a comment may not hold is read as plain text. */
-function linkAttributes(href: unknown): { href: string } | false {
+function addressOf(link: HTMLElement): string | null {
   try {
-    return { href: commentLinkHref(href) };
+    return commentLinkHref(link.getAttribute("href"));
   } catch {
-    return false;
+    return null;
   }
 }
 

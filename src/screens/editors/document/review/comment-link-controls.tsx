@@ -43,6 +43,7 @@ export function CommentLinkControls({ editor, link, report, onClose }: CommentLi
   function close() {
     report("");
     onClose();
+    editor.view.focus();
   }
 
   function apply() {

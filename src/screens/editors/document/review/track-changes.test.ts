@@ -6,8 +6,10 @@ import type { BlockNode, Mark, RichDocumentNode } from "../../../../documents/mo
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import { resolveDocumentChanges } from "../../../../documents/review/tracked-changes";
 import { everything, heading, paragraph, text } from "../../../../documents/testing/documents";
+import { replaceAll } from "../find/find-and-replace";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
+import type { OpenDocument } from "../open-document";
 import { setDocumentReview } from "../review-settings";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
 import { openEditor, type OpenEditor } from "../testing/open-editor";
@@ -209,6 +211,26 @@ test("several edits at once are recorded as what they did together", async () =>
     view.dispatch(state.tr.delete(9, 14).insertText("X", 5, 8).insertText("abc", 1).delete(2, 4)),
   );
   expect(shown(opened)).toBe("+a+one -two-+X+ -three-");
+});
+
+test("many replaced words are recorded, accepted and undone like one", async () => {
+  const word = paragraph("a ", text("word", { type: "bold" }), " and a word");
+  const opened = open([
+    ...Array<BlockNode>(60).fill(word),
+    { type: "blockquote", content: [word] },
+  ]);
+  goBehind(opened, "and");
+  await checkEdit(opened, () => {
+    const props = { report: () => {} } as unknown as OpenDocument["props"];
+    replaceAll({ editor: opened.editor, props }, "word", "text");
+  });
+  expect(shown(opened).split("\n")[59]).toBe("a -word-+text+ and a -word-+text+");
+  const replaced = opened.model();
+  await checkEdit(opened, () => resolveTrackedChanges(opened.editor, "accept"));
+  expect(shown(opened).split("\n")[59]).toBe("a text and a text");
+  expectSame(opened.model(), resolveDocumentChanges(replaced, "accept"));
+  const { parent, parentOffset } = opened.editor.state.selection.$from;
+  expect(parent.textBetween(0, parentOffset)).toBe("a text and");
 });
 
 test("all changes are accepted and rejected as the main process does it", async () => {

@@ -64,24 +64,34 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
           deletesForwards = key === "Delete";
         },
         compositionstart(view) {
-          if (isTracked(view.state.doc)) deleteBeforeComposition(view);
+          if (isTracked(view.state.doc)) prepareComposition(view);
         },
       },
     },
   });
 }
 
+/** Of the toolkit's view, but not among its types. */
+type ViewInternals = {
+  domObserver: { flush(): void };
+  input: { compositionID: number };
+};
+
 /**
  * Deleted text that came back next to the letters being composed would break the
- * composition. So what they replace is deleted before it begins.
+ * composition. So what they replace is deleted before it begins, and the marks of its own
+ * give the cursor a place outside the text around it.
  */
-function deleteBeforeComposition(view: EditorView): void {
-  const { state } = view;
-  if (state.selection.empty) return;
-  // One undo takes back both: the history joins edits of one composition, and this is the
-  // number that the view will give to the next.
-  const { compositionID } = (view as unknown as { input: { compositionID: number } }).input;
-  view.dispatch(state.tr.deleteSelection().setMeta("composition", compositionID));
+function prepareComposition(view: EditorView): void {
+  const { domObserver, input } = view as unknown as ViewInternals;
+  domObserver.flush(); // the selection may be a moment old
+  const { selection, storedMarks, tr } = view.state;
+  const { $from, $to, empty } = selection;
+  const marks = storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to)) ?? [];
+  // The history joins edits of one composition, so that one undo takes back both. This is
+  // the number that the next one will have.
+  if (!empty) tr.deleteSelection().setMeta("composition", input.compositionID);
+  view.dispatch(tr.setStoredMarks(marks));
 }
 
 function isTracked(doc: Node): boolean {

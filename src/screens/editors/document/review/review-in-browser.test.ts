@@ -1,0 +1,90 @@
+// What only a browser knows of a review: input methods, the keyboard, and what a checker
+// of accessibility finds.
+
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { RichDocument } from "../../../../documents/model/rich-document";
+import { documentRevisions } from "../../../../documents/review/tracked-changes";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
+import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
+
+const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+const letter = { ...documentOf(paragraph("word")), review: { enabled: true, author: "Ada" } };
+
+let screens: Screens;
+let page: Page;
+
+beforeAll(async () => {
+  screens = await screensInBrowser();
+  page = await screens.open({ width: 960, height: 680 });
+  await page.evaluate(`tamwick.answer({ new() {
+    const view = { id: "1", path: "", name: "Letter.docx", model: ${JSON.stringify(letter)},
+      editable: true, reason: "", imported: false, dirty: false, extension: ".docx",
+      macrosPreserved: false, macrosExecuted: false };
+    tamwick.files.set(view.id, view);
+    return view;
+  } })`);
+  await button("Documents").click();
+  await button("New document").first().click();
+  await button("Review").click();
+}, 60_000);
+afterAll(() => screens?.close());
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const selectWord = () => page.locator(".document-content p").dblclick({ position: { x: 9, y: 9 } });
+
+/** The last draft, once it has what is waited for. */
+async function draft(isReady: (model: RichDocument) => boolean): Promise<RichDocument> {
+  const read = () => page.evaluate("tamwick.files.get('1').model") as Promise<RichDocument>;
+  await expect.poll(async () => isReady(await read()), { timeout: 5_000 }).toBe(true);
+  return read();
+}
+
+test("text composed over a selection is one change, and one undo takes it back", async () => {
+  await selectWord();
+  const input = await page.context().newCDPSession(page);
+  for (const text of ["k", "か", "かn"])
+    await input.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
+  await input.send("Input.insertText", { text: "かん" });
+  const { doc } = await draft((model) => documentRevisions(model.doc).length === 2);
+  const [insertion, deletion] = documentRevisions(doc);
+  expect(insertion).toMatchObject({ type: "insertion", text: "かん" });
+  expect(deletion).toMatchObject({ type: "deletion", text: "word", id: insertion!.id });
+
+  await page.keyboard.press("Control+Z");
+  const undone = await draft((model) => documentRevisions(model.doc).length === 0);
+  expect(undone.doc.content).toEqual(letter.doc.content);
+});
+
+test("a comment is written, linked and answered with the keyboard", async () => {
+  await selectWord();
+  await button("New comment").click();
+  await page.keyboard.type("See here");
+  for (let i = 0; i < 4; i += 1) await page.keyboard.press("Shift+ArrowLeft");
+  await page.keyboard.press("Control+K");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Control+K");
+  await page.keyboard.type("https://example.org");
+  await page.keyboard.press("Enter");
+  expect(await faults(".modal")).toEqual([]);
+  await button("Apply comment").click();
+  await button("Reply").click();
+  await page.keyboard.type("I did.");
+  await button("Apply comment").click();
+
+  const { review } = await draft((model) => model.review?.comments?.length === 2);
+  const [root, reply] = review!.comments!;
+  expect(root).toMatchObject({ text: "See here", author: "Ada" });
+  expect(JSON.stringify(root!.body)).toContain(`"https://example.org/"`);
+  expect(reply).toMatchObject({ text: "I did.", parentId: root!.id });
+  await button("Resolve").click();
+  expect(await faults(".review-panel")).toEqual([]);
+});
+
+/** In the part of the window that the selector names. */
+async function faults(part: string): Promise<string[]> {
+  return (await page.evaluate(`${checker}; axe.run('${part}').then(({ violations }) =>
+    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
+}
