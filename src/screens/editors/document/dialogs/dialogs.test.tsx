@@ -194,6 +194,22 @@ test("a table takes its width and the proportions of its columns", async () => {
   });
 });
 
+test.each([
+  ["Table properties", "The table changed. Close this dialog and reopen its properties."],
+  ["", "The reference changed. Close this dialog and reopen it."],
+])("what changed behind its dialog is left alone (%s)", async (command, sentence) => {
+  const screen = await openScreen(
+    documentOf(table({}), paragraph({ type: "footnote", attrs: { text: "a" } })),
+  );
+  await screen.select(4);
+  if (command) await screen.click("Insert", command);
+  else await screen.doubleClick(".reference-note");
+  await act(async () => void screen.editor.commands.insertContentAt(0, "new"));
+  const { doc } = screen.editor.state;
+  await screen.click(command ? "Apply table properties" : "Apply");
+  expect([alertText(), screen.editor.state.doc]).toEqual([sentence, doc]);
+});
+
 test("a picture keeps its proportions, and its description has one line", async () => {
   const screen = await openScreen(documentOf({ type: "image", attrs: { src: smallPng } }));
   await act(async () => void screen.editor.commands.setNodeSelection(0));

@@ -55,7 +55,11 @@ export function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialog
 export function openExportDocument(document: OpenDocument): void {
   document.showDialog(
     <ExportDocumentDialog
-      onExport={(format) => document.props.onExport(format)}
+      onExport={(format) => {
+        // The system asks the next questions.
+        closeDialog(document);
+        document.props.onExport(format);
+      }}
       onClose={() => closeDialog(document)}
     />,
   );

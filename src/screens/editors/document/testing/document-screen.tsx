@@ -32,7 +32,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
   let session = { id: "file", model, editable: true, path: "", ...view } as DocumentView;
   const actions = {
     onChange: (model: RichDocument) => draw({ model }),
-    onExport: (format: string) => void exported.push(format),
+    onExport: (format: string) => void exported.push(dialog() ? "too early" : format),
     report: (message: string) => message && messages.push(message),
   };
   const root = createRoot(document.body.appendChild(document.createElement("div")));
