@@ -20,6 +20,7 @@ import {
   ListX,
   MessageSquarePlus,
   Minus,
+  MoveHorizontal,
   PanelRight,
   Redo2,
   RemoveFormatting,
@@ -482,6 +483,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
         { button: "Full Screen", does: ({ props }) => props.onFullScreen() },
         {
           button: "Fit width",
+          icon: MoveHorizontal,
           shown: ({ props }) => props.fullScreen,
           does: (document) => document.setView({ fitWidth: true }),
         },
