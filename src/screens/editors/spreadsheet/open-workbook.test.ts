@@ -133,6 +133,15 @@ test("the user is back where they were when a new worksheet is refused", async (
   expect([workbook.sheet.name, workbook.activeCell]).toEqual(["One", "C3"]);
 });
 
+test("undo and redo of a new worksheet leave the user on the one before", async () => {
+  const { workbook } = open();
+  void workbook.queueEdit((model) => addWorksheet(model, "Two"), { sheetIndex: 1 });
+  void workbook.undo();
+  expect(workbook.sheet.name).toBe("One");
+  void workbook.redo();
+  expect(workbook.sheet.name).toBe("One");
+});
+
 test("a text that a rule forbids stays in its editor, and the way out of it is closed", () => {
   const { workbook, enter, messages } = open({
     validations: [{ ref: "A1:A9", type: "list", allowBlank: true, message: "", items: ["a"] }],

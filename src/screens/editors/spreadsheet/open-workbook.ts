@@ -85,7 +85,7 @@ export class OpenWorkbook {
         this.#known.add(edited);
         this.#props.onChange(edited);
       },
-      onChange: () => this.#tell(),
+      onChange: () => this.#stayOnSheet(),
     });
   }
 
@@ -130,7 +130,7 @@ export class OpenWorkbook {
     return this.isEditable && this.#queue.latest.future.length > 0;
   }
 
-  /** Undo may have taken the worksheet away on which the user was. */
+  /** An edit may just have taken the worksheet away on which the user was. */
   get sheetIndex(): number {
     return Math.min(this.#place.sheetIndex, this.model.sheets.length - 1);
   }
@@ -360,6 +360,13 @@ export class OpenWorkbook {
     this.#tell();
   }
 
+  /** When the worksheet comes back that an edit took away, the user is no longer there. */
+  #stayOnSheet() {
+    const { sheetIndex } = this;
+    if (sheetIndex !== this.#place.sheetIndex) this.#place = { ...this.#place, sheetIndex };
+    this.#tell();
+  }
+
   async #check(model: WorkbookModel) {
     await zezavavRequest("validate", { id: this.#props.session.id, model });
   }
@@ -427,6 +434,7 @@ export class OpenWorkbook {
   /** Nothing typed behind a refused text is kept: it belonged after it. */
   #reopen(entry: CellEdit) {
     const { sheetIndex, address } = entry;
+    if (!this.model.sheets[sheetIndex]) return; // its worksheet was refused, too
     this.#cellEdit = { ...entry, origin: "cell" };
     this.#place = { sheetIndex, activeCell: address, selection: address };
     this.scrollCellIntoView(address);
