@@ -95,7 +95,7 @@ function ActiveFilters({ filter, onApply, onClose }: ActiveFiltersProps) {
     );
 
   return (
-    <>
+    <div className="active-filters">
       <RemovableList
         caption="Active column filters"
         entries={filter.columns.map(
@@ -106,12 +106,11 @@ function ActiveFilters({ filter, onApply, onClose }: ActiveFiltersProps) {
       />
       <button
         type="button"
-        className="clear-filters"
         // A refusal is reported, and leaves the dialog open.
         onClick={() => void onApply("autoFilter", () => null).then(onClose, () => {})}
       >
         Clear all filters
       </button>
-    </>
+    </div>
   );
 }

@@ -7,7 +7,6 @@ import { DialogForm } from "../../dialogs/dialog-form";
 import { useDialogWork } from "../../dialogs/dialog-work";
 import { CheckField, TextField } from "../../dialogs/form-fields";
 import { rangeText } from "./autofill-dialog";
-import "./dialogs.css";
 
 export type FlashFillRequest = {
   ref: string;
@@ -86,26 +85,24 @@ export function FlashFillDialog({ range, onPreview, onApply, onClose }: FlashFil
         Type one or more examples in an output column beside your source data. Preview how the same
         pattern fills the remaining blank cells. Existing examples stay unchanged.
       </p>
-      <div className="field-grid">
-        <TextField
-          caption="Output range"
-          label="Flash Fill output range"
-          isCode
-          maxLength={30}
-          placeholder="C2:C100"
-          value={request.ref}
-          onChange={(ref) => edit({ ref })}
-        />
-        <TextField
-          caption="Source range (optional)"
-          label="Flash Fill source range"
-          isCode
-          maxLength={30}
-          placeholder="A2:B100; blank uses neighboring data"
-          value={request.sourceRef}
-          onChange={(sourceRef) => edit({ sourceRef })}
-        />
-      </div>
+      <TextField
+        caption="Output range"
+        label="Flash Fill output range"
+        isCode
+        maxLength={30}
+        placeholder="C2:C100"
+        value={request.ref}
+        onChange={(ref) => edit({ ref })}
+      />
+      <TextField
+        caption="Source range (optional)"
+        label="Flash Fill source range"
+        isCode
+        maxLength={30}
+        placeholder="A2:B100; blank uses neighboring data"
+        value={request.sourceRef}
+        onChange={(sourceRef) => edit({ sourceRef })}
+      />
       <CheckField
         caption="First selected row is a heading"
         value={request.header}

@@ -16,7 +16,6 @@ import type {
 import { failureMessage } from "../../../failure-message";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { ChoiceField, TextField, type Choices } from "../../dialogs/form-fields";
-import "./dialogs.css";
 
 /** The active cell, as far as its number format matters. */
 export type FormattedCell = {

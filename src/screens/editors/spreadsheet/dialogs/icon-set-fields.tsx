@@ -47,7 +47,7 @@ export function IconSetFields({ value: icons, onChange }: IconSetFieldsProps) {
           ))}
         </div>
       </div>
-      <div className="field-checks">
+      <div className="icon-options">
         <CheckField
           caption="Reverse icon order"
           value={reverse}

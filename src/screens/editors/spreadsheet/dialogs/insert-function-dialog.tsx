@@ -8,7 +8,6 @@ import { formatCellValue } from "../../../../workbook/formats/format-cell-value"
 import type { CellValue } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
-import "./dialogs.css";
 
 type InsertFunctionDialogProps = {
   /** The active cell. */

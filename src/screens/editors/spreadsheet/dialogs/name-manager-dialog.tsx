@@ -11,7 +11,6 @@ import { IconButton } from "../../../look/icon-button";
 import { DialogForm } from "../../dialogs/dialog-form";
 import { useDialogWork } from "../../dialogs/dialog-work";
 import { ChoiceField, TextField } from "../../dialogs/form-fields";
-import "./dialogs.css";
 
 /** `originalName` is there while an existing name is edited. */
 export type NameEntry = Required<NameRequest> & { originalName?: string };

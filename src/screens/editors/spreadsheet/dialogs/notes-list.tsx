@@ -2,7 +2,6 @@
 
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { Modal } from "../../dialogs/modal";
-import "./dialogs.css";
 
 type NotesListProps = {
   sheet: WorksheetModel;
@@ -17,16 +16,18 @@ export function NotesList({ sheet, onOpen, onClose }: NotesListProps) {
       {notes.length === 0 ? (
         <p>This worksheet has no notes.</p>
       ) : (
-        <ul className="entry-list">
-          {notes.map(([address, { note }]) => (
-            <li key={address} className="worksheet-note">
-              <button type="button" className="quiet" onClick={() => onOpen(address)}>
-                {`${address} · ${note!.author}`}
-              </button>
-              <p>{note!.text}</p>
-            </li>
-          ))}
-        </ul>
+        <div>
+          <ul className="entry-list">
+            {notes.map(([address, { note }]) => (
+              <li key={address} className="worksheet-note">
+                <button type="button" className="quiet" onClick={() => onOpen(address)}>
+                  {`${address} · ${note!.author}`}
+                </button>
+                <p>{note!.text}</p>
+              </li>
+            ))}
+          </ul>
+        </div>
       )}
     </Modal>
   );

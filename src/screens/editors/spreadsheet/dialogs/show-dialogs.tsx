@@ -26,6 +26,7 @@ import {
   type DataFeatureMode,
 } from "./data-features-dialog";
 import { FillSeriesDialog } from "./fill-series-dialog";
+import "./dialogs.css";
 import { FlashFillDialog, type FlashFillRequest } from "./flash-fill-dialog";
 import { FormatCellsDialog } from "./format-cells-dialog";
 import { InsertFunctionDialog } from "./insert-function-dialog";

@@ -29,7 +29,7 @@ export function ThresholdField({ place, value: threshold, onChange }: ThresholdF
   const { word, types } = places[place];
   const { type, value = 50 } = threshold;
   return (
-    <div className="field-grid">
+    <div className="threshold">
       <ChoiceField
         caption={`${word} type`}
         label={`${word} threshold type`}

@@ -13,7 +13,6 @@ import {
   TextField,
   type Choices,
 } from "../../dialogs/form-fields";
-import "./dialogs.css";
 
 type WorksheetPageSetupDialogProps = {
   sheet: WorksheetModel;
@@ -38,10 +37,10 @@ const scalingModes: Choices<PrintScaling["mode"]> = [
 
 const switches = [
   ["gridlines", "Print gridlines"],
-  ["headings", "Print row and column headings"],
-  ["pageNumbers", "Print page numbers"],
   ["horizontalCentered", "Center horizontally"],
+  ["pageNumbers", "Print page numbers"],
   ["verticalCentered", "Center vertically"],
+  ["headings", "Print row and column headings"],
 ] as const;
 
 export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
@@ -69,7 +68,7 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
     >
       <div className="page-setup">
         <div className="field-column">
-          <div className="field-grid two">
+          <div className="field-grid">
             <ChoiceField
               caption="Paper"
               label="Worksheet paper"
@@ -130,7 +129,7 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
               </button>
             </div>
           </div>
-          <div className="field-grid two">
+          <div className="field-grid">
             <TextField
               caption="Rows to repeat at top"
               isCode
@@ -175,7 +174,7 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
             value={setup.pageOrder}
             onChange={(pageOrder) => edit({ pageOrder })}
           />
-          <div className="field-checks">
+          <div className="print-switches">
             {switches.map(([name, caption]) => (
               <CheckField
                 key={name}
@@ -205,7 +204,7 @@ function ScalingFields({ value: scaling, onChange }: ScalingFieldsProps) {
   ] as const;
   return (
     <>
-      <div className="field-grid">
+      <div className="field-grid scaling">
         <ChoiceField
           caption="Scaling"
           label="Print scaling mode"
