@@ -49,6 +49,7 @@ import {
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { PrintMode } from "../../editor-props";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
+import { openMacros } from "../../ribbon/macros-ribbon-group";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { openExportDocument } from "../dialogs/export-document-dialog";
 import { openInsertLink } from "../dialogs/insert-link-dialog";
@@ -86,7 +87,6 @@ import {
   leastZoom,
   lineSpacing,
   lineSpacingOptions,
-  openMacros,
   paragraphStyles,
   reviewDisplays,
   setLineSpacing,
@@ -513,7 +513,9 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
   Developer: [
     {
       caption: "Code",
-      controls: [{ button: "Macros", enabled: isEditable, does: openMacros }],
+      controls: [
+        { button: "Macros", enabled: isEditable, does: ({ props }) => openMacros(props.session) },
+      ],
     },
   ],
 };

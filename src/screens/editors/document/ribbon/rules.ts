@@ -6,7 +6,6 @@ import type { FullLayout } from "../../../../documents/model/layout";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { Alignment } from "../../../../documents/model/rich-document";
-import { zezavavRequest } from "../../../zezavav-request";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
@@ -152,11 +151,4 @@ export const largestZoom = 180;
 export function setZoom(document: OpenDocument, percent: number): void {
   const zoom = Math.min(Math.max(percent, leastZoom), largestZoom);
   document.setView({ zoom, fitWidth: false });
-}
-
-// ── Macros ───────────────────────────────────────────────────────────────────
-
-export async function openMacros({ props }: OpenDocument): Promise<void> {
-  const { id, macrosPreserved } = props.session;
-  await zezavavRequest("vbaInspect", { id, mode: macrosPreserved ? "embedded" : "custom" });
 }
