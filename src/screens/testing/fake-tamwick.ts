@@ -14,6 +14,7 @@ import { kindSuffix, type DocumentKind, type DocumentModel } from "../../core/mo
 import type { DocumentView } from "../../core/model/document-session";
 import { notAvailable } from "../../core/model/not-available";
 import { modules, type ZezavavStatus } from "../../core/model/zezavav-status";
+import { blankWorkbook } from "../../workbook/model/workbook-model";
 
 type Answers = {
   [Name in CommandName]?: (
@@ -177,7 +178,7 @@ function blankModel(kind: DocumentKind): DocumentModel {
     case "document":
       return { kind, doc: { type: "doc" } };
     case "workbook":
-      return { kind, sheets: [{ name: "Sheet1" }] };
+      return blankWorkbook();
   }
 }
 

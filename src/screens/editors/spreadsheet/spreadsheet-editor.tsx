@@ -22,6 +22,9 @@ export function SpreadsheetEditor(props: SpreadsheetEditorProps) {
     return () => registerFlush(null);
   }, [workbook, registerFlush]);
 
+  // A file that was just opened takes what is typed next.
+  useEffect(() => workbook.focusGrid(), [workbook]);
+
   useEffect(() => {
     window.addEventListener("pointerup", workbook.releasePointer);
     return () => window.removeEventListener("pointerup", workbook.releasePointer);
