@@ -11,7 +11,8 @@ import {
   styled,
 } from "../../../../documents/testing/documents";
 import { smallPng } from "../../../../documents/testing/pictures";
-import { alertText, button, dialog, fieldValue, openScreen } from "../testing/document-screen";
+import { alertText, button, dialog, fieldValue } from "../../../testing/dialog-controls";
+import { openScreen } from "../testing/document-screen";
 
 const tracked = { review: { enabled: true } };
 

@@ -4,7 +4,8 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import type { CitationNode, InlineNode } from "../../../../documents/model/rich-document";
 import { documentOf, heading, paragraph } from "../../../../documents/testing/documents";
-import { dialog, fieldValue, openScreen } from "../testing/document-screen";
+import { dialog, fieldValue } from "../../../testing/dialog-controls";
+import { openScreen } from "../testing/document-screen";
 
 const footnote = (text: string): InlineNode => ({ type: "footnote", attrs: { text } });
 const endnote = (text: string): InlineNode => ({ type: "endnote", attrs: { text } });

@@ -9,6 +9,7 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import type { DocumentEditorProps } from "../../editor-props";
 import { DocumentEditor } from "../document-editor";
+import { button, dialog, fill } from "../../../testing/dialog-controls";
 import { checkEdit } from "./check-edit";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -66,10 +67,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
       };
       await act(async () => void (await checkEdit(opened, () => button(name).click())));
     },
-    /** Types into fields, chooses in lists and sets boxes, by their accessible names. */
-    async fill(values: Record<string, string | boolean>) {
-      for (const [name, value] of Object.entries(values)) await act(async () => enter(name, value));
-    },
+    fill,
     select: (from: number, to = from) =>
       act(async () => void content.editor.commands.setTextSelection({ from, to })),
     doubleClick: (selector: string) =>
@@ -78,49 +76,4 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
         content.querySelector(selector)!.dispatchEvent(event);
       }),
   };
-}
-
-export const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]');
-export const alertText = () => dialog()?.querySelector('[role="alert"]')?.textContent;
-
-/** What the fields of the open dialog show. */
-export function fieldValue(name: string): string | boolean {
-  const field = fieldNamed(name);
-  return field instanceof HTMLInputElement && field.type === "checkbox"
-    ? field.checked
-    : field.value;
-}
-
-export function button(name: string): HTMLButtonElement {
-  const place = dialog() ?? document;
-  const found = [...place.querySelectorAll("button")].find(
-    (each) => (each.ariaLabel ?? each.textContent) === name,
-  );
-  if (!found) throw new Error(`There is no “${name}”.`);
-  return found;
-}
-
-type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-
-function fieldNamed(name: string): Field {
-  const found = [...dialog()!.querySelectorAll<Field>("input, select, textarea")].find(
-    (field) => (field.ariaLabel ?? ownText(field.labels![0]!)) === name,
-  );
-  if (!found) throw new Error(`There is no field “${name}”.`);
-  return found;
-}
-
-/** Without the choices of a list in it. */
-function ownText({ childNodes }: HTMLElement): string {
-  return [...childNodes].map((node) => (node instanceof Text ? node.data : "")).join("");
-}
-
-function enter(name: string, value: string | boolean) {
-  const field = fieldNamed(name);
-  if (typeof value === "boolean") return field.click();
-  // Past React, which keeps its own record of what a field holds.
-  const prototype = Object.getPrototypeOf(field) as Field;
-  Object.getOwnPropertyDescriptor(prototype, "value")!.set!.call(field, value);
-  const type = field instanceof HTMLSelectElement ? "change" : "input";
-  field.dispatchEvent(new Event(type, { bubbles: true }));
 }
