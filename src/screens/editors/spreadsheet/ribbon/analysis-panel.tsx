@@ -29,9 +29,11 @@ export function AnalysisPanel() {
       <summary>Tables, charts &amp; summaries</summary>
       {/* Charts are drawn only for those who look at them. */}
       {isOpen && (
-        <div>
-          <Tables />
-          <Summary />
+        <div className="analysis-objects">
+          <div className="analysis-entries">
+            <Tables />
+            <Summary />
+          </div>
           <Charts />
         </div>
       )}
