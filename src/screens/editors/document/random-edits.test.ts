@@ -8,6 +8,8 @@ import { everything } from "../../../documents/testing/documents";
 import { smallPng } from "../../../documents/testing/pictures";
 import { reviewOf } from "./model/to-model";
 import { setDocumentReview } from "./review-settings";
+import { deleteCommentThread } from "./review/comments";
+import { resolveTrackedChanges } from "./review/resolve-changes";
 import { checkDocument, expectSame, paste, type } from "./testing/check-edit";
 import { openEditor } from "./testing/open-editor";
 
@@ -51,6 +53,10 @@ const edit = fc.oneof<fc.Arbitrary<Edit>[]>(
   fc.constantFrom(...pasted).map((html) => (editor) => paste(editor, html)),
   fc.constantFrom(...keys).map((key) => (editor) => editor.commands.keyboardShortcut(key)),
   fc.constantFrom(...commands).map((name) => (editor) => editor.commands[name]()),
+  fc
+    .constantFrom("accept" as const, "reject" as const)
+    .map((decision) => (editor) => resolveTrackedChanges(editor, decision)),
+  fc.constantFrom(1, 2, 3).map((id) => (editor) => deleteCommentThread(editor, id)),
   fc.boolean().map((enabled) => (editor) => {
     setDocumentReview(editor, { ...reviewOf(editor.state.doc), enabled });
   }),

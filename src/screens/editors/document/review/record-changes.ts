@@ -2,7 +2,7 @@
 // and removed text comes back, marked as deleted. What one author does at one place
 // within five minutes is one change, and so are a deleted text and what replaces it.
 
-import type { Mark, Node } from "@tiptap/pm/model";
+import type { Mark, Node, ResolvedPos } from "@tiptap/pm/model";
 import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { TrackedChangeMark } from "../../../../documents/model/rich-document";
 import { freeReviewId } from "../../../../documents/review/review-ids";
@@ -18,32 +18,54 @@ type ChangeAttributes = TrackedChangeMark["attrs"];
 
 const longestChange = 300_000; // ms from its first letter
 
-/** Text of an input method is `composed`. */
+export type Manner = {
+  composed: boolean; // by an input method
+  forwards: boolean; // with the Delete key
+};
+
 export function recordChanges(
   state: EditorState,
   changes: readonly TextChange[],
-  composed: boolean,
+  manner: Manner,
 ): Transaction {
   const tr = untracked(state.tr);
   const { insertion, deletion } = state.schema.marks;
-  const nextAttributes = changeAttributes(state, composed);
+  const nextAttributes = changeAttributes(state, manner);
   const edits = changes.flatMap((change): TextEdit[] => {
     const attrs = nextAttributes(change);
     const inserted = insertion!.create(attrs);
     const deleted = deletion!.create(attrs);
     const { from, to, removed } = change;
-    const restored = removed.filter(({ marks }) => !marks.some(isChange));
+    const restored = removed
+      .filter(({ marks }) => !marks.some(isChange))
+      .map((node) => addMark(node, deleted));
+    if (from === to) return restored.length > 0 ? [restore(state.doc, from, restored, manner)] : [];
+    const added = textBetween(state.doc, from, to).map((node) => addMark(node, inserted));
     return [
-      { from, to: from, content: restored.map((node) => addMark(node, deleted)) },
-      {
-        from,
-        to,
-        content: textBetween(state.doc, from, to).map((node) => addMark(node, inserted)),
-      },
-    ].filter(({ content }) => content.length > 0);
+      { from, to: from, content: restored },
+      { from, to, content: added },
+    ];
   });
   editText(tr, edits);
-  return tr;
+  placeCursor(tr, state, changes, manner);
+  return tr.setStoredMarks(state.storedMarks);
+}
+
+/**
+ * Takes in the letter on the side where the cursor doesn't go. The undo history joins
+ * edits that touch, and there the next press of the same key finds this one.
+ */
+function restore(
+  doc: Node,
+  pos: number,
+  restored: readonly Node[],
+  { composed, forwards }: Manner,
+): TextEdit {
+  const { nodeBefore, nodeAfter } = doc.resolve(pos);
+  const from = !composed && forwards && nodeBefore?.isText ? pos - 1 : pos;
+  const to = !composed && !forwards && nodeAfter?.isText ? pos + 1 : pos;
+  const content = [...textBetween(doc, from, pos), ...restored, ...textBetween(doc, pos, to)];
+  return { from, to, content };
 }
 
 /** In place of the record that the text had. */
@@ -58,7 +80,7 @@ function isChange({ type }: Mark): boolean {
 /** Those of the change that an edit goes on with, or of a new one. */
 function changeAttributes(
   state: EditorState,
-  composed: boolean,
+  { composed }: Manner,
 ): (change: TextChange) => ChangeAttributes {
   const { author } = reviewOf(state.doc);
   const now = new Date();
@@ -104,12 +126,22 @@ function reviewIds(doc: Node): Set<number> {
  * After text was removed at the cursor, it stands beyond what is struck out there, on
  * the side where the same key goes on.
  */
-export function passDeletedText(tr: Transaction, forwards: boolean): void {
-  let $cursor = tr.selection.$from;
-  for (;;) {
-    const next = forwards ? $cursor.nodeAfter : $cursor.nodeBefore;
-    if (!next || !hasDeletion(next.marks)) break;
-    $cursor = tr.doc.resolve($cursor.pos + (forwards ? next.nodeSize : -next.nodeSize));
+function placeCursor(
+  tr: Transaction,
+  { selection }: EditorState,
+  changes: readonly TextChange[],
+  { composed, forwards }: Manner,
+): void {
+  const { from: pos, empty } = selection;
+  if (!empty || !changes.some(({ from, to }) => from === to && from === pos)) return;
+  if (composed) {
+    // A composition goes on exactly where it found the cursor.
+    tr.setSelection(TextSelection.create(tr.doc, pos));
+    return;
   }
-  if ($cursor.pos !== tr.selection.from) tr.setSelection(new TextSelection($cursor));
+  const ahead = ($pos: ResolvedPos) => (forwards ? $pos.nodeAfter : $pos.nodeBefore);
+  let $cursor = tr.selection.$from;
+  for (let next = ahead($cursor); next && hasDeletion(next.marks); next = ahead($cursor))
+    $cursor = tr.doc.resolve($cursor.pos + (forwards ? next.nodeSize : -next.nodeSize));
+  tr.setSelection(new TextSelection($cursor));
 }

@@ -82,6 +82,9 @@ test("letters deleted one after the other are one change, in both directions", a
   await checkEdit(opened, () => {
     for (let i = 0; i < 3; i += 1) press(opened.editor, "Backspace");
   });
+  opened.editor.commands.undo();
+  expect(shown(opened)).toBe("one two three");
+  opened.editor.commands.redo();
   goBehind(opened, "two");
   for (let i = 0; i < 3; i += 1) press(opened.editor, "Delete");
   expect(shown(opened)).toBe("one -two th-ree");

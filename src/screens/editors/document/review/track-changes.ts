@@ -5,13 +5,13 @@
 import { Extension } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
-import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { Plugin, type Transaction } from "@tiptap/pm/state";
 import { fixTablesKey } from "@tiptap/pm/tables";
 import type { EditorView } from "@tiptap/pm/view";
 import { refuse } from "../apply-change";
 import { reviewOf } from "../model/to-model";
 import { tamwickTrackChanges } from "../review-settings";
-import { passDeletedText, recordChanges } from "./record-changes";
+import { recordChanges } from "./record-changes";
 import { textChanges } from "./text-changes";
 import { trackingRefusal } from "./tracked-steps";
 
@@ -40,16 +40,8 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
       if (!isTracked(before.doc) || !isTracked(state.doc)) return null;
       const changes = textChanges(edits, isRecorded);
       if (changes.length === 0) return null;
-      const isComposed = edits.some((edit) => edit.getMeta("composition") !== undefined);
-      const tr = recordChanges(state, changes, isComposed);
-      const { selection } = state;
-      const isDeletion = changes.some(({ from, to }) => from === to && from === selection.from);
-      if (isDeletion && selection.empty) {
-        // A composition goes on at the place where it found the cursor.
-        if (isComposed) tr.setSelection(TextSelection.create(tr.doc, selection.from));
-        else passDeletedText(tr, deletesForwards);
-      }
-      return tr.setStoredMarks(state.storedMarks);
+      const composed = edits.some((edit) => edit.getMeta("composition") !== undefined);
+      return recordChanges(state, changes, { composed, forwards: deletesForwards });
     },
 
     props: {
