@@ -68,6 +68,7 @@ test.each([
   [[1, 2, 3], "2.5,A1:A9,", "#N/A"],
   [[1, 2, 3], '2,A1:A9,"x"', "#VALUE!"],
   [[1, 2, 3], "2,2,0", 1],
+  [[1, 2, 3], "A2:A2,A1:A9,0", 2], // a range of one cell is that cell
   [[1, 2, 3], "2", "#VALUE!"],
   [[1, "=1/0", 3], "1,A1:A9,0", "#DIV/0!"],
 ])("in %j MATCH(%s) is %j", (values, args, expected) => {

@@ -7,10 +7,15 @@ import { plainNumber } from "./worksheet-values";
 
 export const matchFunction: FunctionFamily = (engine, name, args) => {
   if (name !== "MATCH") return { handled: false };
-  const values = args.map((text) => engine.evalArg(text));
+  const values = args.map((text) => singleValue(engine.evalArg(text)));
   if (values.length < 2 || values.length > 3) failWith("#VALUE!");
   return { handled: true, value: match(engine, values[0]!, values[1]!, values[2]) };
 };
+
+/** A range of one cell, such as A1:A1, is that cell. */
+function singleValue(value: FormulaValue): FormulaValue {
+  return typeof value === "object" && value.length === 1 ? value[0]! : value;
+}
 
 function match(
   engine: FunctionEngine,

@@ -36,6 +36,8 @@ test.each([
   ['REPT("ab",2.9)', "abab"],
   ['REPT("x",0)', ""],
   ['REPT("x",-1)', "#VALUE!"],
+  ['REPT("x",A3:A3)', "xxx"], // a range of one cell, which LEFT refuses
+  ['LEFT("x",A3:A3)', "#VALUE!"],
   ['LEN(REPT("abc",10922))', 32_766],
   ['REPT("abc",10923)', "#VALUE!"],
   ['FIND("","")', 1],
@@ -68,7 +70,7 @@ test.each([
   ['LEFT("a",1/0,1)', "#VALUE!"], // the arguments are counted first
   ['MID("a",1/0,-1)', "#DIV/0!"],
 ])("%s is %j", (formula, expected) => {
-  const cells = { A1: "x".repeat(32_767), A2: true };
+  const cells = { A1: "x".repeat(32_767), A2: true, A3: 3 };
   expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
 });
 

@@ -132,7 +132,7 @@ function modifiedReturnRate(
     engine.calculationBudget.charge();
     const discount = (1 + financeRate) ** period;
     if (amount < 0) paid += discount === 0 ? failWith("#DIV/0!") : amount / discount;
-    else received += amount * (1 + reinvestRate) ** (last - period);
+    else if (amount > 0) received += amount * (1 + reinvestRate) ** (last - period);
   }
   return paid === 0 ? failWith("#DIV/0!") : (-received / paid) ** (1 / last) - 1;
 }
