@@ -63,18 +63,22 @@ function numberIn({ value, blank }: OperandResult): number | undefined {
   return typeof value === "number" && !blank ? value : undefined;
 }
 
-type ItemReader = (engine: FunctionEngine, text: string) => OperandResult[];
+type AreaReader = (engine: FunctionEngine, text: string) => ReferenceData;
 
-/** The cells of a reference; the values of anything else stand in a column. */
 function readArea(
   engine: FunctionEngine,
   text: string,
-  readItems: ItemReader = worksheetOperandRows,
+  read: AreaReader = cellsOrValues,
 ): ReferenceData {
-  const area = referencedArea(engine, text) ?? column(readItems(engine, text));
+  const area = read(engine, text);
   for (const { error } of area.results) if (error) failWith(error);
   if (area.results.length === 1 && area.results[0]!.blank) failWith("#VALUE!");
   return area;
+}
+
+/** The cells of a reference; the values of anything else stand in a column. */
+function cellsOrValues(engine: FunctionEngine, text: string): ReferenceData {
+  return referencedArea(engine, text) ?? column(worksheetOperandRows(engine, text));
 }
 
 function referencedArea(engine: FunctionEngine, text: string): ReferenceData | undefined {
@@ -94,12 +98,12 @@ function column(results: OperandResult[]): ReferenceData {
  * (A1:A9="x")*1 is the common way to count with SUMPRODUCT, but here a comparison gives
  * one value and not one for each cell. A wrong sum would go unnoticed.
  */
-function refuseComparisons(engine: FunctionEngine, text: string): OperandResult[] {
+function refuseComparisons(engine: FunctionEngine, text: string): ReferenceData {
   const before = engine.rangeComparisons;
-  const items = worksheetOperandRows(engine, text);
+  const area = cellsOrValues(engine, text);
   if (engine.rangeComparisons > before)
     throw new Error("SUMPRODUCT can't compare a range. Use COUNTIFS or SUMIFS.");
-  return items;
+  return area;
 }
 
 function hasShapeOf(first: ReferenceData, { start, end }: ReferenceData): boolean {

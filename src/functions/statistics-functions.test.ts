@@ -45,6 +45,8 @@ test.each([
   ['SUMPRODUCT((A1:A4="x")*1)', "#ERROR!"],
   ['IFERROR(SUMPRODUCT(--(A1:A4>2),B1:B4),"none")', "#ERROR!"],
   ['IF(SUMPRODUCT((A1:A4="x")*1)=0,1,2)', "#ERROR!"],
+  ['SUMPRODUCT(IF(A1:A4<>"x",B1:B4))', "#ERROR!"],
+  ["IF(Large,1,1)+SUMPRODUCT(Large*1)", "#ERROR!"], // a name that compares a range
   ["SUMPRODUCT((A1>0)*5)", 5],
   ["CORREL(A1:A4,C1:C4)", "#DIV/0!"],
   ["SLOPE(C1:C4,A1:A4)", 0],
@@ -53,7 +55,8 @@ test.each([
   ["INTERCEPT(A1:A4,A1:A4)", 0],
   ["SLOPE(D1:D4,A1:A4)", "#DIV/0!"],
 ])("%s is %j", (formula, expected) => {
-  const value = calculated(`=${formula}`, { Sheet1: cells });
+  const namedRanges = [{ name: "Large", sheet: "Sheet1", formula: "=Sheet1!$A$1:$A$4>2" }];
+  const value = calculated(`=${formula}`, { Sheet1: cells }, { namedRanges });
   if (typeof expected === "number" && expected < 1e300) expect(value).toBeCloseTo(expected, 12);
   else expect(value).toBe(expected);
 });

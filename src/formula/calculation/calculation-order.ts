@@ -72,7 +72,10 @@ export type Run = {
 };
 
 /** Results of a defined name and its uses under calculation, by the cell that uses it. */
-export type NameResults = { finished: Map<string, FormulaValue>; active: Set<string> };
+export type NameResults = { finished: Map<string, FinishedName>; active: Set<string> };
+
+/** A value, and the comparisons of ranges that led to it: a second use counts them too. */
+type FinishedName = { value: FormulaValue; rangeComparisons: number };
 
 /** Where references without a sheet or a "$" are seen from. */
 export type FormulaPlace = {

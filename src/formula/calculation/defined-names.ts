@@ -41,11 +41,14 @@ export function definedNameValue(
   const key = `${nameKey(caller)}!${origin}!${isQualified}`;
   const results = resultsOf(run, entry);
   const known = results.finished.get(key);
-  if (known !== undefined) return known;
+  if (known) {
+    run.rangeComparisons += known.rangeComparisons;
+    return known.value;
+  }
   if (results.active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
-  const { place, outcomes } = run;
+  const { place, outcomes, rangeComparisons } = run;
   results.active.add(key);
   run.nameDepth++;
   try {
@@ -57,7 +60,7 @@ export function definedNameValue(
       ? bindNamedFormulaWorksheet(moved, caller)
       : moved;
     const value = calculator.engine(entry.sheet).evaluateExpression(bound.slice(1));
-    results.finished.set(key, value);
+    results.finished.set(key, { value, rangeComparisons: run.rangeComparisons - rangeComparisons });
     return value;
   } finally {
     run.place = place;
