@@ -19,7 +19,7 @@ test.each([
   ["=$A$1", 5, 5, "=R1C1"],
   ["=A1", 0, 0, "=RC"],
   ["=A$1+$B2", 1, 1, "=R1C[-1]+RC2"],
-  ["=XFE1+LOG10(A1)+Q1!A1", 0, 0, "=XFE1+LOG10(RC)+Q1!RC"],
+  ["=XFE1+LOG10(A1)+LOG10 (A1)+Q1!A1", 0, 0, "=XFE1+LOG10(RC)+LOG10 (RC)+Q1!RC"],
 ])("in R1C1 notation, %s at row %d and column %d is %s", (formula, row, col, expected) => {
   expect(a1ToR1c1(formula, row, col)).toBe(expected);
 });

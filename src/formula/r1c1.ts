@@ -3,7 +3,7 @@
 // new place.
 
 import { isOnGrid } from "./cell-address";
-import { rewriteFormula, wordEnd, type Replacement } from "./formula-scanner";
+import { rewriteFormula, skipSpace, wordEnd, type Replacement } from "./formula-scanner";
 import { pointText } from "./formula-text";
 import { gridCellPoint, identifierWhole, reservedWorkbookName } from "./identifiers";
 
@@ -50,7 +50,7 @@ function r1c1Reference(
   if (!match) return undefined;
   const [written, rowOffset, rowNumber, columnOffset, columnNumber] = match;
   const end = start + written.length;
-  if (wordEnd(formula, end) > end || isPartOfMore(formula[end])) return undefined;
+  if (wordEnd(formula, end) > end || isPartOfMore(formula, end)) return undefined;
   if (identifierWhole.test(written) && !reservedWorkbookName(written)) return undefined;
 
   const target = {
@@ -70,7 +70,7 @@ function a1Reference(
   col: number,
 ): Replacement | undefined {
   const cell = gridCellPoint(formula.slice(start, end));
-  if (!cell || isPartOfMore(formula[end])) return undefined;
+  if (!cell || isPartOfMore(formula, end)) return undefined;
   const rowPart = cell.lockRow ? cell.row + 1 : offset(cell.row - row);
   const columnPart = cell.lockColumn ? cell.col + 1 : offset(cell.col - col);
   return { end, text: `R${rowPart}C${columnPart}` };
@@ -80,7 +80,8 @@ function offset(distance: number): string {
   return distance === 0 ? "" : `[${distance}]`;
 }
 
-/** A function, a sheet or a table has this name. */
-function isPartOfMore(next: string | undefined): boolean {
-  return next === "(" || next === "!" || next === "[";
+/** A function, a sheet or a table has the name that ends here. */
+function isPartOfMore(formula: string, end: number): boolean {
+  const next = formula[end];
+  return next === "!" || next === "[" || formula[skipSpace(formula, end)] === "(";
 }

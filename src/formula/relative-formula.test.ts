@@ -8,7 +8,7 @@ test.each([
   ["='My Sheet'!B2:C3", "B2", "B3", "='My Sheet'!B3:C4"],
   ["=$A1", "A2", "A1", "=#REF!"],
   ["=XFD1", "A1", "B1", "=#REF!"],
-  ["=LOG10(A1)", "A1", "A2", "=LOG10(A2)"],
+  ["=LOG10(A1)+LOG10 (A1)", "A1", "A2", "=LOG10(A2)+LOG10 (A2)"],
   ["=A1B+A1.5+XYZ2024", "A1", "A2", "=A1B+A1.5+XYZ2024"], // names
 ])("%s, written for %s, is for %s %s", (formula, origin, target, expected) => {
   expect(relativeFormula(formula, origin, target)).toBe(expected);

@@ -1,7 +1,7 @@
 // Moves the formula of a rule from the first cell of the rule's range to another one.
 
 import { isOnGrid, parseCellRef } from "./cell-address";
-import { rewriteFormula } from "./formula-scanner";
+import { rewriteFormula, skipSpace } from "./formula-scanner";
 import { pointText } from "./formula-text";
 import { gridCellPoint } from "./identifiers";
 
@@ -18,7 +18,8 @@ export function relativeFormula(formula: string, origin: string, target: string)
   return rewriteFormula(formula, {
     word(start, end) {
       const cell = gridCellPoint(formula.slice(start, end));
-      if (!cell || formula[end] === "(" || formula[end] === "!") return undefined;
+      if (!cell || formula[end] === "!" || formula[skipSpace(formula, end)] === "(")
+        return undefined;
       const moved = {
         ...cell,
         row: cell.lockRow ? cell.row : cell.row + rows,
