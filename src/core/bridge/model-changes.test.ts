@@ -36,6 +36,27 @@ test("any model can follow any other, with its keys in their order", () => {
   );
 });
 
+test("records that only change their names travel by their old place", () => {
+  const size = 60;
+  const places = fc.array(fc.nat(size + 20), { minLength: size, maxLength: size });
+  fc.assert(
+    fc.property(places, fc.boolean(), (chosen, isCopy) => {
+      const cells = Object.fromEntries(
+        Array.from({ length: size }, (_, row) => [`A${row}`, { text: `${row}`, format: { row } }]),
+      );
+      const entries = chosen.map((place, row) => [
+        `A${row + 3}`,
+        cells[`A${place}`] ?? { text: "new" },
+      ]);
+      const after = Object.fromEntries(entries) as object;
+      const given = isCopy ? structuredClone(after) : after;
+      expect(JSON.stringify(rebuilt({ cells }, { cells: given }))).toBe(
+        JSON.stringify({ cells: after }),
+      );
+    }),
+  );
+});
+
 test("one cell of a large sheet travels alone, and all others stay the same records", () => {
   const cells: Record<string, { value: string }> = {};
   for (let row = 1; row <= 10_000; row++) cells[`A${row}`] = { value: `${row}` };
@@ -86,6 +107,26 @@ test.each<[string, unknown]>([
     },
   ],
   ["a text where none is", { text: "a", start: 0, end: 0 }],
+  [
+    "one value under two names",
+    {
+      steps: [
+        ["x", 0],
+        ["y", 0],
+      ],
+    },
+  ],
+  ["one value kept and moved", { steps: [1, ["x", 0]] }],
+  ["one value moved and kept", { steps: [["x", 0], 1] }],
+  [
+    "one value moved and changed",
+    {
+      steps: [
+        ["x", 0],
+        ["a", { steps: [1] }],
+      ],
+    },
+  ],
   ["no steps", {}],
   ["nothing", null],
 ])("a change with %s is refused", (_, change) => {

@@ -14,9 +14,10 @@ const longText = 256; // characters; shorter ones travel whole
 /**
  * A walk along the old entries. A positive number keeps as many, a negative one drops them.
  * A pair puts an entry here: a new one, or an old one that is itself changed. In a list,
- * whose entries have no names, that is always the next one, and the walk goes past it.
+ * whose entries have no names, that is always the next one, and the walk goes past it. In a
+ * record, a number stands for the value of the old entry at that place.
  */
-type Step = number | [name: string | null, change: Change];
+type Step = number | [name: string | null, change: Change | number];
 
 type Container = Record<string, unknown> | unknown[];
 
@@ -88,9 +89,9 @@ class Walk {
     this.#move(-1);
   }
 
-  put(name: string | null, change: Change) {
+  put(name: string | null, change: Change | number) {
     this.keepsAll = false;
-    if (!("is" in change)) this.keepsNothing = false;
+    if (typeof change === "number" || !("is" in change)) this.keepsNothing = false;
     this.steps.push([name, change]);
   }
 
@@ -107,6 +108,7 @@ function walkRecord(
   walk: Walk,
 ): void {
   const old = namesOf(before);
+  const values = new OldValues(before, after, old);
   const placed = new Set<string>(); // before their turn
   let next = 0;
   const dropMissing = () => {
@@ -119,10 +121,8 @@ function walkRecord(
   for (const name of namesOf(after)) {
     if (old[next] !== name) dropMissing();
     const inOrder = old[next] === name;
-    const change = has(before, name)
-      ? changeBetween(before[name], after[name])
-      : { is: after[name] };
-    if (inOrder && !change) walk.keep();
+    const change = values.changeTo(name);
+    if (inOrder && change === undefined) walk.keep();
     else {
       walk.put(name, change ?? { is: after[name] });
       if (inOrder) walk.drop();
@@ -133,9 +133,61 @@ function walkRecord(
   dropMissing();
 }
 
-/** What stands before and after the changed stretch is kept, however its length changes. */
+const fewChanges = 16; // searching all old values costs more than sending these
+
+/**
+ * What the entries of a record can be made of. When many differ, they may only have changed
+ * their names, as cells do under an inserted row. Each old value serves once.
+ */
+class OldValues {
+  readonly #used = new Set<string>();
+  #changes = 0;
+  #moved: Map<unknown, number> | undefined;
+
+  constructor(
+    private readonly before: Record<string, unknown>,
+    private readonly after: Record<string, unknown>,
+    private readonly names: string[],
+  ) {}
+
+  /** Gives nothing when the entry stays as it is. */
+  changeTo(name: string): Change | number | undefined {
+    const { before, after } = this;
+    const value = after[name];
+    if (before[name] === value) return undefined;
+    const isKnown = has(before, name);
+    const place = this.#placeOf(value);
+    // Looking for what has changed in another value would use that up, and the next one, …
+    if (place !== undefined) return this.#use(this.names[place]!) ? place : { is: value };
+    const change = isKnown && this.#use(name) ? changeBetween(before[name], value) : { is: value };
+    if (change) this.#changes++;
+    return change;
+  }
+
+  #placeOf(value: unknown): number | undefined {
+    if (this.#changes < fewChanges || !isContainer(value)) return undefined;
+    return (this.#moved ??= this.#movedValues()).get(value);
+  }
+
+  #movedValues(): Map<unknown, number> {
+    const places = new Map<unknown, number>();
+    this.names.forEach((name, place) => {
+      if (this.before[name] !== this.after[name]) places.set(this.before[name], place);
+    });
+    return places;
+  }
+
+  #use(name: string): boolean {
+    if (this.#used.has(name)) return false;
+    this.#used.add(name);
+    return true;
+  }
+}
+
+/** What stands before and after a stretch that has got longer or shorter is kept. */
 function walkList(before: unknown[], after: unknown[], walk: Walk): void {
-  const shorter = Math.min(before.length, after.length);
+  const isResized = before.length !== after.length;
+  const shorter = isResized ? Math.min(before.length, after.length) : 0;
   let start = 0;
   while (start < shorter && isSame(before[start], after[start])) start++;
   let end = 0;
@@ -181,16 +233,32 @@ function isSame(one: unknown, other: unknown): boolean {
 function changedRecord(before: Record<string, unknown>, steps: Step[]): Record<string, unknown> {
   const names = namesOf(before);
   const after: Record<string, unknown> = {};
+  const used = new Set<string>(); // not under their own name, or changed
+
+  /** Each value once, or small changes could make a model grow without end. */
+  function use(name: string | undefined): unknown {
+    if (name === undefined || !has(before, name)) return undefined;
+    const isKept = Object.hasOwn(after, name) && after[name] === before[name];
+    if (isKept || used.has(name)) throw new Error("Unsuitable change.");
+    used.add(name);
+    return before[name];
+  }
+
   let next = 0;
   for (const step of steps)
     if (typeof step === "number") {
       const end = endOfStep(next, step, names.length);
-      if (step > 0) for (const name of names.slice(next, end)) put(after, name, before[name]);
+      if (step > 0)
+        for (const name of names.slice(next, end)) {
+          if (used.has(name)) throw new Error("Unsuitable change.");
+          put(after, name, before[name]);
+        }
       next = end;
     } else {
       const [name, change] = step;
       if (typeof name !== "string") throw new Error("Unsuitable change.");
-      put(after, name, withChange(has(before, name) ? before[name] : undefined, change));
+      if (typeof change === "number") put(after, name, use(names[change]));
+      else put(after, name, withChange("is" in change ? undefined : use(name), change));
     }
   return after;
 }
@@ -204,7 +272,7 @@ function changedList(before: unknown[], steps: Step[]): unknown[] {
       if (step > 0) for (const entry of before.slice(next, end)) after.push(entry);
       next = end;
     } else {
-      const change = step[1];
+      const change = step[1] as Change;
       after.push(withChange(before[next], change));
       if (!("is" in change)) next++;
     }

@@ -17,7 +17,7 @@ export type Tamwick = {
   /**
    * Fails with the sentence for the user, and with the main process's `code` where
    * it gave one. Models in payloads must never change afterwards: the bridge sends
-   * each only once.
+   * only what is different from the last one.
    */
   request<Name extends CommandName>(
     command: Name,
