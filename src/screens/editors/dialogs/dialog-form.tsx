@@ -33,6 +33,11 @@ export function DialogForm(props: DialogFormProps) {
 
   useEffect(() => focusFirstField(form.current!), []);
 
+  // What had the keyboard may be gone, such as the button of a removed entry.
+  useEffect(() => {
+    if (document.activeElement === document.body) focusFirstField(form.current!);
+  });
+
   function submit(event: FormEvent) {
     event.preventDefault();
     if (!work.isBusy && checkFields(form.current!)) onSubmit();

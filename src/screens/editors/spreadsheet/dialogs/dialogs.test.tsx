@@ -236,9 +236,9 @@ async function showRules(mode: DataFeatureMode, first: Partial<WorksheetModel> =
         sheet={latest}
         range="A1:B9"
         onApply={async (feature, change) => {
-          const { [feature]: before, ...others } = latest;
-          const value = change(before);
-          latest = value === null ? others : { ...others, [feature]: value };
+          const value = change(latest[feature]);
+          latest = { ...latest, [feature]: value };
+          if (value === null) delete latest[feature];
           draw();
         }}
         onClose={onClose}
