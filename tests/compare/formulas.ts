@@ -24,6 +24,14 @@ for (const [column, values] of Object.entries(columns))
   });
 Object.assign(data, { G1: "=1/0", G2: "=NA()", G3: "=SUM(A1:A3)", G4: '="7"', G5: '=""' });
 
+/** A table named Sales, with headings that files write otherwise than people do. */
+const table: TypedCells = {
+  ...{ A1: "Region", B1: "Bob's", C1: "Net price", D1: "Total" },
+  ...{ A2: "north", B2: 1, C2: 10, D2: "=[@Bob's]*[@Net price]" },
+  ...{ A3: "south", B3: 2, C3: 20, D3: "=[@Bob's]*[@Net price]" },
+  ...{ A4: "north", B4: 3, C4: 30, D4: "=[@Bob's]*[@Net price]" },
+};
+
 /** Puts every argument in the place of "#". */
 function each(template: string, ...args: (string | number)[]): string[] {
   return args.map((argument) => template.replaceAll("#", String(argument)));
@@ -272,6 +280,16 @@ const formulas: Record<string, string[]> = {
     ...each("COLUMNS(#)", "Data!B7:C9", "Data!A1"),
     ...each("ADDRESS(#)", "2,3", "2,3,4", "2,3,2", '2,3,1,TRUE,"Data"', "0,1"),
   ],
+  tables: [
+    "SUM(Sales[Bob's])",
+    "SUM(Sales[[Bob's]:[Net price]])",
+    "COUNTA(Sales[[#All],[Region]])",
+    "SUM(sales[[#Data],[total]])",
+    'SUMIF(Sales[Region],"north",Sales[Total])',
+    "SUMPRODUCT(Sales[Bob's],Sales[Net price])",
+    "INDEX(Sales[Total],3)",
+    "MATCH(2,Sales[Bob's],0)",
+  ],
   criteria: [
     ...each("COUNTIF(Data!A1:A10,#)", 5, '">3"', '"<>5"', '"<=0"', '"5"', "TRUE"),
     ...each(
@@ -386,7 +404,9 @@ function compare(claim: string, texts: string[], date1904: boolean): void {
     { name: "Total", sheet: "Data", ref: "B10" },
     { name: "Prices", sheet: "Data", ref: "A1:A10" },
   ];
-  const model = smallWorkbook({ Data: data, Formulas: typed }, { namedRanges, date1904 });
+  const sheets = { Data: data, Formulas: typed, Table: table };
+  const model = smallWorkbook(sheets, { namedRanges, date1904 });
+  model.sheets[2]!.tables = [{ name: "Sales", ref: "A1:D4" }];
   const expected = recalculated(model).get("Formulas")!;
   const engine = createWorkbookEngine(model.sheets, "Formulas", model);
   let agreeing = 0;
