@@ -2,6 +2,7 @@
 // budget is spent, and a workbook that is opened read-only shows its stored values
 // and calculates nothing.
 
+import type { WorksheetCell } from "../../workbook/model/workbook-model";
 import type { CalculatorOptions, CreateWorkbookEngine, WorkbookEngine } from "../types";
 import { createWorkbookEngine } from "./workbook-engine";
 
@@ -17,6 +18,11 @@ export function createDisplayEngine(
   const cells = sheets.find(({ name }) => name === currentName)?.cells;
   const evaluate: WorkbookEngine["evaluate"] = editable
     ? (formula, id) => engine.evaluateForDisplay(formula, id)
-    : (_, id) => cells?.[id]?.value ?? "Calculation unavailable";
+    : (_, id) => storedResult(cells?.[id]) ?? "Calculation unavailable";
   return Object.create(engine, { evaluate: { value: evaluate } }) as WorkbookEngine;
+}
+
+/** Programs that don't calculate leave the result out, which reads as an empty number. */
+function storedResult(cell: WorksheetCell | undefined) {
+  return cell?.value === "" && cell.type === "number" ? undefined : cell?.value;
 }

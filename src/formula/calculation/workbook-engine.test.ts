@@ -247,10 +247,16 @@ test("a later calculator takes over what is finished and charges it again when a
 });
 
 test("the grid shows stored values of a workbook that is opened read-only", () => {
-  const { sheets } = smallWorkbook({ Sheet1: { A1: { formula: "=1+1", value: 5 } } });
+  const { sheets } = smallWorkbook({
+    Sheet1: {
+      A1: { formula: "=1+1", value: 5 },
+      A3: { formula: "=1+1", value: "", type: "number" },
+    },
+  });
   const grid = createDisplayEngine(sheets, "Sheet1", {}, { editable: false });
   expect(grid.evaluate("=1+1", "A1")).toBe(5);
   expect(grid.evaluate("=1+1", "A2")).toBe("Calculation unavailable");
+  expect(grid.evaluate("=1+1", "A3")).toBe("Calculation unavailable");
   const editable = createDisplayEngine(sheets, "Sheet1");
   expect(editable.evaluate("=1+1", "A1")).toBe(2);
   expect(editable.getCellValue("A1")).toBe(2);

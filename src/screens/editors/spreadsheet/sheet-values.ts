@@ -55,7 +55,8 @@ export class SheetValues {
     const cell = this.cell(address);
     if (!cell) return "";
     const { date1904 = false } = this.model;
-    const type = cell.formula ? undefined : cell.type;
+    // The result of a formula that is not calculated here is stored like a plain value.
+    const type = cell.formula && this.isEditable ? undefined : cell.type;
     return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
 

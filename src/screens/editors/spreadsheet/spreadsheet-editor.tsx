@@ -3,6 +3,7 @@
 
 import { memo, useEffect, useLayoutEffect, useState } from "react";
 import type { SpreadsheetEditorProps } from "../editor-props";
+import { OfficeFonts } from "../office-fonts";
 import { OpenWorkbook } from "./open-workbook";
 import "./spreadsheet-editor.css";
 import { spreadsheetParts } from "./spreadsheet-parts";
@@ -42,6 +43,7 @@ const SpreadsheetScreen = memo(function SpreadsheetScreen({
   const { Ribbon, FormulaBar, AnalysisPanel, Grid, CalculationAlert, SheetTabs } = spreadsheetParts;
   return (
     <WorkbookContext value={workbook}>
+      <OfficeFonts />
       <Ribbon />
       <FormulaBar />
       <AnalysisPanel />

@@ -5,9 +5,9 @@ import { useEffect, useRef, type CSSProperties } from "react";
 import { paperSize } from "../../../../core/model/paper";
 import { documentColumnStyle } from "../../../../documents/model/columns";
 import { documentFontFamily } from "../../../../documents/model/font-family";
-import { officeFontCss } from "../../../../documents/model/font-files";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { ligatureCss } from "../../../../documents/model/ligatures";
+import { OfficeFonts } from "../../office-fonts";
 import { EditingSurface } from "../editing-surface";
 import { reviewOf } from "../model/to-model";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
@@ -21,9 +21,7 @@ export function DocumentPage() {
   const scrollArea = useFittingWidth();
   return (
     <div ref={scrollArea} className={`document-scroll review-display-${display}`}>
-      <style href="office-fonts" precedence="default">
-        {officeFontCss()}
-      </style>
+      <OfficeFonts />
       <Sheet />
     </div>
   );

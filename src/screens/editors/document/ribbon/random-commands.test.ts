@@ -7,9 +7,9 @@ import { expect, test } from "vitest";
 import { validateRichDocument } from "../../../../documents/model/validate";
 import { everything } from "../../../../documents/testing/documents";
 import type { DocumentEditorProps } from "../../editor-props";
+import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { OpenDocument } from "../open-document";
 import { checkDocument, expectSame } from "../testing/check-edit";
-import type { Control } from "./control";
 import { ribbonTabs } from "./controls";
 
 // The test's page lays nothing out, and the editor wants to scroll to the selection.
@@ -20,11 +20,12 @@ Object.assign(Range.prototype, {
 
 const controls = [ribbonTabs.Home, ribbonTabs.Insert, ribbonTabs.References, ribbonTabs.Review]
   .flat()
-  .flatMap((group) => group.controls.flat())
+  .flatMap((group) => (typeof group === "function" ? [] : group.controls.flat()))
+  .filter((control) => typeof control !== "function")
   .filter(({ button }) => button !== "Picture");
 
 /** `choice` is a part of what a list offers. */
-function use(control: Control, document: OpenDocument, choice: number) {
+function use(control: RibbonControl<OpenDocument>, document: OpenDocument, choice: number) {
   if (control.enabled?.(document) === false) return;
   if (control.button !== undefined) control.does(document);
   if (control.color !== undefined) control.chosen(document, "#12ab34");

@@ -1,6 +1,7 @@
 // One cell as it looks in the end, or the editor of its text.
 
 import { type CSSProperties, memo } from "react";
+import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
 import {
   type WorksheetIcon,
@@ -82,7 +83,7 @@ function cellStyle(format: EffectiveCellFormat): CSSProperties {
     ...(bold && { fontWeight: 700 }),
     ...(italic && { fontStyle: "italic" }),
     ...(underline && { textDecoration: "underline" }),
-    ...(font && { fontFamily: font }),
+    ...(font && { fontFamily: `${documentFontFamily(font)},sans-serif` }),
     ...(size && { fontSize: `${size}pt` }),
     ...(color && { color }),
     ...(fill && { backgroundColor: fill }),

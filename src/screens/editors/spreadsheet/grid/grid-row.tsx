@@ -64,13 +64,7 @@ function headingClass(row: number, hasSelection: boolean): string | undefined {
   return classes.filter(Boolean).join(" ") || undefined;
 }
 
-/** Texts may not make a row taller. In low rows they move up, so that they still show. */
+/** Texts may not make a row taller. */
 function rowStyle(height: number): CSSProperties {
-  const room = Math.max(0, height - 1);
-  const padding = Math.min(4, Math.floor(room / 4));
-  return {
-    height,
-    "--text-height": `${room}px`,
-    "--text-padding": `${padding}px`,
-  } as CSSProperties;
+  return { height, "--text-height": `${Math.max(0, height - 1)}px` } as CSSProperties;
 }
