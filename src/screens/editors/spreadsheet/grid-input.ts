@@ -2,10 +2,10 @@
 // inside the grid belong to that editor.
 
 import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
+import { cellRange } from "../../../workbook/edits/cell-range";
 import { clearCells } from "../../../workbook/edits/clear-cells";
 import { copiedCellsType, copyCells } from "../../../workbook/edits/copied-cells";
 import { pasteCells } from "../../../workbook/edits/paste-cells";
-import { cellName } from "../../../formula/cell-address";
 import type { OpenWorkbook } from "./open-workbook";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -55,13 +55,17 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
   }
 }
 
-function shownText({ selectedRange: { start, end }, values }: OpenWorkbook): string {
+function shownText({ selection, values }: OpenWorkbook): string {
+  const { start, end, ids } = cellRange(selection);
+  const width = end.col - start.col + 1;
   const lines: string[] = [];
-  for (let row = start.row; row <= end.row; row++) {
-    const texts: string[] = [];
-    for (let col = start.col; col <= end.col; col++) texts.push(values.text(cellName(row, col)));
-    lines.push(texts.join("\t"));
-  }
+  for (let at = 0; at < ids.length; at += width)
+    lines.push(
+      ids
+        .slice(at, at + width)
+        .map(values.text)
+        .join("\t"),
+    );
   return lines.join("\n");
 }
 

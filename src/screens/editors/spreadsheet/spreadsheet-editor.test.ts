@@ -99,3 +99,36 @@ test("the keyboard is in the grid after commands, and undo goes back step by ste
   await page.keyboard.press("Control+Shift+Z");
   expect(await stored(page)).toEqual({ A1: "1", A2: "2" });
 });
+
+test("copied cells keep their values, number formats and lines", async () => {
+  const page = await browser.open(
+    workbook({
+      cells: {
+        A1: { value: 0.5, type: "number", format: { numberFormat: "percent" } },
+        B1: { value: "one\ntwo", type: "text" },
+        A2: { formula: "=A1*2" },
+        B2: { value: "007", type: "text", format: { bold: true } },
+      },
+    }),
+  );
+  await cell(page, "A1").click();
+  await cell(page, "B2").click({ modifiers: ["Shift"] });
+  await page.keyboard.press("Control+c");
+  await cell(page, "D4").click();
+  await page.keyboard.press("Control+v");
+  await page.evaluate(() => window.editorPage.flush!());
+  const cells = await page.evaluate(
+    () => (window.editorPage.file.model as WorkbookModel).sheets[0]!.cells,
+  );
+  expect([cells.D4, cells.E4, cells.D5, cells.E5]).toEqual([
+    { value: 0.5, type: "number", format: { numberFormat: "percent" } },
+    { value: "one\ntwo", type: "text" },
+    { value: 1, type: "number" },
+    { value: "007", type: "text" },
+  ]);
+
+  await cell(page, "G1").dblclick();
+  await page.keyboard.press("Control+v");
+  const editor = page.getByRole("textbox", { name: "Edit One G1" });
+  expect(await editor.inputValue()).toBe("50.00%\tone\ntwo\n1\t007");
+});
