@@ -21,6 +21,8 @@ type RibbonListProps = FieldProps<string> & {
   /** Shown before the list. */
   caption?: string;
   options: readonly RibbonOption[];
+  /** Among "lines": stands over two buttons. */
+  wide?: boolean;
 };
 
 export function RibbonList({
@@ -29,10 +31,11 @@ export function RibbonList({
   value,
   options,
   disabled,
+  wide,
   onChoose,
 }: RibbonListProps) {
   return (
-    <label className="ribbon-list" title={label}>
+    <label className={wide ? "ribbon-list wide" : "ribbon-list"} title={label}>
       {caption && <span>{caption}</span>}
       <select
         aria-label={label}

@@ -1,25 +1,24 @@
-import { useState } from "react";
 import { dataRange } from "../../../../formula/cell-address";
 import type { ResizeRequest } from "../../../../workbook/edits/resize-cells";
-import { failureMessage } from "../../../failure-message";
 import { RibbonGroup } from "../../ribbon/ribbon";
 import { RibbonButton } from "../../ribbon/ribbon-button";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+import { useControlProblem } from "./control-problem";
 import { showCellSizeDialog } from "./show-dialogs";
 
 /** The heights of rows and the widths of columns. */
 export function CellSizeControl() {
   const workbook = useOpenWorkbook();
   const disabled = useWorkbook(({ isEditable }) => !isEditable);
-  const [problem, setProblem] = useState<string>();
+  const [problem, showProblem] = useControlProblem();
 
   function open(axis: ResizeRequest["axis"]) {
     try {
       dataRange(workbook.selection);
     } catch (failure) {
-      return setProblem(failureMessage(failure));
+      return showProblem(failure);
     }
-    setProblem(undefined);
+    showProblem();
     showCellSizeDialog(workbook, axis);
   }
 
@@ -27,11 +26,7 @@ export function CellSizeControl() {
     <RibbonGroup caption="Cell size" layout="lines">
       <RibbonButton label="Row Height…" disabled={disabled} onClick={() => open("row")} />
       <RibbonButton label="Column Width…" disabled={disabled} onClick={() => open("column")} />
-      {problem && (
-        <p className="ribbon-hint tall" role="alert">
-          {problem}
-        </p>
-      )}
+      {problem}
     </RibbonGroup>
   );
 }

@@ -30,6 +30,7 @@ export function FillCommands() {
     <RibbonGroup caption="Fill selection" layout="lines">
       <RibbonList
         label="Fill selection"
+        wide
         options={directions}
         value=""
         disabled={disabled}

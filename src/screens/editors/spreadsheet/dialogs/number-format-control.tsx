@@ -1,12 +1,11 @@
-import { useState } from "react";
 import { formatRange } from "../../../../workbook/edits/format-range";
 import { numberFormatOptions } from "../../../../workbook/formats/number-format";
 import type { NumberFormatCategory } from "../../../../workbook/model/workbook-model";
-import { failureMessage } from "../../../failure-message";
 import { RibbonGroup } from "../../ribbon/ribbon";
 import { RibbonButton } from "../../ribbon/ribbon-button";
 import { RibbonList } from "../../ribbon/ribbon-fields";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+import { useControlProblem } from "./control-problem";
 import { showFormatCellsDialog } from "./show-dialogs";
 
 const categories = numberFormatOptions.map(({ key, label }) => ({ value: key, text: label }));
@@ -18,17 +17,17 @@ export function NumberFormatControl() {
   const category = useWorkbook(
     ({ sheet, activeCell }) => sheet.cells[activeCell]?.format?.numberFormat ?? "general",
   );
-  const [problem, setProblem] = useState<string>();
+  const [problem, showProblem] = useControlProblem();
 
   function choose(category: string) {
-    setProblem(undefined);
+    showProblem();
     if (category === "custom") return showFormatCellsDialog(workbook);
     const numberFormat = category as NumberFormatCategory;
     workbook
       .submitEdit((model, { sheetIndex, selection }) =>
         formatRange(model, sheetIndex, selection, { numberFormat }),
       )
-      .catch((failure: unknown) => setProblem(failureMessage(failure)));
+      .catch(showProblem);
   }
 
   return (
@@ -45,11 +44,7 @@ export function NumberFormatControl() {
         disabled={disabled}
         onClick={() => showFormatCellsDialog(workbook)}
       />
-      {problem && (
-        <p className="ribbon-hint tall" role="alert">
-          {problem}
-        </p>
-      )}
+      {problem}
     </RibbonGroup>
   );
 }
