@@ -119,7 +119,8 @@ export function ChoiceField<Value extends string | number>({
     <label>
       {caption}
       <select
-        aria-label={label}
+        // Or its name would go on with the choices.
+        aria-label={label ?? caption}
         {...field}
         onChange={({ target }) => onChange(choices[target.selectedIndex]![0])}
       >

@@ -1,6 +1,6 @@
 // Finds a function, helps to write its formula, and shows at once what it gives.
 
-import { useDeferredValue, useState } from "react";
+import { memo, useDeferredValue, useState } from "react";
 import { longestFormula, safeZezavavFormula } from "../../../../formula/formula-policy";
 import { zezavavFormulaNames } from "../../../../formula/function-names";
 import type { WorkbookEngine } from "../../../../formula/types";
@@ -98,7 +98,7 @@ export function InsertFunctionDialog(props: InsertFunctionDialogProps) {
 
 type ResultProps = Pick<InsertFunctionDialogProps, "engine" | "address"> & { formula: string };
 
-function Result({ engine, formula, address }: ResultProps) {
+const Result = memo(function Result({ engine, formula, address }: ResultProps) {
   const result = engine.evaluate(formula, address);
   return <output>{formatCellValue(result as CellValue | undefined)}</output>;
-}
+});
