@@ -66,6 +66,14 @@ test("the first and the last row of a full worksheet can be reached and edited",
   expect((await stored(page)).cells).toMatchObject({ A1048576: { value: "End" } });
 });
 
+test("rows that stay in view are not drawn anew while scrolling", async () => {
+  const page = await open({ cells: { A100: { value: 1 } } });
+  const row = await cell(page, "A20").elementHandle();
+  await scrollTo(page, 300);
+  expect(await cell(page, "A1").count()).toBe(0);
+  expect(await row!.evaluate((element) => element.isConnected)).toBe(true);
+});
+
 test("a text goes on where it was begun, though its cell is scrolled away", async () => {
   const page = await open({});
   await cell(page, "B2").click();

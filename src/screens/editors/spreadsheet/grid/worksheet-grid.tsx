@@ -84,10 +84,10 @@ export function WorksheetGrid() {
             selectedEnd={selectedEnd}
           />
           <tbody role="presentation">
-            {rows.map(({ row, height, gap }) => {
+            {rows.flatMap(({ row, height, gap }, at) => {
               const isSelected = row >= selected.start.row && row <= selected.end.row;
               return [
-                gap > 0 && <Spacer key={`above ${row}`} height={gap} columns={columns} />,
+                gap > 0 && <Spacer key={`gap ${at}`} height={gap} columns={columns} />,
                 <GridRow
                   key={row}
                   values={values}
