@@ -19,6 +19,7 @@ test.each<[string, Partial<WorksheetModel>, number]>([
     { cells: { A1: { value: long, format: { wrap: true } } }, merges: ["A1:C1"] },
     104,
   ],
+  ["wide characters", { cells: { A1: { value: "日".repeat(70), format: { wrap: true } } } }, 199],
   ["line breaks", { cells: { A1: { value: "a\n\nb", format: { wrap: true } } } }, 66],
   [
     "the result of a formula",

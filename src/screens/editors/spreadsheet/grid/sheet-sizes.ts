@@ -147,7 +147,16 @@ function wrappedLines({ text, width }: { text: string; width: number }, letter: 
   const room = Math.max(30, width - 12);
   return text
     .split("\n")
-    .reduce((sum, { length }) => sum + Math.max(1, Math.ceil((length * letter * 0.56) / room)), 0);
+    .reduce((sum, line) => sum + Math.max(1, Math.ceil((lineWidth(line) * letter) / room)), 0);
+}
+
+const usualLetterWidth = 0.56; // of its height
+// Chinese, Japanese and Korean characters are as wide as high.
+const square = /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\uff01-\uff60]/g;
+
+function lineWidth(line: string): number {
+  const squares = line.match(square)?.length ?? 0;
+  return squares + (line.length - squares) * usualLetterWidth;
 }
 
 function hiddenRows({ sheet, value }: Values): ReadonlySet<number> {
