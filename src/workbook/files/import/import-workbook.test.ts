@@ -210,19 +210,20 @@ test("reasons are named once, in the order in which they are met", () => {
 });
 
 test("the empty drawings of other programs change nothing, the others do", () => {
-  const drawing = (content: string): SmallPackage => ({
+  const drawingMl = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
+  const drawing = (content: string, namespace = drawingMl): SmallPackage => ({
     ...afterCells('<drawing r:id="rId1"/>'),
     parts: {
       "xl/worksheets/_rels/sheet1.xml.rels": relationships([
         ["drawing", "../drawings/drawing1.xml"],
       ]),
-      "xl/drawings/drawing1.xml": `<wsDr xmlns="urn:x">${content}</wsDr>`,
+      "xl/drawings/drawing1.xml": `<wsDr xmlns="${namespace}">${content}</wsDr>`,
     },
   });
   expect(open(drawing("")).reason).toBe("");
-  expect(open(drawing("<a/>")).reason).toContain(
-    "charts, tables, or embedded objects; advanced worksheet objects or rules",
-  );
+  const objects = "charts, tables, or embedded objects; advanced worksheet objects or rules";
+  expect(open(drawing("<a/>")).reason).toContain(objects);
+  expect(open(drawing("", "urn:x")).reason).toContain(objects);
 });
 
 test("a name that the other program didn't know either is no reason", () => {

@@ -5,7 +5,13 @@ import type { OpenSheet } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
-import { attribute, descendants, elements, type XmlElement } from "../../../core/office/xml-tree";
+import {
+  attribute,
+  descendants,
+  elements,
+  isElement,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
 import type { ImportIssues } from "./import-issues";
 
 const objectPart =
@@ -54,11 +60,14 @@ function hasOnlyEmptyDrawings(files: OfficeFiles, part: string, worksheet: XmlEl
   });
 }
 
+const drawingNamespace = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
+
 /** LibreOffice gives one to each worksheet with a filter. */
 function isEmptyDrawing(files: OfficeFiles, part: string): boolean {
   if (!/^xl\/drawings\/[^/]+\.xml$/i.test(part)) return false;
   try {
-    return elements(parseOfficeXml(files.get(part)).root).length === 0;
+    const { root } = parseOfficeXml(files.get(part));
+    return isElement(root, drawingNamespace, "wsDr") && elements(root).length === 0;
   } catch {
     return false;
   }
