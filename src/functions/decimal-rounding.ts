@@ -15,7 +15,9 @@ export function round(value: number, digits: number, name: Rounding): number {
   if (places < smallestExponent) return name === "ROUNDUP" ? failWith("#NUM!") : 0;
   const absolute = Math.abs(value);
   if (places + Math.floor(Math.log10(absolute)) >= reliableDigits) return value;
-  return Math.sign(value) * shift(wholeNumber(shift(absolute, places), places, name), -places);
+  // 7*1.1 is 7.700000000000001, which nobody sees and nobody wants rounded up to 7.8.
+  const scaled = shiftText(absolute.toPrecision(reliableDigits), places);
+  return Math.sign(value) * shift(wholeNumber(scaled, places, name), -places);
 }
 
 function wholeNumber(scaled: number, places: number, name: Rounding): number {
@@ -27,6 +29,10 @@ function wholeNumber(scaled: number, places: number, name: Rounding): number {
 
 /** Moves the decimal point by so many places, to the right for positive ones. */
 export function shift(value: number, places: number): number {
-  const [coefficient, exponent = "0"] = String(value).split("e");
+  return shiftText(String(value), places);
+}
+
+function shiftText(number: string, places: number): number {
+  const [coefficient, exponent = "0"] = number.split("e");
   return Number(`${coefficient}e${Number(exponent) + places}`);
 }
