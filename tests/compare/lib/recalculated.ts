@@ -24,8 +24,8 @@ export function recalculated(model: WorkbookModel): SheetValues {
   return cellValues(convertedByLibreOffice(file, "xlsx", "xlsx"), model);
 }
 
-/** Without the values that we found, so that the other program can't take them over. */
-function withoutResults(file: Uint8Array): Uint8Array {
+/** Without the results of formulas, which the other program would take over. */
+export function withoutResults(file: Uint8Array): Uint8Array {
   const files = readOfficeArchive(file);
   for (const [name, bytes] of files)
     if (name.startsWith("xl/worksheets/sheet")) {
