@@ -2,7 +2,7 @@
 // shown one, always of one height. A click in it leaves the keyboard and the selection
 // where they are; only lists and fields take it.
 
-import { Fragment, useId, type PointerEvent, type ReactNode } from "react";
+import { Fragment, useEffect, useId, useRef, type PointerEvent, type ReactNode } from "react";
 import "./ribbon.css";
 
 type RibbonTabsProps<Tab extends string> = {
@@ -18,14 +18,16 @@ export function RibbonTabs<Tab extends string>({
   shown,
   onChoose,
 }: RibbonTabsProps<Tab>) {
+  const row = useWayToTabs();
   return (
-    <nav className="ribbon-tabs" aria-label={label} onPointerDown={keepKeyboard}>
+    <nav ref={row} className="ribbon-tabs" aria-label={label} onPointerDown={keepKeyboard}>
       {tabs.map((tab) => (
         <button
           key={tab}
           type="button"
           className={tab === shown ? "selected" : undefined}
           aria-current={tab === shown ? "true" : undefined}
+          aria-keyshortcuts={tab === shown ? "F6" : undefined}
           onClick={() => onChoose(tab)}
         >
           {tab}
@@ -33,6 +35,39 @@ export function RibbonTabs<Tab extends string>({
       ))}
     </nav>
   );
+}
+
+/**
+ * F6 takes the keyboard to the shown tab, and from the ribbon back to where it was. There
+ * is no other way out of content that has a use for the Tab key.
+ */
+function useWayToTabs() {
+  const row = useRef<HTMLElement>(null);
+  const content = useRef<Element>(null);
+
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const { key, ctrlKey, altKey, metaKey, shiftKey } = event;
+      const tabs = row.current!;
+      if (key !== "F6" || ctrlKey || altKey || metaKey || shiftKey || !tabs.checkVisibility())
+        return;
+      event.preventDefault();
+      const { activeElement } = document;
+      if (activeElement?.closest(".ribbon-tabs, .ribbon")) focus(content.current);
+      else {
+        content.current = activeElement;
+        focus(tabs.querySelector("[aria-current]"));
+      }
+    };
+    window.addEventListener("keydown", press);
+    return () => window.removeEventListener("keydown", press);
+  }, []);
+
+  return row;
+}
+
+function focus(element: Element | null) {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
 }
 
 export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {

@@ -54,6 +54,8 @@ export type CellEdit = {
 
 /** What the grid does for the others while it is shown. */
 export type Grid = {
+  /** False in a tab that is hidden now. */
+  isShown(): boolean;
   focus(): void;
   scrollCellIntoView(address: string): void;
 };

@@ -11,7 +11,9 @@ export function RangeBox() {
   function leave() {
     try {
       const { start } = cellRange(workbook.selection);
-      workbook.selectRange(workbook.selection, cellName(start.row, start.col));
+      const first = cellName(start.row, start.col);
+      workbook.selectRange(workbook.selection, first);
+      workbook.scrollCellIntoView(first);
     } catch (failure) {
       workbook.report(failure);
       workbook.selectRange(workbook.activeCell);
@@ -26,6 +28,9 @@ export function RangeBox() {
         value={selection}
         spellCheck={false}
         onChange={({ target }) => workbook.selectRange(target.value.toUpperCase())}
+        onKeyDown={({ key }) => {
+          if (key === "Enter") workbook.focusGrid();
+        }}
         onBlur={leave}
       />
     </label>

@@ -132,3 +132,29 @@ test("copied cells keep their values, number formats and lines", async () => {
   const editor = page.getByRole("textbox", { name: "Edit One G1" });
   expect(await editor.inputValue()).toBe("50.00%\tone\ntwo\n1\t007");
 });
+
+test("keys lead to search, to a range and to the ribbon, and back to the cells", async () => {
+  const page = await browser.open(workbook({ cells: { C50: { value: "Pears" } } }));
+  const activeCell = () => page.locator(".formula-bar strong").textContent();
+  await press(page, "first", "Enter"); // a new editor has the keyboard
+  await page.keyboard.press("Control+f");
+  await press(page, "pear", "Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await activeCell()).toBe("C50");
+  await press(page, "ArrowRight", "beside", "Enter");
+
+  await page.getByRole("textbox", { name: "Selected range" }).fill("b300:c301");
+  await press(page, "Enter", "far", "Enter");
+  expect(await cell(page, "B300").isVisible()).toBe(true);
+
+  await press(page, "F6", "Tab", "Enter");
+  expect(await page.getByRole("button", { name: "Table" }).isVisible()).toBe(true);
+  await press(page, "F6", "down", "Enter");
+  expect(await stored(page)).toEqual({
+    A1: "first",
+    B300: "far",
+    B301: "down",
+    C50: "Pears",
+    D50: "beside",
+  });
+});

@@ -21,6 +21,7 @@ export function FillCommands() {
 
   function fill(direction: string) {
     if (!direction) return;
+    workbook.focusGrid();
     void workbook.queueEdit((model, { sheetIndex, selection }) =>
       fillWorksheet(model, sheetIndex, selection, direction as FillDirection),
     );

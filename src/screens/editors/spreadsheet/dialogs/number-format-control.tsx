@@ -21,6 +21,7 @@ export function NumberFormatControl() {
 
   function choose(category: string) {
     showProblem();
+    workbook.focusGrid();
     if (category === "custom") return showFormatCellsDialog(workbook);
     const numberFormat = category as NumberFormatCategory;
     workbook

@@ -45,6 +45,7 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
   useLayoutEffect(() => {
     const element = grid.current!;
     workbook.grid = {
+      isShown: () => element.checkVisibility(),
       focus: () => element.focus({ preventScroll: true }),
       scrollCellIntoView(address) {
         const cell = parseCellRef(address);
