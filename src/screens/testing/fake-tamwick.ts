@@ -116,7 +116,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       return true;
     },
     recover: ({ id }) => {
-      const draft = drafts.get(id);
+      const draft = files.get(id) ?? drafts.get(id);
       if (!draft) throw new Error("Invalid recovery item.");
       files.set(id, draft);
       return draft;

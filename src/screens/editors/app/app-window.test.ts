@@ -173,6 +173,20 @@ test("before the window closes, one refused draft holds up no other and shows it
   expect(app.state.active).toBe(bad);
 });
 
+test("a file that was saved while the window closed is saved when the window stays open", async () => {
+  const saved = await newText("saved on the way out");
+  const waiting = await newText("then came “Cancel”");
+  await tamwick.flush();
+  const file = { ...tamwick.files.get(saved)!, path: "/Letter.txt", name: "Letter.txt" };
+  tamwick.files.set(saved, { ...file, dirty: false });
+  tamwick.sendStatus({ recovery: [{ id: waiting, name: "Untitled.txt", updated: 1 }] });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(app.state.files).toMatchObject([
+    { id: saved, name: "Letter.txt", dirty: false },
+    { id: waiting, name: "Untitled.txt", dirty: true },
+  ]);
+});
+
 test("input that no model holds yet goes into each request", async () => {
   const id = await newText("cell");
   app.files.registerFlush(id, async () => type(id, "cell, committed"));

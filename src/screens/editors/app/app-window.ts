@@ -76,7 +76,12 @@ export class AppWindow {
 
   async start() {
     this.#subscriptions.push(
-      this.#tamwick.onStatus((status) => this.#setStatus(status)),
+      this.#tamwick.onStatus((status) => {
+        this.#setStatus(status);
+        this.files
+          .followSaves(status.recovery)
+          .catch((failure: unknown) => this.report(failureMessage(failure)));
+      }),
       this.#tamwick.onFlush(() => this.flushAll()),
     );
     await this.run(() => this.refreshStatus());

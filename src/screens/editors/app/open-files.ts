@@ -5,6 +5,7 @@
 import type { Tamwick } from "../../../core/bridge/tamwick";
 import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
+import type { RecoveryItem } from "../../../core/model/zezavav-status";
 import type { Flush } from "../editor-props";
 import { failureMessage } from "../../failure-message";
 
@@ -28,6 +29,8 @@ export class OpenFiles {
   readonly #timers = new Map<string, { timer: ReturnType<typeof setTimeout>; latest: number }>();
   /** The last draft of each file that was sent and not refused. */
   readonly #drafts = new Map<string, Draft>();
+  /** The unsaved files as they were when the window was about to close. */
+  readonly #handedOver = new Map<string, DocumentView>();
   readonly #listeners = new Set<() => void>();
 
   constructor(
@@ -70,6 +73,7 @@ export class OpenFiles {
 
   /** Brings every edit of the file into a draft and gives the record to send. */
   async prepare(id: string): Promise<DocumentView> {
+    this.#handedOver.clear();
     await this.#flushes.get(id)?.();
     await this.writeDraft(id);
     const file = this.#records.get(id);
@@ -115,6 +119,7 @@ export class OpenFiles {
    * the reason why the latest changes have no draft, or empty.
    */
   async close(id: string, choice?: CloseChoice): Promise<"closed" | { problem: string }> {
+    this.#handedOver.clear();
     if (choice === "discard") await this.#stopDrafts(id);
     else {
       const problem = await this.#draftBeforeClosing(id, choice);
@@ -152,7 +157,24 @@ export class OpenFiles {
       this.writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
     );
     await Promise.all(drafts);
+    for (const file of this.all()) if (file.dirty) this.#handedOver.set(file.id, file);
     return failures[0];
+  }
+
+  /**
+   * The main process saves files itself while the window closes. When the window stays open
+   * after all, those are the ones whose drafts are gone.
+   */
+  async followSaves(recovery: readonly RecoveryItem[]): Promise<void> {
+    for (const [id, handedOver] of [...this.#handedOver]) {
+      if (!handedOver.editable || recovery.some((item) => item.id === id)) continue;
+      this.#handedOver.delete(id);
+      const saved = await this.request("recover", { id }); // gives an open file as it is
+      const now = this.#records.get(id);
+      if (!now) continue;
+      this.#drafts.delete(id);
+      this.store({ ...saved, model: now.model, dirty: now !== handedOver || saved.dirty });
+    }
   }
 
   /** Ends the page's own timers. */
