@@ -14,10 +14,10 @@ export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
   const asRoot = rootCommand();
   if (asRoot && existsSync("/usr/bin/apt-get")) {
     console.log(`Installing ${packages.join(" and ")}…`);
-    const install = ["apt-get", "install", "-y", "--no-install-recommends", ...packages];
     // A machine that never asked for packages doesn't know any yet.
-    if (!run([...asRoot, ...install]))
-      run([...asRoot, "apt-get", "update"]) && run([...asRoot, ...install]);
+    if (!install(asRoot, packages) && run([...asRoot, "apt-get", "update"]))
+      // One by one, because a system may lack one of them.
+      for (const name of packages) install(asRoot, [name]);
   }
   const stillMissing = missingPrograms({ virtualDisplay });
   if (stillMissing.length === 0) return;
@@ -30,6 +30,10 @@ function rootCommand() {
   if (process.getuid?.() === 0) return [];
   const mayBecomeRoot = spawnSync("sudo", ["-n", "true"], { stdio: "ignore" }).status === 0;
   return mayBecomeRoot ? ["sudo", "-n"] : undefined;
+}
+
+function install(asRoot, packages) {
+  return run([...asRoot, "apt-get", "install", "-y", "--no-install-recommends", ...packages]);
 }
 
 function run([program, ...options]) {

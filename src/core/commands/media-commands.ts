@@ -103,7 +103,7 @@ export const mediaCommands: Handlers<MediaCommands> = {
     const photos = contentOf(zezavav);
     const files = await chooseFiles(zezavav, "Copy photos to your Tamwick Photos folder", {
       name: "Photos",
-      extensions: extensionsOf("photos").toReversed(),
+      extensions: ["png", "jpg", "jpeg"],
     });
     return files ? photos.importPhotos(files) : null;
   },

@@ -5,6 +5,7 @@ import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import { atomicFile } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
+import { explained } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
 import type { Task, TaskEdit } from "../model/task";
 
@@ -41,7 +42,11 @@ export function writeTask(zezavav: Zezavav, edit: TaskEdit, archived: boolean): 
   const bytes = Buffer.from(JSON.stringify(list, null, 2));
   // A larger file could be written, but never read again.
   if (bytes.length > largestFile) throw full();
-  atomicFile(file, bytes);
+  try {
+    atomicFile(file, bytes);
+  } catch (error) {
+    throw explained(error, "Your tasks are as they were.");
+  }
   return openTasks(zezavav);
 }
 

@@ -4,6 +4,7 @@ import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
+import { explained } from "../files/explained";
 import type { DocumentModel } from "../model/document-model";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
@@ -62,7 +63,11 @@ export const templateCommands: Handlers<TemplateCommands> = {
     const bytes = hasMacros
       ? await store.serialize(id, model, { macroTemplate: true })
       : await writeOfficeTemplate(services, model);
-    atomicFile(target, bytes);
+    try {
+      atomicFile(target, bytes);
+    } catch (error) {
+      throw explained(error, "Your open file is unchanged.");
+    }
     return { path: target };
   },
 };

@@ -73,7 +73,8 @@ export function commitDocumentFile(
   let discard: (() => void) | void;
 
   function retire(current: Stats) {
-    if (!current.isFile() || hashOf(target) !== expectedHash) throw changedWhileSaving();
+    const isKnown = current.isFile() && current.size <= maxPreviousBytes;
+    if (!isKnown || hashOf(target) !== expectedHash) throw changedWhileSaving();
     keepAccess(current, pending);
     discard = onRetire?.({
       id,

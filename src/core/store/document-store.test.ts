@@ -201,6 +201,8 @@ test("another program’s change is not overwritten, and a removed file comes ba
   appendFileSync(target, " and more");
   await expect(store.save(id, text("new"))).rejects.toMatchObject({ code: "EXTERNAL_CHANGE" });
   expect(readFileSync(target, "utf8")).toBe("old and more");
+  appendFileSync(target, "x".repeat(10 * mebibyte));
+  await expect(store.save(id, text("new"))).rejects.toMatchObject({ code: "EXTERNAL_CHANGE" });
 
   rmSync(target);
   await store.save(id, text("new"));

@@ -418,9 +418,12 @@ export class DocumentStore {
     const extension = extensionOf(session);
     if (path.extname(target).toLowerCase() !== extension)
       throw new Error(`Use ${extension} for this document.`);
-    const standing = standingFile(target);
-    const isExpected = target === session.path ? standing?.hash === session.hash : allowReplace;
-    if (standing && !isExpected)
+    const isOwn = target === session.path;
+    // No file that opens is larger, so another program wrote this one.
+    const hasGrown = isOwn && (entryAt(target)?.size ?? 0) > defaultMaxBytes;
+    const standing = hasGrown ? undefined : standingFile(target);
+    const isExpected = isOwn ? standing?.hash === session.hash : allowReplace;
+    if (hasGrown || (standing && !isExpected))
       throw fileError(
         "EXTERNAL_CHANGE",
         "This file changed outside Tamwick. Save a separate copy to keep both versions.",

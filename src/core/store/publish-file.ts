@@ -63,5 +63,6 @@ export function standingFile(target: string, maxBytes = defaultMaxBytes): Standi
 export function stillStands(target: string, found: StandingFile | undefined): boolean {
   const status = entryAt(target);
   if (!status || !found) return !status && !found;
-  return isSameFile(found.status, status) || standingFile(target)?.hash === found.hash;
+  if (isSameFile(found.status, status)) return true;
+  return found.status.size === status.size && standingFile(target)?.hash === found.hash;
 }
