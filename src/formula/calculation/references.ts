@@ -16,7 +16,7 @@ import type { Calculator } from "./calculator";
 import { resolveReferenceExpression } from "./reference-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
-const mostCells = 100_000; // in one area
+export const mostCells = 100_000; // in one area
 
 /** An area inside the grid, from its top-left to its bottom-right cell. */
 export type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };

@@ -5,6 +5,10 @@ import { isCalculationLimit } from "../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { ImportIssues } from "./import-issues";
+import { unreadCells } from "./unread-cells";
+
+const unknownSyntax = "formula syntax or named ranges that are not supported yet";
+const aboveLimit = "calculations above the local calculation limit; saved cell values are shown";
 
 export function checkFormulas(model: WorkbookModel, issues: ImportIssues): void {
   const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
@@ -18,12 +22,14 @@ export function checkFormulas(model: WorkbookModel, issues: ImportIssues): void 
         // Where the other program didn't know the name either, nothing is different here.
         const isKnown = isNameError && cell.type === "error" && cell.value === "#NAME?";
         const isBroken = result.error && result.value === "#ERROR!";
-        if (isBroken || (result.unresolvedName && !isKnown))
-          issues.add("formula syntax or named ranges that are not supported yet");
+        const unread = unreadCells(cell.formula);
+        if (isBroken || (result.unresolvedName && !isKnown) || unread === "lines")
+          issues.add(unknownSyntax);
+        if (unread === "too many") issues.add(aboveLimit);
       }
     }
   } catch (failure) {
     if (!isCalculationLimit(failure)) throw failure;
-    issues.add("calculations above the local calculation limit; saved cell values are shown");
+    issues.add(aboveLimit);
   }
 }

@@ -175,6 +175,19 @@ test.each<[string, SmallPackage]>([
     "formula syntax or named ranges that are not supported yet",
     withCell('<c r="A1"><f>Nowhere</f><v>1</v></c>'),
   ],
+  // COUNT and IFERROR take errors for an answer: these would show 0.
+  [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>COUNT(B:B)</f><v>1</v></c>'),
+  ],
+  [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>IFERROR(SUM(2:3)/2,0)</f><v>1</v></c>'),
+  ],
+  [
+    "calculations above the local calculation limit; saved cell values are shown",
+    withCell('<c r="A1"><f>COUNT(B1:B100001)</f><v>1</v></c>'),
+  ],
   [
     "calculations above the local calculation limit; saved cell values are shown",
     sheet(`<sheetData><row r="2000">${sums}</row></sheetData>`),

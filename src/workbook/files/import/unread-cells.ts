@@ -1,0 +1,49 @@
+// Finds references that other programs follow and the calculator refuses. It has an error
+// for them, which COUNT or IFERROR would turn into a wrong result that looks like a right one.
+
+import { mostCells } from "../../../formula/calculation/references";
+import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { rectangleBetween } from "../../../formula/cell-address";
+import type { FormulaAstNode } from "../../../formula/types";
+import { rangeCells } from "../../rules/rule-range";
+
+/** Whole columns and rows, such as B:B, or more cells than are read at once. */
+export type UnreadCells = "lines" | "too many";
+
+/** Nothing for a formula that isn't understood at all. */
+export function unreadCells(formula: string): UnreadCells | undefined {
+  if (!formula.includes(":")) return undefined;
+  try {
+    return unreadIn(xlsbFormulaAst(formula));
+  } catch {
+    return undefined;
+  }
+}
+
+function unreadIn(node: FormulaAstNode): UnreadCells | undefined {
+  switch (node.kind) {
+    case "range":
+      return rangeCells(rectangleBetween(node.first, node.last)) > mostCells
+        ? "too many"
+        : undefined;
+    case "binary":
+      if (node.operator === ":" && (isLine(node.left) || isLine(node.right))) return "lines";
+      return unreadIn(node.left) ?? unreadIn(node.right);
+    case "call":
+      for (const argument of node.args) {
+        const found = unreadIn(argument);
+        if (found) return found;
+      }
+      return undefined;
+    case "group":
+    case "unary":
+      return unreadIn(node.value);
+    default:
+      return undefined;
+  }
+}
+
+/** The end of a range that is no cell: the letters read as a name, the digits as a number. */
+function isLine(node: FormulaAstNode): boolean {
+  return node.kind === "number" || (node.kind === "name" && /^[A-Z]{1,3}$/i.test(node.name));
+}
