@@ -14,8 +14,8 @@ export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
   const asRoot = rootCommand();
   if (asRoot && existsSync("/usr/bin/apt-get")) {
     console.log(`Installing ${packages.join(" and ")}…`);
-    // A machine that never asked for packages doesn't know any yet.
-    if (!install(asRoot, packages) && run([...asRoot, "apt-get", "update"]))
+    // A machine that never asked for packages doesn't know any yet, which is no failure.
+    if (!install(asRoot, packages, "ignore") && run([...asRoot, "apt-get", "update"]))
       // One by one, because a system may lack one of them.
       for (const name of packages) install(asRoot, [name]);
   }
@@ -32,14 +32,15 @@ function rootCommand() {
   return mayBecomeRoot ? ["sudo", "-n"] : undefined;
 }
 
-function install(asRoot, packages) {
-  return run([...asRoot, "apt-get", "install", "-y", "--no-install-recommends", ...packages]);
+function install(asRoot, packages, complaints) {
+  const options = ["install", "-y", "--no-install-recommends"];
+  return run([...asRoot, "apt-get", ...options, ...packages], complaints);
 }
 
-function run([program, ...options]) {
+function run([program, ...options], complaints = "inherit") {
   const environment = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
   const { status } = spawnSync(program, options, {
-    stdio: ["ignore", "ignore", "inherit"],
+    stdio: ["ignore", "ignore", complaints],
     env: environment,
   });
   return status === 0;
