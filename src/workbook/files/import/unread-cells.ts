@@ -10,9 +10,12 @@ import { rangeCells } from "../../rules/rule-range";
 /** Whole columns and rows, such as B:B, or more cells than are read at once. */
 export type UnreadCells = "lines" | "too many";
 
+/** Letters or digits alone before a colon, or a range that may be large. Most formulas have none. */
+const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:\$?(?:[A-Z]{2}|[A-Z]\$?\d{4})/i;
+
 /** Nothing for a formula that isn't understood at all. */
 export function unreadCells(formula: string): UnreadCells | undefined {
-  if (!formula.includes(":")) return undefined;
+  if (!suspicious.test(formula)) return undefined;
   try {
     return unreadIn(xlsbFormulaAst(formula));
   } catch {
