@@ -35,7 +35,8 @@ export function TextField(props: TextFieldProps) {
     <label>
       {caption}
       <Control
-        aria-label={label}
+        // Or its name would go on with what is written.
+        aria-label={label ?? caption}
         rows={lines}
         {...(isCode && { spellCheck: false, autoComplete: "off" })}
         {...field}
