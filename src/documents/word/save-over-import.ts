@@ -8,6 +8,7 @@ import { validateOfficeArchive } from "../../core/office/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { documentStates, packDocument } from "./document-state";
+import { headingLooks } from "./import/heading-looks";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch-text";
@@ -27,7 +28,7 @@ export async function saveOverImport(
     rememberImport(bytes, patched.model);
     return bytes;
   }
-  const fresh = freshParts(model, now);
+  const fresh = freshParts(model, now, headingLooks(original));
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }

@@ -17,7 +17,7 @@ import { wordPart } from "./write/markup";
 import { notesPart } from "./write/notes";
 import { textWidth, writeSection } from "./write/section";
 import { addCoreProperties, settingsPart } from "./write/settings";
-import { stylesPart } from "./write/styles";
+import { stylesPart, type HeadingLook } from "./write/styles";
 import { WordPackage } from "./write/word-package";
 import type { Writing } from "./write/writing";
 
@@ -37,13 +37,17 @@ export async function writeRichDocument(
 }
 
 /** All parts but the one with the exact model, which has to be added last. */
-export function freshParts(model: RichDocument, now: Date): OfficeFiles {
-  return writeParts(validateRichDocument(model), now).files();
+export function freshParts(
+  model: RichDocument,
+  now: Date,
+  headings: readonly (HeadingLook | undefined)[] = [],
+): OfficeFiles {
+  return writeParts(validateRichDocument(model), now, headings).files();
 }
 
 const main = "word/document.xml";
 
-function writeParts(model: RichDocument, now: Date): WordPackage {
+function writeParts(model: RichDocument, now: Date, headings: Writing["headings"]): WordPackage {
   const layout = documentLayout(model.layout);
   const review = validateReview(model);
   const target = new WordPackage();
@@ -56,6 +60,7 @@ function writeParts(model: RichDocument, now: Date): WordPackage {
     references: referenceItems(model.doc),
     footnotes: [],
     endnotes: [],
+    headings,
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
 

@@ -13,6 +13,9 @@ const defaultSize = 12; // points
 const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, from level 1
 const headingColor = "152238";
 
+/** What a heading's style gives to all of its text. */
+export type HeadingLook = { bold: boolean; color?: string | undefined }; // six digits or "auto"
+
 /** To be called when everything that uses styles has been written. */
 export function stylesPart(layout: FullLayout, review: FullReview, writing: Writing): string {
   const formatting = review.commentFormatting;
@@ -21,7 +24,7 @@ export function stylesPart(layout: FullLayout, review: FullReview, writing: Writ
     [
       documentDefaults(layout),
       style("paragraph", "Normal", { name: { val: "Normal" }, qFormat: {} }, { default: 1 }),
-      ...headingSizes.map((halfPoints, index) => headingStyle(index + 1, halfPoints)),
+      ...headingSizes.map((size, index) => headingStyle(index + 1, size, writing.headings[index])),
       paragraphStyle("Code", "Code", { rFonts: font("Courier New"), ...size(20) }),
       ...(formatting
         ? [paragraphStyle("CommentText", "annotation text", runOptions({ marks: formatting }))]
@@ -63,7 +66,11 @@ function paragraphStyle(id: string, name: string, run: RunProperties): string {
   });
 }
 
-function headingStyle(level: number, halfPoints: number): string {
+function headingStyle(
+  level: number,
+  halfPoints: number,
+  { bold, color }: HeadingLook = { bold: true, color: headingColor },
+): string {
   return style("paragraph", `Heading${level}`, {
     name: { val: `heading ${level}` },
     basedOn: { val: "Normal" },
@@ -73,9 +80,8 @@ function headingStyle(level: number, halfPoints: number): string {
     pPr: properties("pPr", { outlineLvl: { val: level - 1 } }),
     rPr: properties("rPr", {
       rFonts: font("Arial"),
-      b: {},
-      bCs: {},
-      color: { val: headingColor },
+      ...(bold ? { b: {}, bCs: {} } : {}),
+      color: color ? { val: color } : undefined,
       ...size(halfPoints),
     }),
   });

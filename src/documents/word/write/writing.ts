@@ -4,6 +4,7 @@
 import type { ReferenceItems } from "../../model/references";
 import type { CommentAnchors } from "./comment-anchors";
 import type { ListDefinitions } from "./list-definitions";
+import type { HeadingLook } from "./styles";
 import type { WordPackage } from "./word-package";
 
 export type Writing = {
@@ -14,6 +15,7 @@ export type Writing = {
   references: ReferenceItems;
   footnotes: string[]; // the texts, in the order of their references
   endnotes: string[];
+  headings: readonly (HeadingLook | undefined)[]; // from level 1, where they don't look as usual
   counts: {
     textRuns: number;
     changes: number;
