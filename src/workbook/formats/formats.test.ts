@@ -35,6 +35,9 @@ test.each([
   ['0.##"x"E+00', 1, "1.xE+00"],
   ['"x"0.00E+00', 1234.567, "x1.23E+03"],
   ["General", -1.5, "-1.5"],
+  ["#,##0.00 [$€-407]", 1234.5, "1,234.50 €"], // a language has no signs of its own
+  ["[$-407]d. mmmm", 45366, "15. März"],
+  ["[$-C0A]d mmmm", 45366, "15 marzo"], // Spain's second number
   ["#,##0 ;(#,##0)", -1234, "(1,234)"],
 ])("%s shows %d as %s", (code, value, text) => {
   expect(formatExcelCode(code, value).trim()).toBe(text);

@@ -1,7 +1,7 @@
 // The one place that knows the number-format library. Everything else asks here:
 // show a value with a code, split a code into its sections.
 
-import { format, tokenize } from "numfmt";
+import { addLocale, format, getLocale, listLocales, tokenize } from "numfmt";
 
 export type FormatOptions = { date1904?: boolean };
 
@@ -14,13 +14,34 @@ const libraryOptions = {
   overflow: outsideCalendar,
 };
 
+/**
+ * A code such as [$€-407] may name a language. It chooses the names of months and days,
+ * never the signs of numbers: 1,234.5 and 1.234,5 must not stand side by side.
+ */
+const numberSigns = {
+  ...{ decimal: ".", group: ",", percent: "%", exponent: "E" },
+  ...{ positive: "+", negative: "-" },
+};
+for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+
 /** Days between the first day of the 1900 and that of the 1904 date system. */
 const days1904 = 1462;
 
 /** Shows a value as SpreadsheetML defines. Fails for a code that can't be rendered. */
 export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
-  if (options.date1904 && typeof value === "number") return showIn1904(code, value);
-  return format(code, value, libraryOptions);
+  const known = withKnownLanguages(code);
+  if (options.date1904 && typeof value === "number") return showIn1904(known, value);
+  return format(known, value, libraryOptions);
+}
+
+/** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
+const languageNumbers: Record<string, string> = { C0A: "40A", FC19: "419", FC22: "422" };
+
+function withKnownLanguages(code: string): string {
+  return code.replace(
+    /-(C0A|FC19|FC22)\]/gi,
+    (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
+  );
 }
 
 /** The sections of a code, split at each ";" that is no literal text. */
