@@ -33,7 +33,9 @@ export function Modal({ title, onClose, children }: ModalProps) {
     const uncover = coverPage(backdrop.current!);
     return () => {
       uncover();
-      if (before instanceof HTMLElement && before.isConnected) before.focus();
+      // Scrolling to a long text would show its start instead of the place in work.
+      if (before instanceof HTMLElement && before.isConnected)
+        before.focus({ preventScroll: true });
     };
   }, [before]);
 
