@@ -2,6 +2,7 @@
 // show a value with a code, split a code into its sections.
 
 import { addLocale, format, getLocale, listLocales, tokenize } from "numfmt";
+import { Recent } from "./recent";
 
 export type FormatOptions = { date1904?: boolean };
 
@@ -59,10 +60,32 @@ export function splitSections(code: string): string[] {
  * there, but only once its section is chosen: moving changes its sign and size.
  */
 function showIn1904(code: string, value: number): string {
-  const sections = splitSections(code);
+  const sections = numericSections.get(code) ?? numericSections.store(code, readSections(code));
   const section = chooseSection(sections, value);
-  if (section === undefined || !showsCalendar(section)) return format(code, value, libraryOptions);
-  return format(section.replace(condition, ""), Math.abs(value) + days1904, libraryOptions);
+  if (!section?.showsCalendar) return format(code, value, libraryOptions);
+  return format(section.code, Math.abs(value) + days1904, libraryOptions);
+}
+
+type NumericSection = {
+  code: string; // without its condition
+  condition?: { comparison: string; limit: number };
+  showsCalendar: boolean;
+};
+
+const numericSections = new Recent<NumericSection[]>();
+
+function readSections(code: string): NumericSection[] {
+  return splitSections(code)
+    .slice(0, 3)
+    .filter((section, index) => index === 0 || !/@/.test(section))
+    .map((section) => {
+      const [text = "", comparison, limit] = /\[([<>=]{1,2})(-?[\d.]+)\]/.exec(section) ?? [];
+      return {
+        code: section.replace(text, ""),
+        ...(comparison && { condition: { comparison, limit: Number(limit) } }),
+        showsCalendar: showsCalendar(section),
+      };
+    });
 }
 
 /** Elapsed time counts from zero in both systems. */
@@ -71,17 +94,11 @@ function showsCalendar(section: string): boolean {
   return types.has("DATETIME") && !types.has("DURATION");
 }
 
-const condition = /\[([<>=]{1,2})(-?[\d.]+)\]/;
-
-function chooseSection(sections: string[], value: number): string | undefined {
-  const numeric = sections
-    .slice(0, 3)
-    .filter((section, index) => index === 0 || !/@/.test(section));
-  return numeric.find((section, index) => {
-    const [, comparison, limit] = condition.exec(section) ?? [];
-    if (comparison) return compare(value, comparison, Number(limit));
-    if (index === numeric.length - 1) return true;
-    if (index === 0) return numeric.length === 2 ? value >= 0 : value > 0;
+function chooseSection(sections: NumericSection[], value: number): NumericSection | undefined {
+  return sections.find(({ condition }, index) => {
+    if (condition) return compare(value, condition.comparison, condition.limit);
+    if (index === sections.length - 1) return true;
+    if (index === 0) return sections.length === 2 ? value >= 0 : value > 0;
     return value < 0;
   });
 }

@@ -2,7 +2,10 @@
 
 import { relativeFormula } from "../../formula/relative-formula";
 
-/** Calculates a formula as if it stood in the cell at this address. It may throw. */
+/**
+ * Calculates a formula at this address. It may throw. A rule may read the very cell that
+ * it formats, so the address alone is no id for the engine: see `validationEvaluator`.
+ */
 export type CellEvaluator = (formula: string, address: string) => unknown;
 
 /** The formula as seen from another cell of the rule's range. */
