@@ -8,13 +8,17 @@ import { importWordDocument } from "./import/import-document";
 import { p, r, w, wordPackage } from "./import/testing/read-word";
 import { saveOverImport } from "./save-over-import";
 
+const bold = `<w:b/><w:color w:val="2E74B5"/>`;
+
 test.each([
-  ["neither bold nor coloured", ""],
-  ["bold and blue", `<w:b/><w:color w:val="2E74B5"/>`],
-])("headings that are %s stay so through larger edits", async (_, look) => {
-  const styles = `<w:style w:type="paragraph" w:styleId="berschrift1">${w("name", "heading 1")}
+  ["neither bold nor coloured", "heading 1", "", ""],
+  ["bold and blue", "heading 1", bold, ""],
+  ["bold by their style alone", "heading 1", bold, w("b", 0)],
+  ["headings by their place in the outline", "Chapter", "", ""],
+])("headings that are %s stay so through larger edits", async (_, name, look, own) => {
+  const styles = `<w:style w:type="paragraph" w:styleId="a1">${w("name", name)}
     <w:pPr>${w("outlineLvl", 0)}</w:pPr><w:rPr>${look}</w:rPr></w:style>`;
-  const original = wordPackage(p(r("A heading"), w("pStyle", "berschrift1")), { styles });
+  const original = wordPackage(p(r("A heading", own), w("pStyle", "a1")), { styles });
   const { model } = importWordDocument(original);
   let archive = writeOfficeArchive(original);
   for (const words of ["one", "two"]) {

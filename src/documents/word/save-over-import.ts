@@ -21,22 +21,22 @@ export async function saveOverImport(
   { now = new Date() }: { now?: Date } = {},
 ): Promise<Uint8Array> {
   const original = validateOfficeArchive(archive);
-  const patched = await provenPatch(original, archive, model);
+  const isOurs = documentStates(original).length > 0;
+  const before = knownImport(archive) ?? (isOurs ? undefined : importWordDocument(original).model);
+  const patched = before && !isOurs && (await provenPatch(original, before, model));
   await othersTurn();
   if (patched) {
     const bytes = packDocument(patched.files, now);
     rememberImport(bytes, patched.model);
     return bytes;
   }
-  const fresh = freshParts(model, now, headingLooks(original));
+  const fresh = freshParts(model, now, headingLooks(original, before));
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }
 
 /** Reading the patched file back must give the edited document. */
-async function provenPatch(original: OfficeFiles, archive: Uint8Array, model: RichDocument) {
-  if (documentStates(original).length > 0) return undefined;
-  const before = knownImport(archive) ?? importWordDocument(original).model;
+async function provenPatch(original: OfficeFiles, before: RichDocument, model: RichDocument) {
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
   await othersTurn();

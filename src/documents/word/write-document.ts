@@ -40,7 +40,7 @@ export async function writeRichDocument(
 export function freshParts(
   model: RichDocument,
   now: Date,
-  headings: readonly (HeadingLook | undefined)[] = [],
+  headings: readonly HeadingLook[] = [],
 ): OfficeFiles {
   return writeParts(validateRichDocument(model), now, headings).files();
 }

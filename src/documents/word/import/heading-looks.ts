@@ -1,22 +1,45 @@
-// How a Word file's headings look where their text says nothing itself. The model knows
-// bold text, and none that a style made bold and that is so no longer: saves over the file
-// keep its look of headings, or larger edits would make all of them bold.
+// What a Word file's heading styles may give to its text when the file is written anew.
+// The model knows bold text, but none that is less bold than its style: a style that gives
+// more than the file's own would change every heading that has been there before.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
-import type { HeadingLook } from "../write/styles";
+import type { RichDocument, RichDocumentNode, TextNode } from "../../model/rich-document";
+import { usualHeading, type HeadingLook } from "../write/styles";
+import type { RunProperties } from "./run-properties";
 import { wordFormatting } from "./styles";
 import { childValue } from "./word-values";
 
-/** From level 1; nothing for a level without a style. */
-export function headingLooks(files: OfficeFiles): (HeadingLook | undefined)[] {
+/** From level 1. `imported` is the document as the import reads it, where it was imported. */
+export function headingLooks(files: OfficeFiles, imported?: RichDocument): HeadingLook[] {
   const { base, style, styleMap } = wordFormatting(files, new Set());
   const idOfName = new Map(
     [...styleMap].map(([id, element]) => [childValue(element, "name").toLowerCase(), id]),
   );
+  const texts = imported ? headingTexts(imported.doc) : [];
+
   return [1, 2, 3, 4, 5, 6].map((level) => {
     const id = idOfName.get(`heading ${level}`);
-    if (id === undefined) return undefined;
-    const { bold = false, color, colorAutomatic } = { ...base.run, ...style(id).run };
-    return { bold, color: colorAutomatic ? "auto" : color?.slice(1) };
+    const { bold, color } = id ? lookOf({ ...base.run, ...style(id).run }) : usualHeading;
+    const own = texts.filter((text) => text.level === level).map(({ marks = [] }) => marks);
+    const isColored = own.every((marks) =>
+      marks.some((mark) => mark.type === "textStyle" && mark.attrs?.color),
+    );
+    return {
+      bold: bold && own.every((marks) => marks.some(({ type }) => type === "bold")),
+      color: isColored ? color : undefined,
+    };
   });
+}
+
+function lookOf({ bold = false, color, colorAutomatic }: RunProperties): HeadingLook {
+  return { bold, color: colorAutomatic ? "auto" : color?.slice(1) };
+}
+
+/** Headings may stand in lists and tables too. */
+function headingTexts(node: RichDocumentNode): (Pick<TextNode, "marks"> & { level: number })[] {
+  if (node.type !== "heading") return (node.content ?? []).flatMap(headingTexts);
+  const { level } = node.attrs;
+  return (node.content ?? []).flatMap((part) =>
+    part.type === "text" ? [{ level, marks: part.marks }] : [],
+  );
 }

@@ -11,10 +11,11 @@ import type { Writing } from "./writing";
 const defaultFont = "Arial";
 const defaultSize = 12; // points
 const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, from level 1
-const headingColor = "152238";
 
 /** What a heading's style gives to all of its text. */
 export type HeadingLook = { bold: boolean; color?: string | undefined }; // six digits or "auto"
+
+export const usualHeading: HeadingLook = { bold: true, color: "152238" };
 
 /** To be called when everything that uses styles has been written. */
 export function stylesPart(layout: FullLayout, review: FullReview, writing: Writing): string {
@@ -69,7 +70,7 @@ function paragraphStyle(id: string, name: string, run: RunProperties): string {
 function headingStyle(
   level: number,
   halfPoints: number,
-  { bold, color }: HeadingLook = { bold: true, color: headingColor },
+  { bold, color }: HeadingLook = usualHeading,
 ): string {
   return style("paragraph", `Heading${level}`, {
     name: { val: `heading ${level}` },

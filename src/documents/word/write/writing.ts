@@ -15,7 +15,7 @@ export type Writing = {
   references: ReferenceItems;
   footnotes: string[]; // the texts, in the order of their references
   endnotes: string[];
-  headings: readonly (HeadingLook | undefined)[]; // from level 1, where they don't look as usual
+  headings: readonly HeadingLook[]; // from level 1; empty where they look as usual
   counts: {
     textRuns: number;
     changes: number;
