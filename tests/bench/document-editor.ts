@@ -1,9 +1,8 @@
-// Typing, opening, replacing and accepting in the document editor, done with keys and
-// mouse in the real window, beside the bare toolkit. Needs a display and an installed
-// browser.
+// The document editor with a document of some 300 pages, used with keys and mouse in the
+// real window, beside the toolkit alone. Needs a display and an installed browser.
 
 import { spawnSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
@@ -17,8 +16,9 @@ import {
   openBareBrowser,
   scratchFolder,
 } from "../../src/testing/open-application";
-import { median, nineteenOfTwenty, typeKeys } from "./lib/typing";
 import type { showBareToolkit } from "./lib/bare-toolkit";
+import { printFigure } from "./lib/figures";
+import { drawnAfter, median, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 
@@ -28,35 +28,126 @@ if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
 }
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
-const places = ["start", "middle", "end"] as const;
-type Place = (typeof places)[number];
+const places = { start: 0, middle: 0.5, end: 1 };
 
-const bare = await bareToolkit(longDocument());
-const long = await openDocument(longDocument());
-await showReviewPanel(long.page);
-for (const place of places) {
-  const times = await typeAt(long.page, place);
-  report(`typing at the ${place}`, times, bare.typing[place]);
-}
-const atPause = await typeAroundPause(long.page);
-console.log(`first keys after a pause: longest ${Math.max(...atPause).toFixed(1)} ms (mark 150)`);
-await long.end();
+const long = longDocument();
+const bare = await bareToolkit(long);
+await longDocumentInEditor();
+await shortDocumentInEditor();
+await replaceAndAccept();
 process.exit();
 
-function report(scenario: string, times: number[], compared: number[]) {
-  const figures = [times, compared].map(
-    (list) => `${median(list).toFixed(1)} ms (19 of 20 under ${nineteenOfTwenty(list).toFixed(1)})`,
-  );
-  console.log(`${scenario}: ${figures.join(", bare toolkit ")}`);
+async function longDocumentInEditor() {
+  const { page, opening, end } = await openDocument(long);
+  printFigure("opening until one can type, beside the toolkit without a file", {
+    time: opening,
+    comparison: bare.opening,
+    mark: 2,
+  });
+  await showReviewPanel(page);
+  for (const [place, share] of Object.entries(places)) {
+    const times = await typeAt(page, share);
+    const alone = bare.typing.get(share)!;
+    printFigure(`typing at the ${place}, half of the keys`, {
+      time: median(times),
+      comparison: Math.min(40, median(alone)),
+      mark: 1,
+    });
+    printFigure(`typing at the ${place}, 19 of 20 keys`, {
+      time: nineteenOfTwenty(times),
+      comparison: Math.min(80, nineteenOfTwenty(alone)),
+      mark: 1,
+    });
+  }
+  printFigure("the slowest of the first keys after a pause, while the draft leaves", {
+    time: Math.max(...(await typeAfterPauses(page))),
+    comparison: 150,
+    mark: 1,
+  });
+  await end();
 }
 
+/** Ten pages. */
+async function shortDocumentInEditor() {
+  const { page, end } = await openDocument({
+    ...documentOf(...long.doc.content!.slice(0, 400)),
+    review: { ...long.review, comments: long.review!.comments!.slice(0, 20) },
+  });
+  await showReviewPanel(page);
+  const time = median(await typeAt(page, places.middle));
+  printFigure("typing in ten pages, half of the keys", { time, comparison: 16, mark: 1 });
+  await end();
+}
+
+/** Each match becomes one change. */
+async function replaceAndAccept() {
+  const sentence = "The quick brown fox jumps over the lazy dog. ".repeat(5);
+  const { page, end } = await openDocument(
+    documentOf(...Array.from({ length: 1_000 }, () => paragraph(sentence))),
+  );
+  const comparison = await replaceAll(page, "fox", "cat");
+  await page.getByRole("button", { name: "Review", exact: true }).click();
+  await page.getByRole("checkbox", { name: "Track text changes" }).click();
+  const time = await replaceAll(page, "cat", "fox");
+  printFigure("“Replace all” with 5,000 matches, tracked, beside untracked", {
+    time,
+    comparison,
+    mark: 5,
+  });
+  const acceptAll = page.getByRole("button", { name: "Accept all changes" });
+  printFigure("“Accept all” with 5,000 changes", {
+    time: await drawnAfter(page, () => acceptAll.click()),
+    comparison: 1_000,
+    mark: 1,
+  });
+  await end();
+}
+
+async function replaceAll(page: Page, found: string, replacement: string): Promise<number> {
+  await page.getByRole("button", { name: "Review", exact: true }).click();
+  await page.getByRole("button", { name: "Find / replace" }).click();
+  await page.getByLabel("Find", { exact: true }).fill(found);
+  await page.getByLabel("Replace with").fill(replacement);
+  const button = page.getByRole("button", { name: "Replace all" });
+  const time = await drawnAfter(page, () => button.click());
+  await page.getByRole("button", { name: "Close" }).last().click();
+  return time;
+}
+
+// ── The window ───────────────────────────────────────────────────────────────
+
+/** Opened by the user; the system's dialog answers at once. */
 async function openDocument(model: RichDocument) {
   const profile = scratchFolder();
   const file = path.join(profile, "document.docx");
   writeFileSync(file, await writeRichDocument(model));
-  const opened = await openApplication(profile, "--tamwick-open", file);
-  await opened.page.waitForSelector(".document-content", { timeout: 60_000 });
-  return opened;
+  const dialogs = path.join(profile, "tools", "zenity");
+  mkdirSync(path.dirname(dialogs), { recursive: true });
+  writeFileSync(dialogs, `#!/bin/sh\n[ "$1" = --version ] || echo "${file}"\n`);
+  chmodSync(dialogs, 0o755);
+  const { page, end } = await openApplication(profile);
+  await page.waitForTimeout(3_000); // the start itself is over then
+
+  const opened = page.evaluate(untilShown);
+  await page.getByRole("button", { name: "Open", exact: true }).click();
+  return { page, end, opening: await opened };
+}
+
+/** Runs in the page: the time from the click until the text is drawn. */
+function untilShown(): Promise<number> {
+  return new Promise((shown) => {
+    let start = 0;
+    window.addEventListener("click", ({ timeStamp }) => void (start = timeStamp), {
+      capture: true,
+      once: true,
+    });
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => shown(performance.now() - start);
+    requestAnimationFrame(function look() {
+      if (document.querySelector(".document-content p")) port2.postMessage(null);
+      else requestAnimationFrame(look);
+    });
+  });
 }
 
 async function showReviewPanel(page: Page) {
@@ -64,39 +155,30 @@ async function showReviewPanel(page: Page) {
   await page.getByRole("button", { name: "Comments and changes" }).click();
 }
 
-/** The cursor goes to a paragraph of plain text by a click. */
-async function typeAt(page: Page, place: Place): Promise<number[]> {
-  const share = places.indexOf(place) / 2;
-  await page.evaluate((share) => {
-    const paragraphs = document.querySelectorAll(".document-content > p");
-    paragraphs[Math.floor((paragraphs.length - 20) * share) + 10]!.scrollIntoView({
-      block: "center",
-    });
-  }, share);
+/** In a paragraph that a click has put the cursor in. */
+async function typeAt(page: Page, share: number): Promise<number[]> {
+  const paragraphs = page.locator(".document-content > p");
+  const chosen = paragraphs.nth(Math.floor(((await paragraphs.count()) - 20) * share) + 10);
+  await chosen.scrollIntoViewIfNeeded();
   await page.waitForTimeout(1_000);
-  const { x, y } = await page.evaluate((share) => {
-    const paragraphs = document.querySelectorAll(".document-content > p");
-    const box =
-      paragraphs[Math.floor((paragraphs.length - 20) * share) + 10]!.getBoundingClientRect();
-    return { x: box.x + 40, y: box.y + 10 };
-  }, share);
-  await page.mouse.click(x, y);
+  await chosen.click({ position: { x: 40, y: 10 } });
   await typeKeys(page, 5); // the first ones warm up
   return typeKeys(page, 40);
 }
 
 /** The draft leaves some half a second after the last key. */
-async function typeAroundPause(page: Page): Promise<number[]> {
+async function typeAfterPauses(page: Page): Promise<number[]> {
   const times: number[] = [];
-  for (let pause = 400; pause <= 800; pause += 100) {
-    await typeKeys(page, 1);
-    await page.waitForTimeout(pause);
+  for (let pause = 400; pause <= 800; pause += 50) {
+    await typeKeys(page, 1, pause);
     times.push(...(await typeKeys(page, 6, 20)));
   }
   return times;
 }
 
-async function bareToolkit(model: RichDocument) {
+// ── The toolkit alone ────────────────────────────────────────────────────────
+
+async function bareToolkit({ doc }: RichDocument) {
   const { outputFiles } = await build({
     entryPoints: ["tests/bench/lib/bare-toolkit.ts"],
     bundle: true,
@@ -105,10 +187,10 @@ async function bareToolkit(model: RichDocument) {
   });
   const { page, end } = await openBareBrowser(scratchFolder());
   await page.addScriptTag({ content: outputFiles[0]!.text });
-  const content = { type: "doc", content: model.doc.content!.flatMap(withoutExtras) };
-  const opening = await page.evaluate((content) => window.showBareToolkit(content), content);
-  const typing = {} as Record<Place, number[]>;
-  for (const place of places) typing[place] = await typeAt(page, place);
+  const content = { ...doc, content: doc.content!.flatMap(withoutExtras) };
+  const opening = await page.evaluate((doc) => window.showBareToolkit(doc), content);
+  const typing = new Map<number, number[]>();
+  for (const share of Object.values(places)) typing.set(share, await typeAt(page, share));
   await end();
   return { opening, typing };
 }

@@ -10,9 +10,15 @@ export function EditingSurface() {
   const events = useReferenceEvents();
 
   useLayoutEffect(() => {
-    editor.mount(place.current!);
+    // In the page already, the toolkit would lay out the whole text before it is complete.
+    const surface = document.createElement("div");
+    editor.mount(surface);
     hideFromReact(editor.view.dom);
-    return () => editor.unmount();
+    place.current!.append(surface);
+    return () => {
+      editor.unmount();
+      surface.remove();
+    };
   }, [editor]);
 
   return <div ref={place} {...events} />;

@@ -27,22 +27,28 @@ export function DocumentPage() {
   );
 }
 
+/** Blocks from which on it pays to leave those out of sight alone. */
+const longDocument = 1000;
+
 function Sheet() {
   const layout = useDocument(layoutOf);
   const zoom = useDocument(effectiveZoom);
   const { header, footer, top, bottom, pageNumbers } = layout;
   const hasColumns = (layout.columns ?? 1) > 1;
+  // Text in columns breaks anywhere, which only what is laid out can do.
+  const isLong =
+    useDocument(({ editor }) => editor.state.doc.childCount >= longDocument) && !hasColumns;
   return (
-    <article className="document-page" style={{ ...sheetStyle(layout), zoom }}>
+    <article
+      className={isLong ? "document-page long" : "document-page"}
+      style={{ ...sheetStyle(layout), zoom }}
+    >
       {header && (
         <div className="document-header-text" style={{ height: top * pixelsPerInch }}>
           {header}
         </div>
       )}
-      <div
-        className={hasColumns ? "document-columns" : undefined}
-        style={hasColumns ? documentColumnStyle(layout) : undefined}
-      >
+      <div style={hasColumns ? documentColumnStyle(layout) : undefined}>
         <EditingSurface />
       </div>
       <PageNotes />
@@ -51,7 +57,7 @@ function Sheet() {
           {footer}
         </div>
       )}
-      {pageNumbers && <PageFolios />}
+      {pageNumbers && <PageFolios isLong={isLong} />}
     </article>
   );
 }

@@ -8,6 +8,7 @@ import type { FullLayout } from "../../../../documents/model/layout";
 import { reviewOf } from "../model/to-model";
 import { lineKind } from "./line-kind";
 import { measureLines } from "./measure-lines";
+import { onOfficeFontsLoaded } from "./fonts-loaded";
 import { textBlocks, type Line, type TextBlockView } from "./text-block-view";
 
 type Report = (message: string) => void;
@@ -37,14 +38,18 @@ class PageLines implements PluginView {
   #hasReported = false;
   /** Of the page, and of paragraphs whose lines depend on what stands in the first one. */
   readonly #sizes = new ResizeObserver((entries) => this.#resized(entries));
-  readonly #widths = new WeakMap<Element, number>();
-  readonly #measuredAlone = new WeakMap<Element, TextBlockView>();
+  readonly #stopListening = onOfficeFontsLoaded(() => {
+    this.#forget();
+    this.#schedule();
+  });
+  readonly #alone = new WeakMap<Element, { block: TextBlockView; width?: number }>();
 
   constructor(view: EditorView, report: Report) {
     this.#view = view;
     this.#report = report;
+    // The text is laid out once, when its lines are known.
+    view.dom.style.contentVisibility = "hidden";
     this.#sizes.observe(view.dom);
-    document.fonts.addEventListener("loadingdone", this.#fontsLoaded);
     document.addEventListener("visibilitychange", this.#schedule);
     this.#schedule();
   }
@@ -56,7 +61,7 @@ class PageLines implements PluginView {
   destroy() {
     cancelAnimationFrame(this.#frame);
     this.#sizes.disconnect();
-    document.fonts.removeEventListener("loadingdone", this.#fontsLoaded);
+    this.#stopListening();
     document.removeEventListener("visibilitychange", this.#schedule);
   }
 
@@ -65,11 +70,6 @@ class PageLines implements PluginView {
       this.#frame = 0;
       this.#measure();
     });
-  };
-
-  readonly #fontsLoaded = () => {
-    this.#forget();
-    this.#schedule();
   };
 
   #forget() {
@@ -81,10 +81,10 @@ class PageLines implements PluginView {
   #resized(entries: ResizeObserverEntry[]) {
     const { changed } = textBlocks(this.#view);
     for (const { target, contentRect } of entries) {
-      const block = this.#measuredAlone.get(target);
-      const before = this.#widths.get(target);
-      this.#widths.set(target, contentRect.width);
-      if (block && before !== undefined && before !== contentRect.width) changed.add(block);
+      const alone = this.#alone.get(target);
+      if (!alone) continue;
+      if (alone.width !== undefined && alone.width !== contentRect.width) changed.add(alone.block);
+      alone.width = contentRect.width;
     }
     if (changed.size > 0) this.#schedule();
   }
@@ -97,8 +97,8 @@ class PageLines implements PluginView {
       this.#forget();
     }
     const { changed } = textBlocks(this.#view);
-    // While it is hidden, changes wait until it comes into view.
-    if (changed.size === 0 || !dom.checkVisibility()) return;
+    // Without a place on the screen, changes wait until there is one.
+    if (changed.size === 0 || dom.getClientRects().length === 0) return;
 
     const blocks = [...changed];
     changed.clear();
@@ -108,6 +108,7 @@ class PageLines implements PluginView {
       if (!this.#hasReported) this.#report((failure as Error).message);
       this.#hasReported = true;
     }
+    dom.style.contentVisibility = "";
   }
 
   #measureBlocks(blocks: readonly TextBlockView[]) {
@@ -131,8 +132,8 @@ class PageLines implements PluginView {
   }
 
   #watchWidth(block: TextBlockView) {
-    if (this.#measuredAlone.has(block.dom)) return;
-    this.#measuredAlone.set(block.dom, block);
+    if (this.#alone.has(block.dom)) return;
+    this.#alone.set(block.dom, { block });
     this.#sizes.observe(block.dom);
   }
 }

@@ -25,7 +25,10 @@ export function measureLines(
   surface: HTMLElement,
   blocks: readonly TextBlockView[],
 ): (Line | undefined)[] {
-  const widths = blocks.map(({ dom }) => getComputedStyle(dom).width);
+  // The others are as wide as the page lets them be.
+  const widths = blocks.map(({ dom }) =>
+    dom.parentElement === surface ? "" : getComputedStyle(dom).width,
+  );
   const copies = blocks.map((block, i) => {
     const copy = block.copy();
     copy.style.width = widths[i]!;
@@ -40,6 +43,7 @@ export function measureLines(
   offScreen.inert = true;
   const page = document.createElement("div");
   page.className = "document-content";
+  page.style.width = `${surface.clientWidth}px`;
   const style = getComputedStyle(surface);
   for (const name of inherited) page.style.setProperty(name, style.getPropertyValue(name));
   page.append(...copies);

@@ -5,6 +5,7 @@
 
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
+import { onOfficeFontsLoaded } from "./fonts-loaded";
 import { breakHeights, pageCount, type Sheet } from "./sheet";
 
 const noticeable = 0.25; // pixels; the browser rounds lengths
@@ -14,6 +15,9 @@ export class PageEnds {
   readonly #editor: Editor;
   readonly #setCount: (pages: number) => void;
   readonly #sizes = new ResizeObserver(() => this.#schedule());
+  /** A page in the background is measured when it comes into view. */
+  readonly #sight = new IntersectionObserver(() => this.#schedule());
+  readonly #stopListening = onOfficeFontsLoaded(() => this.#forget());
   #sheet: Sheet | undefined;
   #zoom = 1;
   /** The text whose heights are known. */
@@ -25,8 +29,8 @@ export class PageEnds {
     this.#editor = editor;
     this.#setCount = setCount;
     this.#sizes.observe(editor.view.dom);
+    this.#sight.observe(page);
     editor.on("update", this.#schedule);
-    document.fonts.addEventListener("loadingdone", this.#forget);
   }
 
   /** For every change of how the page looks. */
@@ -40,8 +44,9 @@ export class PageEnds {
   end() {
     cancelAnimationFrame(this.#frame);
     this.#sizes.disconnect();
+    this.#sight.disconnect();
     this.#editor.off("update", this.#schedule);
-    document.fonts.removeEventListener("loadingdone", this.#forget);
+    this.#stopListening();
     for (const marker of this.#markers()) marker.style.height = "";
     this.#page.style.minHeight = `${this.#sheet?.height}px`;
     this.#page.classList.remove("measured");

@@ -9,7 +9,8 @@ import { PageEnds } from "./page-ends";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 import { numberTop } from "./sheet";
 
-export function PageFolios() {
+/** In a long document, not everything is laid out all the time. */
+export function PageFolios({ isLong }: { isLong: boolean }) {
   const { editor } = useOpenDocument();
   const look = useDocument(pageLook);
   const [count, setCount] = useState(1);
@@ -23,7 +24,7 @@ export function PageFolios() {
     return () => following.end();
   }, [editor]);
 
-  useLayoutEffect(() => ends.current!.change(look.sheet, look.zoom), [look]);
+  useLayoutEffect(() => ends.current!.change(look.sheet, look.zoom), [look, isLong]);
 
   return (
     <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">

@@ -34,6 +34,7 @@ export class TextBlockView implements NodeView {
   readonly dom: HTMLElement;
   readonly contentDOM: HTMLElement;
   readonly #blocks: TextBlocks;
+  readonly #style: string;
   #node: Node;
   #line: Line | undefined;
 
@@ -41,6 +42,7 @@ export class TextBlockView implements NodeView {
     const isHeading = node.type.name === "heading";
     this.dom = this.contentDOM = document.createElement(isHeading ? `h${node.attrs.level}` : "p");
     for (const name in attributes) this.dom.setAttribute(name, attributes[name]!);
+    this.#style = attributes.style ?? "";
     this.#node = node;
     this.#blocks = textBlocks(view);
     this.#blocks.all.add(this);
@@ -61,15 +63,24 @@ export class TextBlockView implements NodeView {
   /** Without a line, the paragraph has those that CSS gives it. */
   showLine(line: Line | undefined) {
     const isSame = line?.height === this.#line?.height && line?.offset === this.#line?.offset;
-    if (!isSame) writeLine(this.dom, line);
+    if (!isSame) this.#writeLine(this.dom, line);
     this.#line = line;
   }
 
   /** As it is before its lines are measured. */
   copy(): HTMLElement {
     const copy = this.dom.cloneNode(true) as HTMLElement;
-    writeLine(copy, undefined);
+    this.#writeLine(copy, undefined);
     return copy;
+  }
+
+  /** In few steps, as opening a document does it for thousands of paragraphs. */
+  #writeLine(element: HTMLElement, line: Line | undefined) {
+    element.classList.toggle("tamwick-word-line-metrics", line !== undefined);
+    const lines = line
+      ? `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`
+      : "";
+    element.setAttribute("style", this.#style + lines);
   }
 
   /** Only the lines are written from outside, and they are no edit. */
@@ -81,12 +92,6 @@ export class TextBlockView implements NodeView {
     this.#blocks.all.delete(this);
     this.#blocks.changed.delete(this);
   }
-}
-
-function writeLine({ classList, style }: HTMLElement, line: Line | undefined) {
-  classList.toggle("tamwick-word-line-metrics", line !== undefined);
-  style.setProperty("--tamwick-line-height", line ? `${line.height}px` : null);
-  style.setProperty("--tamwick-line-offset", line ? `${line.offset}px` : null);
 }
 
 const addNodeView = (): NodeViewRenderer => {
