@@ -180,13 +180,11 @@ export function applyDocumentLineMetrics({
       marker.style.cssText =
         "display:inline-block;visibility:hidden;width:0;height:0;margin:0;padding:0;border:0;" +
         "font-size:0;line-height:0;vertical-align:baseline!important";
-      const hadClass = element.classList.contains(className);
-      const height = element.style.getPropertyValue("--tamwick-line-height");
-      const priority = element.style.getPropertyPriority("--tamwick-line-height");
+      const before = ["class", "style"].map((name) => [name, element.getAttribute(name)] as const);
       textStart.parent.insertBefore(marker, textStart.before);
       element.style.setProperty("--tamwick-line-height", `${plan.line}px`);
       element.classList.add(className);
-      return { plan, element, marker, hadClass, height, priority };
+      return { plan, element, marker, before };
     });
     try {
       for (const { plan, element, marker } of prepared) {
@@ -194,10 +192,11 @@ export function applyDocumentLineMetrics({
         plan.top = plan.baseline! - found;
       }
     } finally {
-      for (const { element, marker, hadClass, height, priority } of prepared) {
+      for (const { element, marker, before } of prepared) {
         marker.remove();
-        element.style.setProperty("--tamwick-line-height", height, priority);
-        if (!hadClass) element.classList.remove(className);
+        for (const [name, value] of before)
+          if (value === null) element.removeAttribute(name);
+          else element.setAttribute(name, value);
       }
     }
   }

@@ -1,0 +1,121 @@
+// In a real browser, where the function runs from its own text as in a print window.
+
+import { chromium, type Browser, type Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { paragraphLineCss } from "../../documents/model/line-spacing";
+import { findBrowser } from "../../shell/browser/find-browser";
+import { applyDocumentLineMetrics } from "./line-metrics";
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const args = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  browser = await chromium.launch({ executablePath: findBrowser(), args });
+  page = await browser.newPage({ viewport: { width: 600, height: 600 } });
+});
+afterAll(() => browser?.close());
+
+async function show(body: string): Promise<string> {
+  const css = `* { margin: 0 } body { font: 11pt Arial } ${paragraphLineCss}`;
+  await page.setContent(`<style>${css}</style><p>Before</p>${body}`);
+  return page.content();
+}
+
+/** Of the first marked paragraph: its lines, and its first baseline from where it began. */
+function readLine() {
+  const paragraph = document.querySelector<HTMLElement>("[data-tamwick-line-rule]")!;
+  const offset = Number.parseFloat(paragraph.style.getPropertyValue("--tamwick-line-offset"));
+  const top = paragraph.getBoundingClientRect().top - offset;
+  const place = document.createElement("span");
+  place.style.cssText = "display: inline-block; vertical-align: baseline !important";
+  paragraph.querySelector("b, sup")?.before(place);
+  if (!place.isConnected) paragraph.prepend(place);
+  return {
+    line: Number.parseFloat(getComputedStyle(paragraph).lineHeight),
+    baseline: place.getBoundingClientRect().bottom - top,
+  };
+}
+
+const pixels = (points: number) => (points * 4) / 3;
+const arial = { leading: 1.15, baseline: 1921 / 2048 };
+const small = pixels(11);
+const big = pixels(20);
+const bigWord = `<b style="font-weight: normal"><span style="font-size: 20pt">big</span></b>`;
+
+test.each([
+  ["single", "1", "text", small * arial.leading, small * arial.baseline],
+  ["oneAndHalf", "1.5", "text", small * arial.leading * 1.5, small * arial.baseline],
+  ["double", "2", "text", small * arial.leading * 2, small * arial.baseline],
+  ["multiple", ".9", "text", small * arial.leading * 0.9, small * arial.baseline],
+  ["multiple", "1.15", `text ${bigWord}`, big * arial.leading * 1.15, big * arial.baseline],
+  ["exact", "12pt", `text ${bigWord}`, 16, 12.8],
+  ["atLeast", "max(1.15em, 30pt)", "text", 40, 32],
+  ["atLeast", "max(1.15em, 2pt)", `text ${bigWord}`, big * arial.leading, big * arial.baseline],
+  // What a review display hides has no say in where the lines begin.
+  ["double", "2", `<del hidden>gone</del>text`, small * arial.leading * 2, small * arial.baseline],
+  ["single", "1", "", small * arial.leading, small * arial.baseline],
+])("lines of the rule %s with %s around “%s”", async (rule, height, text, line, baseline) => {
+  await show(`<p data-tamwick-line-rule="${rule}" style="line-height: ${height}">${text}</p>`);
+  const result = await page.evaluate(applyDocumentLineMetrics, {});
+  expect(result).toMatchObject({ adjusted: 1, fontFacesMeasured: 1 });
+  const found = await page.evaluate(readLine);
+  expect(found.line).toBeCloseTo(line, 1);
+  expect(Math.abs(found.baseline - baseline)).toBeLessThan(0.1);
+});
+
+test("fonts with unknown baselines share their extra height above and below", async () => {
+  await show(
+    `<h2 data-tamwick-line-rule="double" style="line-height: 2; font-family: Georgia">a</h2>`,
+  );
+  await page.evaluate(applyDocumentLineMetrics, {});
+  const [line, offset] = await page.$eval("h2", ({ style }) =>
+    ["height", "offset"].map((name) =>
+      Number.parseFloat(style.getPropertyValue(`--tamwick-line-${name}`)),
+    ),
+  );
+  expect(offset).toBeCloseTo(-line! / 4);
+});
+
+test.each([
+  ["no paragraph with a rule", "<p>text</p>"],
+  ["lines of at least some height in an unknown font", ruled("atLeast", "12pt", "Calibri")],
+  ["a multiple with a unit", ruled("multiple", "12pt")],
+  ["a multiple without a height", ruled("multiple", "")],
+])("%s leaves the page alone", async (_, body) => {
+  const before = await show(body);
+  expect(await page.evaluate(applyDocumentLineMetrics, {})).toMatchObject({ adjusted: 0 });
+  expect(await page.content()).toBe(before);
+});
+
+function ruled(rule: string, height: string, font = "Arial") {
+  const style = `line-height: ${height}; font-family: ${font}`;
+  return `<p data-tamwick-line-rule="${rule}" style="${style}">text</p>`;
+}
+
+test.each([
+  ["Invalid paragraph line multiple.", ruled("single", "1") + ruled("multiple", "12")],
+  [
+    "The document exceeds the font-layout limit. Print a smaller selection.",
+    Array.from({ length: 257 }, (_, i) => ruled("single", "1", `Font${i}`)).join(""),
+  ],
+])("fails with “%s” and leaves the page alone", async (sentence, body) => {
+  const before = await show(body);
+  await expect(page.evaluate(applyDocumentLineMetrics, {})).rejects.toThrow(sentence);
+  expect(await page.content()).toBe(before);
+});
+
+test("measuring alone changes nothing, and applying again gives the same", async () => {
+  const before = await show(ruled("double", "2"));
+  const plans = () =>
+    page.evaluate(`(${applyDocumentLineMetrics})({ apply: false }).plans
+      .map(({ paragraph, ...line }) => ({ ...line, tag: paragraph.tagName }))`);
+  const measured = await plans();
+  expect(measured).toMatchObject([{ tag: "P" }]);
+  expect(await page.content()).toBe(before);
+
+  await page.evaluate(applyDocumentLineMetrics, {});
+  const applied = await page.content();
+  expect(await plans()).toEqual(measured);
+  expect(await page.content()).toBe(applied);
+});
