@@ -13,6 +13,8 @@ const noticeable = 0.25; // pixels; the browser rounds lengths
 export class PageEnds {
   readonly #page: HTMLElement;
   readonly #editor: Editor;
+  /** The editor forgets it before the page goes. */
+  readonly #text: HTMLElement;
   readonly #setCount: (pages: number) => void;
   readonly #sizes = new ResizeObserver(() => this.#schedule());
   /** A page in the background is measured when it comes into view. */
@@ -27,8 +29,9 @@ export class PageEnds {
   constructor(page: HTMLElement, editor: Editor, setCount: (pages: number) => void) {
     this.#page = page;
     this.#editor = editor;
+    this.#text = editor.view.dom;
     this.#setCount = setCount;
-    this.#sizes.observe(editor.view.dom);
+    this.#sizes.observe(this.#text);
     this.#sight.observe(page);
     editor.on("update", this.#schedule);
   }
@@ -80,7 +83,7 @@ export class PageEnds {
       return { top: (top - pageTop) / this.#zoom, height: height / this.#zoom };
     });
     const notes = [...this.#page.querySelectorAll(".document-endnotes")].at(-1);
-    const last = notes ?? this.#editor.view.dom;
+    const last = notes ?? this.#text;
     const end = (last.getBoundingClientRect().bottom - pageTop) / this.#zoom;
 
     let growth = 0;
@@ -95,7 +98,7 @@ export class PageEnds {
   }
 
   #markers(): HTMLElement[] {
-    return [...this.#editor.view.dom.querySelectorAll<HTMLElement>(".page-break-marker")];
+    return [...this.#text.querySelectorAll<HTMLElement>(".page-break-marker")];
   }
 
   #heightsAreKnown(): boolean {

@@ -21,11 +21,13 @@ Object.assign(Range.prototype, {
 });
 Element.prototype.checkVisibility ??= () => false;
 if (!document.fonts) Object.assign(document, { fonts: new EventTarget() });
-globalThis.ResizeObserver ??= class {
+class Observer {
   observe() {}
   unobserve() {}
   disconnect() {}
-};
+}
+globalThis.ResizeObserver ??= Observer;
+globalThis.IntersectionObserver ??= Observer as unknown as typeof IntersectionObserver;
 
 export async function openScreen(model: RichDocument, view: Partial<DocumentView> = {}) {
   const messages: string[] = [];
@@ -54,6 +56,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
     model: () => session.model as RichDocument,
     messages,
     exported,
+    close: () => act(async () => root.unmount()),
     /** A button in the ribbon, below the tab of this name, or in the open dialog. */
     async click(...names: string[]) {
       for (const name of names) await act(async () => button(name).click());
