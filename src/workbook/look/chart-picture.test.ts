@@ -47,3 +47,8 @@ test("names can't break out of the picture", () => {
   const picture = drawChart({ type: "bar", name: '<b>"&' }, series(1));
   expect(count(picture, "&lt;b&gt;&quot;&amp;")).toBe(3);
 });
+
+test("a long label is never cut inside a character", () => {
+  const data = { labels: [`${"x".repeat(11)}😀`], series: [{ name: "Sales", values: [1] }] };
+  expect(drawChart({ type: "bar", name: "Moods" }, data)).toContain(`>${"x".repeat(11)}</text>`);
+});
