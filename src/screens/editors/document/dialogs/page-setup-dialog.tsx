@@ -2,13 +2,11 @@
 // stays as it is, and so does what nobody touches, such as the line breaks of a header.
 
 import { useState } from "react";
-import { paperSizes, type PaperName } from "../../../../core/model/paper";
 import {
   documentLayout,
   type DocumentLayout,
   type FullLayout,
 } from "../../../../documents/model/layout";
-import { sides } from "../../../../documents/tables/cell-margins";
 import { failureMessage } from "../../../failure-message";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import {
@@ -18,10 +16,9 @@ import {
   TextField,
   type Choices,
 } from "../../dialogs/form-fields";
+import { MarginFields, PaperField } from "../../dialogs/page-fields";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
-
-const papers: Choices<PaperName> = paperSizes.map(({ name }) => [name, name]);
 
 const orientations: Choices<string> = [
   ["portrait", "Portrait"],
@@ -53,10 +50,8 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
       onClose={onClose}
     >
       <div className="field-grid">
-        <ChoiceField
-          caption="Paper"
+        <PaperField
           label="Document paper"
-          choices={papers}
           value={layout.paper}
           onChange={(paper) => edit({ paper })}
         />
@@ -66,17 +61,7 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
           value={layout.landscape ? "landscape" : "portrait"}
           onChange={(orientation) => edit({ landscape: orientation === "landscape" })}
         />
-        {sides.map((side) => (
-          <NumberField
-            key={side}
-            caption={`${capitalized(side)} margin (inches)`}
-            min={0.25}
-            max={2}
-            step={0.05}
-            value={layout[side]}
-            onChange={(margin) => edit({ [side]: margin })}
-          />
-        ))}
+        <MarginFields unit="inches" value={layout} onChange={edit} />
         <ChoiceField
           caption="Columns"
           choices={columnCounts}
@@ -129,10 +114,6 @@ function problemOf(layout: DocumentLayout): string | undefined {
   } catch (failure) {
     return failureMessage(failure);
   }
-}
-
-function capitalized(word: string): string {
-  return word[0]!.toUpperCase() + word.slice(1);
 }
 
 export function openPageSetup(document: OpenDocument): void {

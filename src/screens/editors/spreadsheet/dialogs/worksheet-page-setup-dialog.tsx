@@ -1,7 +1,6 @@
 // How a worksheet is printed.
 
 import { useState } from "react";
-import { paperSizes } from "../../../../core/model/paper";
 import type { PrintScaling, WorksheetPrintSetup } from "../../../../workbook/model/print-setup";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { worksheetPrintSetup } from "../../../../workbook/print/print-setup";
@@ -13,6 +12,7 @@ import {
   TextField,
   type Choices,
 } from "../../dialogs/form-fields";
+import { MarginFields, PaperField } from "../../dialogs/page-fields";
 
 type WorksheetPageSetupDialogProps = {
   sheet: WorksheetModel;
@@ -21,9 +21,6 @@ type WorksheetPageSetupDialogProps = {
   onApply: (setup: WorksheetPrintSetup) => Promise<void>;
   onClose: () => void;
 };
-
-const papers: Choices<string> = paperSizes.map(({ name }) => [name, name]);
-const sides = ["top", "right", "bottom", "left"] as const;
 
 const pageOrders: Choices<WorksheetPrintSetup["pageOrder"]> = [
   ["downThenOver", "Down, then over"],
@@ -69,10 +66,8 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
       <div className="page-setup">
         <div className="field-column">
           <div className="field-grid">
-            <ChoiceField
-              caption="Paper"
+            <PaperField
               label="Worksheet paper"
-              choices={papers}
               value={setup.paper}
               onChange={(paper) => edit({ paper })}
             />
@@ -81,19 +76,13 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
               value={setup.landscape}
               onChange={(landscape) => edit({ landscape })}
             />
-            {sides.map((side) => (
-              <NumberField
-                key={side}
-                caption={`${side[0]!.toUpperCase()}${side.slice(1)} margin (in)`}
-                label={`${side} print margin`}
-                min={0.25}
-                max={2}
-                step={0.05}
-                required={false}
-                value={setup[side]}
-                onChange={(margin) => edit({ [side]: margin })}
-              />
-            ))}
+            <MarginFields
+              unit="in"
+              label={(side) => `${side} print margin`}
+              required={false}
+              value={setup}
+              onChange={edit}
+            />
           </div>
           <ScalingFields value={setup.scaling} onChange={(scaling) => edit({ scaling })} />
           <TextField

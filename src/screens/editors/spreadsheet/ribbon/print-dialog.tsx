@@ -1,7 +1,7 @@
-import { paperSizes } from "../../../../core/model/paper";
 import { worksheetPrintSetup } from "../../../../workbook/print/print-setup";
 import { FormDialog } from "../../dialogs/form-dialog";
-import { CheckField, ChoiceField, type Choices } from "../../dialogs/form-fields";
+import { CheckField, ChoiceField } from "../../dialogs/form-fields";
+import { PaperField } from "../../dialogs/page-fields";
 import type { PrintMode } from "../../editor-props";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
@@ -12,8 +12,6 @@ const actions: Record<PrintMode, string> = {
   print: "Print…",
   pdf: "Export PDF…",
 };
-
-const papers: Choices<string> = paperSizes.map(({ name }) => [name, name]);
 
 /** Starts with the page of the worksheet. What to print is as it was chosen last time. */
 export function showPrintDialog(workbook: OpenWorkbook, mode: PrintMode) {
@@ -53,13 +51,7 @@ function PrintDialog() {
         value={scope}
         onChange={(scope) => set({ scope })}
       />
-      <ChoiceField
-        caption="Paper"
-        label="Print paper"
-        choices={papers}
-        value={page.paper}
-        onChange={(paper) => set({ paper })}
-      />
+      <PaperField label="Print paper" value={page.paper} onChange={(paper) => set({ paper })} />
       <div className="field-checks">
         <CheckField
           caption="Landscape"
