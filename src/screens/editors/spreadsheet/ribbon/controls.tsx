@@ -12,8 +12,6 @@ import {
   Bold,
   ChartPie,
   Eraser,
-  Eye,
-  FolderOpen,
   Funnel,
   FunnelX,
   Grid2x2Plus,
@@ -25,8 +23,6 @@ import {
   PencilLine,
   Redo2,
   RotateCcw,
-  Save,
-  SavePen,
   SeparatorHorizontal,
   SeparatorVertical,
   Sigma,
@@ -50,8 +46,8 @@ import { insertPageBreak } from "../../../../workbook/edits/print-settings";
 import { setCellNote } from "../../../../workbook/edits/set-cell-note";
 import { sortRange } from "../../../../workbook/edits/sort-range";
 import { sumBelow } from "../../../../workbook/edits/sum-below";
-import type { PrintMode } from "../../editor-props";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
+import { openAndSave, printControls } from "../../ribbon/file-controls";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { CellSizeControl } from "../dialogs/cell-size-control";
 import { FillCommands, FlashFillButton } from "../dialogs/fill-commands";
@@ -98,29 +94,11 @@ export const spreadsheetControls: RibbonTable<OpenWorkbook, (typeof ribbonTabs)[
   File: [
     {
       caption: "Workbook",
-      controls: [
-        { button: "Open file", icon: FolderOpen, does: ({ props }) => props.onOpen() },
-        {
-          button: ({ props }) => (props.session.macrosPreserved ? "Save XLSM" : "Save XLSX"),
-          icon: Save,
-          enabled: isEditable,
-          does: ({ props }) => props.onSave(false),
-        },
-        {
-          button: "Save as…",
-          icon: SavePen,
-          enabled: isEditable,
-          does: ({ props }) => props.onSave(true),
-        },
-      ],
+      controls: openAndSave("XLS"),
     },
     {
       caption: "Print",
-      controls: [
-        print("Print preview", "preview", Eye),
-        print("Print…", "print"),
-        print("Export PDF…", "pdf"),
-      ],
+      controls: printControls(showPrintDialog),
     },
     {
       caption: "Export",
@@ -506,15 +484,6 @@ function undo(workbook: OpenWorkbook) {
 
 function redo(workbook: OpenWorkbook) {
   return workbook.redo();
-}
-
-function print(button: string, mode: PrintMode, icon?: LucideIcon): Control {
-  return {
-    button,
-    icon,
-    enabled: isEditable,
-    does: (workbook) => showPrintDialog(workbook, mode),
-  };
 }
 
 function toggle(
