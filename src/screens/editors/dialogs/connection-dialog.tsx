@@ -93,27 +93,25 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
             onChange={(event) => edit({ localAddress: event.target.value })}
           />
         </label>
-        <div className="field-grid">
-          <label>
-            Automatic sync
-            <select
-              value={draft.networkPolicy}
-              onChange={(event) =>
-                edit({ networkPolicy: event.target.value as ConnectionSettings["networkPolicy"] })
-              }
-            >
-              <option value="home">Home network only (default)</option>
-              <option value="any">Any network</option>
-            </select>
-          </label>
-          <label>
-            Server workspace folder
-            <input
-              value={draft.remoteFolder}
-              onChange={(event) => edit({ remoteFolder: event.target.value })}
-            />
-          </label>
-        </div>
+        <label>
+          Automatic sync
+          <select
+            value={draft.networkPolicy}
+            onChange={(event) =>
+              edit({ networkPolicy: event.target.value as ConnectionSettings["networkPolicy"] })
+            }
+          >
+            <option value="home">Home network only (default)</option>
+            <option value="any">Any network</option>
+          </select>
+        </label>
+        <label>
+          Server workspace folder
+          <input
+            value={draft.remoteFolder}
+            onChange={(event) => edit({ remoteFolder: event.target.value })}
+          />
+        </label>
         <FolderMoveRecovery
           value={connection.pendingMove}
           disabled={isBusy}
