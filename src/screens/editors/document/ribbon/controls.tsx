@@ -9,9 +9,7 @@ import {
   BetweenVerticalEnd,
   Bold,
   CheckCheck,
-  Eye,
   FilePlus,
-  FolderOpen,
   Image,
   Italic,
   Link,
@@ -25,8 +23,6 @@ import {
   Redo2,
   RemoveFormatting,
   RotateCcw,
-  Save,
-  SavePen,
   Scaling,
   SeparatorHorizontal,
   Strikethrough,
@@ -47,8 +43,8 @@ import {
   type LucideIcon,
 } from "lucide-react";
 import type { DocumentReview } from "../../../../documents/model/review-state";
-import type { PrintMode } from "../../editor-props";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
+import { openAndSave, printControls } from "../../ribbon/file-controls";
 import { openMacros } from "../../ribbon/macros-ribbon-group";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { openExportDocument } from "../dialogs/export-document-dialog";
@@ -114,28 +110,12 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
       caption: "Document",
       controls: [
         { button: "New document", icon: FilePlus, does: ({ props }) => props.onNew() },
-        { button: "Open file", icon: FolderOpen, does: ({ props }) => props.onOpen() },
-        {
-          button: ({ props }) => (props.session.macrosPreserved ? "Save DOCM" : "Save DOCX"),
-          icon: Save,
-          enabled: isEditable,
-          does: ({ props }) => props.onSave(false),
-        },
-        {
-          button: "Save as…",
-          icon: SavePen,
-          enabled: isEditable,
-          does: ({ props }) => props.onSave(true),
-        },
+        ...openAndSave("DOC"),
       ],
     },
     {
       caption: "Print",
-      controls: [
-        print("Print preview", "preview", Eye),
-        print("Print…", "print"),
-        print("Export PDF…", "pdf"),
-      ],
+      controls: printControls(({ props }, mode) => props.onPrint(mode)),
     },
     {
       caption: "Export",
@@ -521,10 +501,6 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
 };
 
 // ── Controls of one kind ─────────────────────────────────────────────────────
-
-function print(button: string, mode: PrintMode, icon?: LucideIcon): Control {
-  return { button, icon, enabled: isEditable, does: ({ props }) => props.onPrint(mode) };
-}
 
 function toggle(button: string, icon: LucideIcon, mark: string, instead?: string): Control {
   return {
