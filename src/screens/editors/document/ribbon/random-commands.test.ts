@@ -7,7 +7,7 @@ import { expect, test } from "vitest";
 import { validateRichDocument } from "../../../../documents/model/validate";
 import { everything } from "../../../../documents/testing/documents";
 import type { DocumentEditorProps } from "../../editor-props";
-import type { RibbonControl } from "../../ribbon/ribbon-control";
+import { operate } from "../../ribbon/testing/operate";
 import { OpenDocument } from "../open-document";
 import { checkDocument, expectSame } from "../testing/check-edit";
 import { ribbonTabs } from "./controls";
@@ -23,17 +23,6 @@ const controls = [ribbonTabs.Home, ribbonTabs.Insert, ribbonTabs.References, rib
   .flatMap((group) => (typeof group === "function" ? [] : group.controls.flat()))
   .filter((control) => typeof control !== "function")
   .filter(({ button }) => button !== "Picture");
-
-/** `choice` is a part of what a list offers. */
-function use(control: RibbonControl<OpenDocument>, document: OpenDocument, choice: number) {
-  if (control.enabled?.(document) === false) return;
-  if (control.button !== undefined) control.does(document);
-  if (control.color !== undefined) control.chosen(document, "#12ab34");
-  if (control.check !== undefined) control.chosen(document, choice < 0.5);
-  if (control.list === undefined) return;
-  const options = control.options(document);
-  control.chosen(document, options[Math.floor(choice * options.length)]!.value);
-}
 
 /** Floating-point numbers would nearly all be nearly 0. */
 const part = fc.integer({ min: 0, max: 999 }).map((thousandths) => thousandths / 1000);
@@ -68,7 +57,7 @@ test("whatever is clicked leaves a document that can be saved, and can be undone
         editor.view.dispatch(
           tr.setSelection(between(at(start), at(Math.min(start + length / 5, 1)))),
         );
-        use(control, document, choice);
+        operate(control, document, choice);
         editor.state.doc.check();
         validateRichDocument(document.model);
       }

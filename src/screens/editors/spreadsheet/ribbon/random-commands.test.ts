@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { sampleWorkbook } from "../../../../workbook/testing/sample-workbook";
 import { validateWorkbook } from "../../../../workbook/validate-workbook";
 import type { SpreadsheetEditorProps } from "../../editor-props";
-import type { RibbonControl } from "../../ribbon/ribbon-control";
+import { operate } from "../../ribbon/testing/operate";
 import { OpenWorkbook } from "../open-workbook";
 import { spreadsheetControls } from "./controls";
 
@@ -13,17 +13,6 @@ const controls = Object.values(editing)
   .flatMap((group) => (typeof group === "function" ? [] : group.controls.flat()))
   .filter((control) => typeof control !== "function")
   .filter(({ button }) => button !== "Full Screen");
-
-/** `choice` is a part of what a list offers. */
-function use(control: RibbonControl<OpenWorkbook>, workbook: OpenWorkbook, choice: number) {
-  if (control.enabled?.(workbook) === false) return;
-  if (control.button !== undefined) control.does(workbook);
-  if (control.color !== undefined) control.chosen(workbook, "#12ab34");
-  if (control.check !== undefined) control.chosen(workbook, choice < 0.5);
-  if (control.list === undefined) return;
-  const options = control.options(workbook);
-  control.chosen(workbook, options[Math.floor(choice * options.length)]!.value);
-}
 
 const step = fc.record({
   control: fc.constantFrom(...controls),
@@ -47,7 +36,7 @@ test("whatever is clicked leaves a workbook that can be saved, and can be undone
         const last = workbook.model.sheets.length - 1;
         workbook.goTo({ sheetIndex: Math.min(sheetIndex, last), selection });
         workbook.goTo({ activeCell: selection.split(":").at(-1)! });
-        use(control, workbook, choice);
+        operate(control, workbook, choice);
         await workbook.flush();
       }
       validateWorkbook(workbook.model);
