@@ -1,6 +1,7 @@
 // Shows several thousand values with format codes of every kind, in both date systems, as
 // our cells do and as LibreOffice does. The texts are the same, except where the list of
-// intended differences says why not.
+// intended differences says why not. Only numbers are compared: our cells show texts as they
+// are, whatever the code says of them.
 
 import { cellName } from "../../src/formula/cell-address";
 import { formatCellValue } from "../../src/workbook/formats/format-cell-value";
@@ -15,7 +16,7 @@ const numbers = [
 ];
 
 const dates = [
-  ...[1, 1.5, 0.75, 31.25, 59, 60.5, 61, 366],
+  ...[-1.5, 1, 1.5, 0.75, 31.25, 59, 60.5, 61, 366],
   ...[36526.999, 45351.0423611111, 45366.7512345, 73050.5, 2958465],
 ];
 
@@ -141,8 +142,12 @@ const intended: [reason: string, explains: (cell: Cell) => boolean][] = [
     ({ code }) => isOneOf(code, "[$-F400]h:mm:ss AM/PM"),
   ],
   [
+    "no date or time lies before the calendar",
+    ({ value, ours }) => value < 0 && ours === "########",
+  ],
+  [
     "the calendar of files begins on 1 January 1900 and has a 29 February in that year",
-    ({ value, date1904 }) => !date1904 && value < 61,
+    ({ value, date1904 }) => !date1904 && value >= 0 && value < 61,
   ],
   [
     "the calendar ends with the year 9999",
