@@ -186,3 +186,12 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   await textArea().waitFor({ state: "detached" });
   expect(await inPage((tamwick) => tamwick.files.size)).toBe(0);
 });
+
+test("the file in front takes the clicks, not those behind it", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+o");
+  await textArea().waitFor();
+  await page.keyboard.press("Control+o");
+  await button("Close Notes.txt").nth(1).waitFor();
+  await page.locator(".editor-panel:not([hidden]) textarea").click({ timeout: 5_000 });
+});
