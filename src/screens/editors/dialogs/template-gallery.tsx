@@ -46,7 +46,7 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
         <h2>A head start for your next project.</h2>
         <p>These templates work offline. Each opens as a new file that you can edit and save.</p>
       </header>
-      <div className="template-filters">
+      <div className="zezavav-form template-filters">
         <label>
           Show
           <select value={filter} onChange={(event) => setFilter(event.target.value as Filter)}>
