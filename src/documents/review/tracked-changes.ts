@@ -21,19 +21,25 @@ export type DocumentRevision = TrackedChangeMark["attrs"] & {
 
 /** Every tracked change once, in the order of its first run. */
 export function documentRevisions(doc: RichDocumentNode): DocumentRevision[] {
-  const revisions = new Map<string, DocumentRevision>();
+  const revisions: DocumentRevision[] = [];
+  const byId = { insertion: new Map<number, DocumentRevision>(), deletion: new Map() };
   function collect(node: RichDocumentNode) {
     for (const mark of node.marks ?? []) {
       if (!isTrackedChange(mark)) continue;
-      const key = `${mark.type}:${mark.attrs.id}`;
-      const revision = revisions.get(key);
-      if (revision) revision.text += node.text ?? "";
-      else revisions.set(key, { ...mark.attrs, type: mark.type, text: node.text ?? "" });
+      const { type, attrs } = mark;
+      const known = byId[type].get(attrs.id);
+      if (known) known.text += node.text ?? "";
+      else {
+        const { id, author, date } = attrs;
+        const revision = { id, author, date, type, text: node.text ?? "" };
+        byId[type].set(id, revision);
+        revisions.push(revision);
+      }
     }
     node.content?.forEach(collect);
   }
   collect(doc);
-  return [...revisions.values()];
+  return revisions;
 }
 
 /** Accepts or rejects every change, or those with one id. What has no change is shared. */

@@ -1,7 +1,7 @@
 // What numbers, contents, ribbon, review panel and status bar show of a document. It
 // is worked out once for each state, from what every unchanged block already knows.
 
-import type { Node } from "@tiptap/pm/model";
+import type { Node, Schema } from "@tiptap/pm/model";
 import { referenceItems, type ReferenceItems } from "../../../../documents/model/references";
 import type { BlockNode } from "../../../../documents/model/rich-document";
 import {
@@ -26,6 +26,8 @@ export type DocumentSummary = ReferenceItems & {
 };
 
 const summaries = new WeakMap<Node, DocumentSummary>();
+/** Each editor has a schema of its own. */
+const latest = new WeakMap<Schema, DocumentSummary>();
 
 export function documentSummary(doc: Node): DocumentSummary {
   const known = summaries.get(doc);
@@ -33,16 +35,29 @@ export function documentSummary(doc: Node): DocumentSummary {
   const { words, places } = partOf(doc);
   // The root's own place has position -1: its content begins at 0.
   const inDocument = places.map(({ pos, node }) => ({ pos: pos - 1, node }));
-  const found = { type: "doc", content: outermost(inDocument) } as const;
+  const { schema } = doc.type;
   const summary = {
-    ...referenceItems(found),
-    revisions: documentRevisions(found),
+    ...listsOf(inDocument, latest.get(schema)),
     words,
     places: inDocument,
     noteNumbers: numberNotes(inDocument),
   };
   summaries.set(doc, summary);
+  latest.set(schema, summary);
   return summary;
+}
+
+/** Most keys change nothing that is listed. Then the lists are the very same as before. */
+function listsOf(places: readonly Place[], before?: DocumentSummary) {
+  if (
+    before?.places.length === places.length &&
+    places.every(({ node }, i) => node === before.places[i]!.node)
+  ) {
+    const { headings, notes, footnotes, citations, revisions } = before;
+    return { headings, notes, footnotes, citations, revisions };
+  }
+  const found = { type: "doc", content: outermost(places) } as const;
+  return { ...referenceItems(found), revisions: documentRevisions(found) };
 }
 
 /** A heading comes with the notes and changes in it. */
@@ -90,7 +105,7 @@ function containerPart(node: Node): Part {
     if (child.isLeaf) return;
     const part = partOf(child);
     words += part.words;
-    for (const place of part.places) places.push({ ...place, pos: offset + 1 + place.pos });
+    for (const place of part.places) places.push({ pos: offset + 1 + place.pos, node: place.node });
   });
   return { words, places: places.length > 0 ? places : nowhere };
 }
