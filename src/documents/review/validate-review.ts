@@ -143,6 +143,12 @@ function checkAnnotations(
   }
 }
 
+/** Kept, like the comments. */
+const checkedChanges = new WeakSet<object>();
+
 function isChangeRecord(attrs: Partial<Record<"id" | "author" | "date", unknown>> | undefined) {
-  return isReviewId(attrs?.id) && isAuthor(attrs.author) && validDate(attrs.date);
+  if (attrs && checkedChanges.has(attrs)) return true;
+  if (!(isReviewId(attrs?.id) && isAuthor(attrs.author) && validDate(attrs.date))) return false;
+  checkedChanges.add(attrs);
+  return true;
 }
