@@ -2,6 +2,7 @@
 // tells every change at once; what all fields mean together is the dialog's business.
 
 import { useId, useState, type ReactNode } from "react";
+import { capitalize } from "../capitalize";
 
 type FieldProps<Value> = {
   caption: string;
@@ -41,19 +42,11 @@ export function TextField(props: TextFieldProps) {
         {...(isCode && { spellCheck: false, autoComplete: "off" })}
         {...field}
         onChange={({ target }: { target: TextControl }) => {
-          if (isUpperCase) capitalize(target);
-          onChange(target.value);
+          onChange(isUpperCase ? capitalize(target) : target.value);
         }}
       />
     </label>
   );
-}
-
-/** The cursor stays where it is, also within the text. */
-function capitalize(field: TextControl) {
-  const { selectionStart } = field;
-  field.value = field.value.toUpperCase();
-  field.setSelectionRange(selectionStart, selectionStart);
 }
 
 type NumberFieldProps = FieldProps<number> & {

@@ -2,6 +2,7 @@
 
 import { cellName } from "../../../formula/cell-address";
 import { cellRange } from "../../../workbook/edits/cell-range";
+import { capitalize } from "../capitalize";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 
 export function RangeBox() {
@@ -27,7 +28,7 @@ export function RangeBox() {
         aria-label="Selected range"
         value={selection}
         spellCheck={false}
-        onChange={({ target }) => workbook.selectRange(target.value.toUpperCase())}
+        onChange={({ target }) => workbook.selectRange(capitalize(target))}
         onKeyDown={({ key }) => {
           if (key === "Enter") workbook.focusGrid();
         }}
