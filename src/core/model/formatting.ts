@@ -1,6 +1,7 @@
 // The look of a cell or of marked text as editors ask for it, checked and made ready
 // for Office parts. The sentences are for the person who chose the format.
 
+import { isColor } from "./color";
 import { fail } from "./fail";
 
 export type NumberFormatting = "general" | "number" | "currency" | "percent" | "date" | "text";
@@ -19,7 +20,6 @@ export type CellFormatting = {
 };
 
 const isBoolean = (value: unknown) => typeof value === "boolean";
-const isColor = (value: unknown) => typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
 const isFont = (value: unknown) =>
   typeof value === "string" && /^[^<>\u0000-\u001f]{1,80}$/.test(value);
 const isSize = (value: unknown) => typeof value === "number" && value >= 6 && value <= 96;

@@ -1,8 +1,8 @@
 // What the marks of document text may say. Marks that anchor comments or record
 // changes are checked with the review.
 
+import { isColor } from "../../core/model/color";
 import { isSafeLink, parseUrl } from "../review/comment-link";
-import { isColor } from "./color";
 import { isFontName } from "./layout";
 import { validateLigatures } from "./ligatures";
 import type { MarkType } from "./rich-document";

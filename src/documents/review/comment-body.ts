@@ -1,7 +1,7 @@
 // The rich text of comments: its check, its plain text, and the text of comments
 // that have no rich text of their own.
 
-import { isColor } from "../model/color";
+import { isColor } from "../../core/model/color";
 import { validateLigatures } from "../model/ligatures";
 import type {
   CommentBody,

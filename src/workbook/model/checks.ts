@@ -25,9 +25,3 @@ export function isLine(value: unknown, most: number): value is string {
 export function isPlainText(text: string): boolean {
   return !controlCharacterInLines.test(text);
 }
-
-const hexColor = /^#[0-9a-f]{6}$/i;
-
-export function isColor(value: unknown): value is string {
-  return typeof value === "string" && hexColor.test(value);
-}

@@ -2,8 +2,9 @@
 // They come from dialogs, macros and strangers' files, so nothing about them is
 // taken for granted. The first fault is thrown as a sentence for the user.
 
+import { isColor } from "../../core/model/color";
 import type { CellRectangle } from "../../formula/cell-address";
-import { isColor, isIntegerWithin, isLine, isRecord } from "../model/checks";
+import { isIntegerWithin, isLine, isRecord } from "../model/checks";
 import type { VisualRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
 import { checkComparison, checkFormula, isOneOf } from "./check-condition";

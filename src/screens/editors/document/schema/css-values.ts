@@ -1,7 +1,7 @@
 // Reads what HTML says about the look of text, in the notation of documents. What
 // documents can't hold gives null.
 
-import { isColor } from "../../../../documents/model/color";
+import { isColor } from "../../../../core/model/color";
 import { isFontSize } from "../../../../documents/model/mark-rules";
 
 const pointsOf = new Map([
