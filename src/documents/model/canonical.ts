@@ -2,6 +2,7 @@
 // gives back the document it was given with defaults and nulls filled in, marks
 // in another order and equal runs joined. All of that is the same document.
 
+import { sameValue } from "../../core/model/same-value";
 import { reviewDefaults } from "../review/defaults";
 import { documentLayout, type DocumentLayout } from "./layout";
 import { paragraphLineSpacing } from "./line-spacing";
@@ -239,22 +240,4 @@ function canonicalReview(review: DocumentReview | undefined): DocumentReview {
     ),
     ...(formatting.length > 0 ? { commentFormatting: formatting } : {}),
   };
-}
-
-// ── Comparison ───────────────────────────────────────────────────────────────
-
-/** Compares plain records and lists. An undefined field counts as an absent one. */
-export function sameValue(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (typeof a !== "object" || typeof b !== "object" || a === null || b === null) return false;
-  if (Array.isArray(a))
-    return Array.isArray(b) && a.length === b.length && a.every((item, i) => sameValue(item, b[i]));
-  if (Array.isArray(b)) return false;
-  return sameFields(a as Attributes, b as Attributes);
-}
-
-function sameFields(a: Attributes, b: Attributes): boolean {
-  for (const name in a) if (!sameValue(a[name], b[name])) return false;
-  for (const name in b) if (a[name] === undefined && b[name] !== undefined) return false;
-  return true;
 }

@@ -1,7 +1,8 @@
 // Documents as the editor hands them back after every key press: new records with every
 // attribute filled in, marks in another order, and equal runs joined.
 
-import { canonicalNode, sameValue } from "../model/canonical";
+import { sameValue } from "../../core/model/same-value";
+import { canonicalNode } from "../model/canonical";
 import type { InlineNode, RichDocument, RichDocumentNode, TextNode } from "../model/rich-document";
 
 /** With words replaced in all texts. */

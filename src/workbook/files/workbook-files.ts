@@ -1,7 +1,7 @@
 // What the store of open files needs to know of workbooks and their XLSX files.
 
+import { sameValue } from "../../core/model/same-value";
 import type { KindFormat } from "../../core/store/contract";
-import { sameValue } from "../model/same-value";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, validateWorkbook } from "../validate-workbook";
 import { readWorkbook } from "./own/read-workbook";

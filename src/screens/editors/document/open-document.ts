@@ -4,7 +4,7 @@
 
 import type { Editor } from "@tiptap/core";
 import { createContext, useContext, type ReactNode } from "react";
-import { sameValue } from "../../../documents/model/canonical";
+import { sameValue } from "../../../core/model/same-value";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import type { DocumentEditorProps } from "../editor-props";
 import { useValueOf } from "../use-value-of";

@@ -2,7 +2,7 @@
 // shows follows from the open file; it is drawn again only when that has changed.
 
 import type { LucideIcon } from "lucide-react";
-import { sameValue } from "../../../workbook/model/same-value";
+import { sameValue } from "../../../core/model/same-value";
 import { failureMessage } from "../../failure-message";
 import { useValueOf, type Observed } from "../use-value-of";
 import { RibbonHint, RibbonValue } from "./ribbon";

@@ -1,6 +1,7 @@
 // Ties the names of an imported workbook to the elements they came from, so that a save
 // finds each one again after it was renamed.
 
+import { sameValue } from "../../../core/model/same-value";
 import { NS } from "../../../core/office/office-xml";
 import {
   attribute,
@@ -10,7 +11,6 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import { nameKey } from "../../../formula/identifiers";
-import { sameValue } from "../../model/same-value";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";
 import { readNameMetadata } from "../own/defined-names";

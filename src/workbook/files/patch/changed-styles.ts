@@ -2,6 +2,7 @@
 // model doesn't know, such as borders, stays. However many cells get the same change,
 // the styles part gains one style for it.
 
+import { sameValue } from "../../../core/model/same-value";
 import { fontOrder, formatCell, mostFormats } from "../../../core/office/edit/cell-format";
 import { NS, setChild } from "../../../core/office/office-xml";
 import {
@@ -15,7 +16,6 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { CellFormat } from "../../model/workbook-model";
-import { sameValue } from "../../model/same-value";
 import { flag } from "../own/worksheet-markup";
 import { applyCellNumberFormat } from "./number-format";
 

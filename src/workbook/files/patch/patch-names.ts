@@ -1,6 +1,7 @@
 // Writes changed defined names into the workbook part of a foreign package. A name that
 // didn't change keeps its element as it is, with all that the model doesn't know.
 
+import { sameValue } from "../../../core/model/same-value";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import {
   attribute,
@@ -18,7 +19,6 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { SheetRenames } from "../../../formula/rename-sheets";
-import { sameValue } from "../../model/same-value";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";
 import { isBuiltinName, nameIdentity, ownerSheet } from "../import/name-sources";

@@ -1,6 +1,7 @@
 // Writes the edits of one worksheet into its part. Elements and attributes that no edit
 // reaches stay as they are.
 
+import { sameValue } from "../../../core/model/same-value";
 import { mostCells } from "../../../core/office/edit/open-workbook";
 import { cellAddress } from "../../../core/model/cell-address";
 import { NS } from "../../../core/office/office-xml";
@@ -11,7 +12,6 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../core/office/xml-tree";
-import { sameValue } from "../../model/same-value";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { plainContent, setContent } from "./cell-content";
 import { patchFormula, type Calculation } from "./cell-formula";

@@ -1,5 +1,6 @@
 // Row heights, default sizes, merged cells and the frozen row of a worksheet part.
 
+import { sameValue } from "../../../core/model/same-value";
 import { cellAddress, columnLetters } from "../../../core/model/cell-address";
 import { ensureChild } from "../../../core/office/edit/ensure-child";
 import { NS, setChild } from "../../../core/office/office-xml";
@@ -15,7 +16,6 @@ import {
   setAttribute,
   type XmlElement,
 } from "../../../core/office/xml-tree";
-import { sameValue } from "../../model/same-value";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { worksheetOrder, type WorksheetElement } from "../worksheet-order";
 import type { SheetRows } from "./sheet-rows";

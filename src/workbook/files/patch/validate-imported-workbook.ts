@@ -2,9 +2,9 @@
 // was opened. Cells, sizes and names may change freely there; rows and columns, rules and
 // whatever the model can't show may not.
 
+import { sameValue } from "../../../core/model/same-value";
 import { isSameName, nameKey } from "../../../formula/identifiers";
 import { renameSheets } from "../../../formula/rename-sheets";
-import { sameValue } from "../../model/same-value";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { replaceNames } from "../../names/rewrite-names";

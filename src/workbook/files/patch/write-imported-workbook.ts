@@ -5,6 +5,7 @@
 // Source and model are always those of the opening, also for later saves: whatever can
 // be undone can then be saved.
 
+import { sameValue } from "../../../core/model/same-value";
 import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import { contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
@@ -15,7 +16,6 @@ import { workbookStatePart } from "../../../core/office/state-part";
 import { packXml } from "../../../core/office/write-xml";
 import { attribute, elements, removeNode, type XmlDocument } from "../../../core/office/xml-tree";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
-import { sameValue } from "../../model/same-value";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";

@@ -1,7 +1,7 @@
 // Which key a source gets in a document. One key names one source, and one source has
 // one key, or it would stand in the bibliography twice.
 
-import { sameValue } from "../../../../documents/model/canonical";
+import { sameValue } from "../../../../core/model/same-value";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
 
 /** `sources` are the document's own, as in `documentSummary(doc).citations`. */

@@ -4,7 +4,7 @@
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView } from "@tiptap/pm/view";
-import { sameValue } from "../../../../documents/model/canonical";
+import { sameValue } from "../../../../core/model/same-value";
 import { bibliographyLabel } from "../../../../documents/model/references";
 import { documentSummary, type DocumentSummary } from "../model/document-summary";
 import {
