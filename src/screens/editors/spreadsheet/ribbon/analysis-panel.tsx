@@ -10,6 +10,7 @@ import {
 import { chartSvg } from "../../../../workbook/look/chart-picture";
 import type { WorksheetChart } from "../../../../workbook/model/analysis";
 import { failureMessage } from "../../../failure-message";
+import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import "./analysis-panel.css";
 
@@ -25,6 +26,7 @@ export function AnalysisPanel() {
       className="sheet-analysis-panel"
       open={isOpen}
       onToggle={({ currentTarget }) => workbook.setView({ analysisPanel: currentTarget.open })}
+      onMouseDown={(event) => event.preventDefault()} // the cells keep the keyboard
     >
       <summary>Tables, charts &amp; summaries</summary>
       {/* Charts are drawn only for those who look at them. */}
@@ -41,6 +43,12 @@ export function AnalysisPanel() {
   );
 }
 
+/** The button that was used may be gone afterwards. */
+function change(workbook: OpenWorkbook, edit: WorkbookEdit) {
+  void workbook.queueEdit(edit);
+  workbook.focusGrid();
+}
+
 function Tables() {
   const workbook = useOpenWorkbook();
   const tables = useWorkbook(({ sheet }) => sheet.tables);
@@ -54,9 +62,7 @@ function Tables() {
         type="button"
         disabled={!isEnabled}
         onClick={() =>
-          void workbook.queueEdit((model, { sheetIndex }) =>
-            convertTableToRange(model, sheetIndex, index),
-          )
+          change(workbook, (model, { sheetIndex }) => convertTableToRange(model, sheetIndex, index))
         }
       >
         Convert to range
@@ -82,7 +88,7 @@ function Summary() {
         type="button"
         disabled={!isEnabled}
         onClick={() =>
-          void workbook.queueEdit((model, { sheetIndex }) => refreshPivotSummary(model, sheetIndex))
+          change(workbook, (model, { sheetIndex }) => refreshPivotSummary(model, sheetIndex))
         }
       >
         Refresh pivot summary
@@ -102,7 +108,7 @@ function Charts() {
         type="button"
         disabled={!isEnabled}
         onClick={() =>
-          void workbook.queueEdit((model, { sheetIndex }) =>
+          change(workbook, (model, { sheetIndex }) =>
             removeWorksheetChart(model, sheetIndex, index),
           )
         }
