@@ -29,10 +29,10 @@ export type FullLayout = {
 
 const leastMargin = 0.25;
 const largestMargin = 2;
-const longestHeader = 500;
+export const longestHeader = 500;
 const longestFont = 80;
-const smallestText = 6;
-const largestText = 96;
+export const smallestText = 6; // points, like the next
+export const largestText = 96;
 
 /** The checked layout with its defaults filled in. Unknown fields are dropped. */
 export function documentLayout(value?: unknown): FullLayout {

@@ -2,7 +2,7 @@
 // changes are checked with the review.
 
 import { isColor } from "../../core/model/color";
-import { isSafeLink, parseUrl } from "../review/comment-link";
+import { isSafeLink, longestLink, parseUrl } from "../review/comment-link";
 import { isFontName } from "./layout";
 import { validateLigatures } from "./ligatures";
 import type { MarkType } from "./rich-document";
@@ -23,7 +23,6 @@ export const markTypes: ReadonlySet<string> = new Set<MarkType>([
 ]);
 
 const mostMarks = 12;
-const longestLink = 2_000;
 
 type LooseMark = { type: string; attrs?: Record<string, unknown> | null } | null;
 

@@ -13,11 +13,11 @@ import { hasControl, isCleanText } from "./text-controls";
 
 export const longestText = 100_000; // of one run
 const mostChildren = 5_000;
-const longestDescription = 1_000;
-const longestSide = 8_000; // pixels
+export const longestDescription = 1_000; // of a picture, like the next
+export const longestSide = 8_000; // pixels
 const largestLength = 720; // points
 const largestHanging = 144; // points
-const largestStart = 100_000;
+export const largestListStart = 100_000;
 
 const alignments = ["left", "center", "right", "justify"];
 const lengths = ["spaceBefore", "spaceAfter", "indentLeft", "indentRight"];
@@ -156,5 +156,5 @@ function checkType(node: LooseNode, attrs: Record<string, unknown>): void {
 }
 
 function isListStart(start: unknown): boolean {
-  return Number.isInteger(start) && (start as number) >= 1 && (start as number) <= largestStart;
+  return Number.isInteger(start) && (start as number) >= 1 && (start as number) <= largestListStart;
 }

@@ -4,8 +4,8 @@
 import type { CitationAttributes, RichDocumentNode } from "./rich-document";
 import { hasControl, hasTextControl } from "./text-controls";
 
-const longestNote = 10_000;
-const longestCitationField = 500;
+export const longestNote = 10_000;
+export const longestCitationField = 500;
 
 export type ReferenceItems = {
   headings: { level: number; title: string; href: string }[]; // `href` names its bookmark

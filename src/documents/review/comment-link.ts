@@ -1,7 +1,7 @@
 // Links in comments: HTTPS and email addresses, kept in the one form that the URL
 // standard gives them, so that equal links are equal texts.
 
-const longestLink = 2_000;
+export const longestLink = 2_000;
 
 /** The normalised link, or a sentence that says what is wrong with it. */
 export function commentLinkHref(value: unknown): string {

@@ -8,7 +8,7 @@ const mostParagraphs = 500;
 const mostNodes = 4_096;
 const mostChildren = 2_000;
 const deepestList = 9;
-const largestStart = 9_999;
+export const largestStart = 9_999;
 
 type LooseNode = { type: string; attrs?: Record<string, unknown> | null; content?: unknown };
 type Visit = { parent: string | undefined; children: LooseNode[]; listDepth: number };
@@ -116,10 +116,13 @@ function checkListAttributes(list: LooseNode): void {
   }
   const { start, type, ...others } = list.attrs ?? {};
   const isNumbering =
-    (start == null ||
-      (Number.isInteger(start) && (start as number) >= 1 && (start as number) <= largestStart)) &&
+    (start == null || isListStart(start)) &&
     (type == null || type === "1") &&
     !hasAttributes({ type: list.type, attrs: others });
   if (!isNumbering)
     throw new Error("Comment numbering starts at 1–9,999 and uses decimal numbers.");
+}
+
+export function isListStart(start: unknown): boolean {
+  return Number.isInteger(start) && (start as number) >= 1 && (start as number) <= largestStart;
 }

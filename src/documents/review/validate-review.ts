@@ -10,7 +10,7 @@ import { isReviewId } from "./review-ids";
 import { cleanText, isAuthor, isInitials } from "./review-text";
 import { isTrackedChange } from "./tracked-changes";
 
-const mostComments = 1_000;
+export const mostComments = 1_000;
 const mostDefaultMarks = 7;
 const displays = ["markup", "final", "original"];
 

@@ -1,6 +1,8 @@
 // Numbers list items the way Word does: every list of one definition continues the
 // same count, wherever it stands, unless it starts anew once.
 
+import { largestListStart } from "../../model/node-rules";
+
 /** One level of one list, as far as the model can show it. */
 export type WordListDefinition = {
   ordered: boolean; // decimal numbers, else bullets
@@ -17,7 +19,6 @@ type Sequence = {
 };
 
 const deepestLevel = 8;
-const largestStart = 100_000;
 
 export type ListCounter = (definition: Omit<WordListDefinition, "ordered">) => number;
 
@@ -52,7 +53,7 @@ function isCountable(definition: Omit<WordListDefinition, "ordered">): boolean {
     identity !== "" &&
     typeof instance === "string" &&
     isWithin(level, 0, deepestLevel) &&
-    isWithin(start, 1, largestStart) &&
+    isWithin(start, 1, largestListStart) &&
     typeof restart === "boolean"
   );
 }

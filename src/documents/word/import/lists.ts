@@ -4,6 +4,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import type { XmlElement } from "../../../core/office/xml-tree";
+import { largestListStart } from "../../model/node-rules";
 import type {
   BlockNode,
   BulletListNode,
@@ -15,8 +16,6 @@ import type { ParagraphNumber } from "./nest-comment-paragraphs";
 import { wordCommentNumbering, type WordNumbering } from "./numbering";
 import type { ImportIssues } from "./word-values";
 
-const largestStart = 100_000;
-
 export type WordLists = {
   issues: ImportIssues;
   numbering: WordNumbering;
@@ -27,7 +26,7 @@ export type WordLists = {
 export function wordLists(files: OfficeFiles, issues: ImportIssues): WordLists {
   return {
     issues,
-    numbering: wordCommentNumbering(files, issues, { maximumStart: largestStart }),
+    numbering: wordCommentNumbering(files, issues, { maximumStart: largestListStart }),
     count: wordListSequence(),
     stories: new Map(),
   };
@@ -67,7 +66,7 @@ export class BlockList {
     const { ordered } = definition;
     let list = this.#open[level];
     if (list?.id !== id || list.ordered !== ordered) {
-      if (ordered && number > largestStart) {
+      if (ordered && number > largestListStart) {
         issues.add("Word continuation exceeds the supported list start limit");
         return this.add(block);
       }

@@ -7,6 +7,7 @@ import type {
   CommentOrderedList,
   CommentParagraph,
 } from "../../model/review-state";
+import { largestStart } from "../../review/comment-structure";
 import { wordListSequence } from "./list-sequence";
 import type { WordNumbering } from "./numbering";
 import type { ImportIssues } from "./word-values";
@@ -17,8 +18,6 @@ export type ParagraphNumber = { id: string; level: number };
 export type NumberedParagraph = { paragraph: CommentParagraph; number?: ParagraphNumber };
 
 type OpenList = { id: string; ordered: boolean; list: CommentBulletList | CommentOrderedList };
-
-const largestStart = 9_999;
 
 export function nestWordCommentParagraphs(
   entries: readonly NumberedParagraph[],

@@ -12,6 +12,7 @@ import {
   textContent,
   type XmlElement,
 } from "../../../core/office/xml-tree";
+import { longestNote } from "../../model/references";
 import type { EndnoteNode, FootnoteNode } from "../../model/rich-document";
 import { isDecimalId, onOff, wordValue, type ImportIssues } from "./word-values";
 
@@ -24,7 +25,6 @@ export type WordNotes = {
   finish(): void;
 };
 
-const longestNote = 10_000;
 const separators = new Set(["separator", "continuationSeparator"]);
 
 export function wordNoteContents(files: OfficeFiles, issues: ImportIssues): WordNotes {

@@ -12,6 +12,7 @@ import {
   textContent,
   type XmlElement,
 } from "../../../core/office/xml-tree";
+import { longestSide } from "../../model/node-rules";
 import { pictureInfo } from "../../model/pictures/picture-info";
 import type { Alignment, ImageNode } from "../../model/rich-document";
 import { drawingInText, drawingMain, drawingPicture } from "../namespaces";
@@ -19,7 +20,6 @@ import { main, type WordReading } from "./reading";
 import { wordValue } from "./word-values";
 
 const emuPerPixel = 9_525;
-const longestSide = 8_000; // pixels
 
 const alignments = new Map<string, Alignment>([
   ["left", "left"],

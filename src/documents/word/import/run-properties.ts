@@ -2,6 +2,7 @@
 
 import { NS } from "../../../core/office/office-xml";
 import { attribute, child, elements, type XmlElement } from "../../../core/office/xml-tree";
+import { largestText, smallestText } from "../../model/layout";
 import { ligatureValues, type LigatureSetting } from "../../model/ligatures";
 import type { TextStyleAttributes } from "../../model/rich-document";
 import type { CommentTextMark } from "../../model/review-state";
@@ -26,9 +27,6 @@ export type RunProperties = {
 
 /** What formatting is read with. */
 export type FormatSources = { issues: ImportIssues; theme: WordTheme };
-
-const smallestText = 6; // points
-const largestText = 96;
 
 // Some of them mean nothing here: other scripts, kerning, spelling.
 const known = new Set(

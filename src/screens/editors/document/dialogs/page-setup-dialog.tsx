@@ -6,6 +6,7 @@ import {
   documentLayout,
   type DocumentLayout,
   type FullLayout,
+  longestHeader,
 } from "../../../../documents/model/layout";
 import { failureMessage } from "../../../failure-message";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
@@ -88,13 +89,13 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
       />
       <TextField
         caption="Header"
-        maxLength={500}
+        maxLength={longestHeader}
         value={layout.header}
         onChange={(header) => edit({ header })}
       />
       <TextField
         caption="Footer"
-        maxLength={500}
+        maxLength={longestHeader}
         value={layout.footer}
         onChange={(footer) => edit({ footer })}
       />

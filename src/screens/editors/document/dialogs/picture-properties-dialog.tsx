@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { longestDescription, longestSide } from "../../../../documents/model/node-rules";
 import type { ImageAttributes } from "../../../../documents/model/rich-document";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import {
@@ -21,8 +22,6 @@ const alignments: Choices<Alignment> = [
   ["center", "Center"],
   ["right", "Right"],
 ];
-
-const longestSide = 8_000; // pixels
 
 type PicturePropertiesDialogProps = {
   picture: ImageAttributes;
@@ -82,7 +81,7 @@ export function PicturePropertiesDialog(props: PicturePropertiesDialogProps) {
       <TextField
         caption="Picture description"
         lines={3}
-        maxLength={1_000}
+        maxLength={longestDescription}
         value={alt}
         onChange={setAlt}
       />

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { longestCitationField } from "../../../../documents/model/references";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
@@ -35,7 +36,7 @@ export function CitationDialog({ initial = newSource, onApply, onClose }: Citati
           key={name}
           caption={caption}
           required={name !== "publisher"}
-          maxLength={500}
+          maxLength={longestCitationField}
           value={source[name]}
           onChange={(text) => setSource({ ...source, [name]: text })}
         />

@@ -1,6 +1,7 @@
 // The dialogs of notes, citations, contents and bibliography, for new references and for
 // those in the text.
 
+import { longestNote } from "../../../../documents/model/references";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
 import { closeDialog } from "../dialogs/apply-from-dialog";
 import { TextFieldDialog } from "../dialogs/text-field-dialog";
@@ -21,7 +22,7 @@ export function openNote(
       title={`${edited ? "Edit" : "Insert"} ${type}`}
       label="Note text"
       initial={edited?.node.attrs.text ?? ""}
-      max={10_000}
+      max={longestNote}
       onApply={(text) => applyReference(document, { type, attrs: { text } }, edited)}
       onClose={() => closeDialog(document)}
     />,

@@ -16,7 +16,7 @@ import {
 import { defaultCommentInitials } from "../../../../documents/review/comments";
 import { reviewDefaults } from "../../../../documents/review/defaults";
 import { nextReviewId } from "../../../../documents/review/review-ids";
-import { validateReview } from "../../../../documents/review/validate-review";
+import { mostComments, validateReview } from "../../../../documents/review/validate-review";
 
 export type CommentValue = { text: string; body: CommentBody };
 
@@ -34,7 +34,6 @@ type Providers = {
   now?: () => string;
 };
 
-const mostComments = 1_000;
 const largestModel = 4 * 1024 * 1024; // bytes of JSON
 
 /** Throws a sentence for the user when the comment can't be kept. */

@@ -12,6 +12,7 @@ import { StarterKit } from "@tiptap/starter-kit";
 import type { CommentBody } from "../../../../documents/model/review-state";
 import { longestCommentText, validateCommentBody } from "../../../../documents/review/comment-body";
 import { commentLinkHref } from "../../../../documents/review/comment-link";
+import { isListStart } from "../../../../documents/review/comment-structure";
 import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
@@ -95,12 +96,6 @@ function isInLink(target: EventTarget | null): boolean {
 }
 
 // ── What a comment may hold ──────────────────────────────────────────────────
-
-const largestStart = 9_999;
-
-export function isListStart(start: number): boolean {
-  return Number.isInteger(start) && start >= 1 && start <= largestStart;
-}
 
 const OrderedList = ToolkitOrderedList.extend({
   addAttributes: () => ({

@@ -4,7 +4,7 @@
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { useState, type KeyboardEvent } from "react";
-import { commentLinkHref } from "../../../../documents/review/comment-link";
+import { commentLinkHref, longestLink } from "../../../../documents/review/comment-link";
 
 export type OpenLink = { address: string; doc: Node; from: number; to: number };
 
@@ -77,7 +77,7 @@ export function CommentLinkControls({ editor, link, report, onClose }: CommentLi
         <input
           autoFocus
           aria-label="Comment link address"
-          maxLength={2000}
+          maxLength={longestLink}
           value={address}
           onChange={(event) => setAddress(event.target.value)}
         />

@@ -16,9 +16,9 @@ import {
   type LucideIcon,
 } from "lucide-react";
 import { useState, type PointerEvent } from "react";
+import { isListStart } from "../../../../documents/review/comment-structure";
 import { IconButton } from "../../../look/icon-button";
 import { RibbonColor, RibbonList } from "../../ribbon/ribbon-fields";
-import { isListStart } from "./comment-editor";
 
 type CommentToolbarProps = {
   editor: Editor;

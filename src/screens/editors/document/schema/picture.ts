@@ -2,13 +2,11 @@
 // an address somewhere else is not read.
 
 import { Node } from "@tiptap/core";
+import { longestDescription, longestSide } from "../../../../documents/model/node-rules";
 import { checkedPictureSize } from "../../../../documents/model/pictures/checked-pictures";
 import type { ImageAttributes } from "../../../../documents/model/rich-document";
 import { plainLine } from "./plain-text";
 import { within } from "./css-values";
-
-const longestDescription = 1_000;
-const longestSide = 8_000; // pixels
 
 type Read = (element: HTMLElement) => unknown;
 
