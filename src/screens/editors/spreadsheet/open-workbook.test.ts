@@ -16,6 +16,8 @@ type Opened = {
   /** What the window was told, oldest first. */
   accepted: WorkbookModel[];
   messages: string[];
+  /** What stands in the notice line. */
+  notice: () => string;
   /** Answers the check that is under way. */
   answer: (refusal?: string) => Promise<void>;
   /** Types and presses Enter. */
@@ -30,6 +32,7 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
   });
   const accepted: WorkbookModel[] = [];
   const messages: string[] = [];
+  let notice = "";
   const checks: ((refusal?: string) => void)[] = [];
   const request = () =>
     new Promise((resolve, reject) =>
@@ -39,12 +42,16 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
   const workbook = new OpenWorkbook({
     session: { id: "a", model, editable, imported: false },
     onChange: (changed: WorkbookModel) => accepted.push(changed),
-    report: (message: string) => messages.push(message),
+    report(message: string) {
+      notice = message;
+      if (message) messages.push(message);
+    },
   } as unknown as SpreadsheetEditorProps);
   return {
     workbook,
     accepted,
     messages,
+    notice: () => notice,
     async answer(refusal) {
       await vi.waitFor(() => expect(checks).not.toHaveLength(0));
       checks.shift()!(refusal);
@@ -59,6 +66,19 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
     shown: (...addresses) => addresses.map(workbook.values.text),
   };
 }
+
+test("a refusal is no longer shown once the text is another one or given up", () => {
+  const list = { ref: "A1:A9", type: "list", allowBlank: true, message: "", items: ["Red"] };
+  const { workbook, enter, notice } = open({
+    validations: [list] as WorksheetModel["validations"],
+  });
+  for (const putRight of [() => enter("Red"), () => workbook.cancelCellEdit()]) {
+    enter("Blue");
+    expect(notice()).toMatch("Choose a value from the allowed list.");
+    putRight();
+    expect(notice()).toBe("");
+  }
+});
 
 test("entries fill the cells that were meant while the first is still being checked", async () => {
   const { workbook, enter, shown, accepted, answer } = open();

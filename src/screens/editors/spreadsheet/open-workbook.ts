@@ -245,6 +245,7 @@ export class OpenWorkbook {
   }
 
   cancelCellEdit() {
+    this.#forgetFailure();
     this.#cellEdit = null;
     this.#tell();
     this.focusGrid();
@@ -353,6 +354,13 @@ export class OpenWorkbook {
 
   // --- Within ------------------------------------------------------------------------------
 
+  /** What was refused has been put right or given up, so the notice line may not say it still. */
+  #forgetFailure() {
+    if (!this.#lastFailure) return;
+    this.#lastFailure = undefined;
+    this.#props.report("");
+  }
+
   #tell() {
     for (const listener of this.#listeners) listener();
   }
@@ -398,6 +406,7 @@ export class OpenWorkbook {
         else if (this.#place === after) this.#place = before;
       },
     });
+    this.#forgetFailure();
     if (next) this.#setPlace(typeof next === "function" ? next(this.model) : next);
     after = this.#place;
     return done;

@@ -69,7 +69,7 @@ test("a refused text is in its editor again and has the keyboard", async () => {
   expect(await editor.inputValue()).toBe("bad");
   await press(page, "Backspace", "ger", "Enter");
   expect(await stored(page)).toEqual({ A1: "bager" });
-  expect(await page.evaluate(() => window.editorPage.messages)).toEqual(["No."]);
+  expect(await page.evaluate(() => window.editorPage.messages)).toEqual(["No.", ""]);
 });
 
 test("both editors keep line breaks, and leaving them keeps the cell as it was", async () => {
