@@ -1,6 +1,8 @@
 // The place of the editor in the page.
 
-import { useLayoutEffect, useRef } from "react";
+import type { Editor } from "@tiptap/core";
+import { Selection } from "@tiptap/pm/state";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
 
@@ -21,7 +23,19 @@ export function EditingSurface() {
     };
   }, [editor]);
 
+  useEffect(() => startWriting(editor), [editor]);
+
   return <div ref={place} {...events} />;
+}
+
+/**
+ * A file that was just opened takes what is typed next, at the start of its text. The
+ * toolkit would select a table of contents that comes first, and a key would replace it.
+ */
+function startWriting({ state, view }: Editor) {
+  const start = Selection.findFrom(state.doc.resolve(0), 1, true);
+  if (start) view.dispatch(state.tr.setSelection(start));
+  view.focus();
 }
 
 /**

@@ -1,0 +1,13 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import { documentOf, paragraph } from "../../../documents/testing/documents";
+import { type } from "./testing/check-edit";
+import { openScreen } from "./testing/document-screen";
+
+test("what is typed into a document just opened stands before its text", async () => {
+  const contents = { type: "tableOfContents", attrs: { levels: 3 } } as const;
+  const { editor, model } = await openScreen(documentOf(contents, paragraph("text")));
+  expect(document.activeElement).toBe(editor.view.dom);
+  type(editor, "A ");
+  expect(model().doc.content).toMatchObject([contents, { content: [{ text: "A text" }] }]);
+});
