@@ -24,7 +24,7 @@ export function PageFolios({ isLong }: { isLong: boolean }) {
     return () => following.end();
   }, [editor]);
 
-  useLayoutEffect(() => ends.current!.change(look.sheet, look.zoom), [look, isLong]);
+  useLayoutEffect(() => ends.current!.change({ ...look, isLong }), [look, isLong]);
 
   return (
     <div ref={overlay} className="page-folios" role="group" aria-label="Page numbers">

@@ -37,6 +37,7 @@ export class TextBlockView implements NodeView {
   readonly #style: string;
   #node: Node;
   #line: Line | undefined;
+  #height: number | undefined;
 
   constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
     const isHeading = node.type.name === "heading";
@@ -63,27 +64,34 @@ export class TextBlockView implements NodeView {
   /** Without a line, the paragraph has those that CSS gives it. */
   showLine(line: Line | undefined) {
     const isSame = line?.height === this.#line?.height && line?.offset === this.#line?.offset;
-    if (!isSame) this.#writeLine(this.dom, line);
     this.#line = line;
+    if (!isSame) this.#write(this.dom, line);
   }
 
-  /** As it is before its lines are measured. */
-  copy(): HTMLElement {
+  /** For while it stands out of sight. Without one, the page estimates it. */
+  keepHeight(height: number | undefined) {
+    if (height === this.#height) return;
+    this.#height = height;
+    this.#write(this.dom, this.#line);
+  }
+
+  copyWithoutLine(): HTMLElement {
     const copy = this.dom.cloneNode(true) as HTMLElement;
-    this.#writeLine(copy, undefined);
+    this.#write(copy, undefined);
     return copy;
   }
 
   /** In few steps, as opening a document does it for thousands of paragraphs. */
-  #writeLine(element: HTMLElement, line: Line | undefined) {
+  #write(element: HTMLElement, line: Line | undefined) {
     element.classList.toggle("tamwick-word-line-metrics", line !== undefined);
-    const lines = line
-      ? `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`
-      : "";
-    element.setAttribute("style", this.#style + lines);
+    let style = this.#style;
+    if (line)
+      style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
+    if (this.#height !== undefined) style += `;contain-intrinsic-height:${this.#height}px`;
+    element.setAttribute("style", style);
   }
 
-  /** Only the lines are written from outside, and they are no edit. */
+  /** What is measured is written from outside, and is no edit. */
   ignoreMutation({ type }: ViewMutationRecord): boolean {
     return type === "attributes";
   }

@@ -1,0 +1,197 @@
+// What only a browser knows of a page: how high its lines are and where its pages begin.
+
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { BlockNode, Mark, RichDocument } from "../../../../documents/model/rich-document";
+import {
+  cell,
+  documentOf,
+  heading,
+  item,
+  paragraph,
+  row,
+  styled,
+  text,
+} from "../../../../documents/testing/documents";
+import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
+import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
+
+let screens: Screens;
+let page: Page;
+
+beforeAll(async () => {
+  screens = await screensInBrowser();
+  page = await screens.open({ width: 1380, height: 900 });
+}, 60_000);
+afterAll(() => screens?.close());
+
+/** Outside the text, where looking for roles would take seconds. */
+const button = (name: string) =>
+  page
+    .locator(":is(.sidebar, .window-header, .ribbon-tabs, .ribbon):visible")
+    .getByRole("button", { name, exact: true });
+
+async function open(model: RichDocument) {
+  await page.evaluate(`tamwick.answer({ new() {
+    const id = String(tamwick.files.size + 1);
+    const view = { id, path: "", name: "Letter " + id + ".docx", model: ${JSON.stringify(model)},
+      editable: true, reason: "", imported: false, dirty: false, extension: ".docx",
+      macrosPreserved: false, macrosExecuted: false };
+    tamwick.files.set(id, view);
+    return view;
+  } })`);
+  await button("Documents").click();
+  await button("New document").first().click();
+  await surface().waitFor();
+}
+
+const surface = () => page.locator(".editor-panel:not([hidden]) .document-content");
+
+const size = (fontSize: string): Mark => ({ type: "textStyle", attrs: { fontSize } });
+const change = (type: "insertion" | "deletion"): Mark => ({
+  type,
+  attrs: { id: 1, author: "Ada", date: "2024-05-31T09:00:00Z" },
+});
+const words = "Some words that run over more than one line of the page. ".repeat(3);
+
+/** Each rule, with what makes it hard. */
+const ruled: BlockNode[] = [
+  heading(1, "A heading"),
+  paragraph(words),
+  ...(["single", "oneAndHalf", "double", "atLeast", "exact", "multiple"] as const).flatMap(
+    (lineRule) => [
+      styled({ lineRule, lineHeight: 1.3, lineSpacing: 20 }, words),
+      styled({ lineRule, lineHeight: 1.3, lineSpacing: 20 }, words, text("big", size("24pt"))),
+      styled(
+        { lineRule, lineHeight: 1.3, lineSpacing: 20, indentFirst: -18, indentLeft: 18 },
+        text("big", size("24pt"), change("deletion")),
+        text("small", size("8pt"), change("insertion")),
+        words,
+        text("2", { type: "superscript" }),
+        { type: "footnote", attrs: { text: "note" } },
+      ),
+    ],
+  ),
+  { type: "bulletList", content: [item(paragraph(words, text("big", size("24pt"))))] },
+  { type: "table", content: [row(cell("narrow"), cell("other"))] },
+];
+
+type Lines = { shown: number[][]; expected: number[][] };
+
+/** The lines of the page, and those of a copy that is measured as a whole. */
+function readLines(): Promise<Lines> {
+  const read = (apply: typeof applyDocumentLineMetrics) => {
+    const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
+    const paragraphsOf = (root: Element) => [
+      ...root.querySelectorAll<HTMLElement>("[data-tamwick-line-rule]"),
+    ];
+    const shown = paragraphsOf(surface).map(({ style }) =>
+      ["height", "offset"].map((name) =>
+        Number.parseFloat(style.getPropertyValue(`--tamwick-line-${name}`)),
+      ),
+    );
+
+    const copy = surface.cloneNode(true) as HTMLElement;
+    const place = document.createElement("div");
+    place.className = surface.closest(".document-scroll")!.className;
+    place.style.cssText = `position: absolute; width: ${surface.clientWidth}px; padding: 0`;
+    const { fontFamily, fontSize } = getComputedStyle(surface);
+    Object.assign(place.style, { fontFamily, fontSize });
+    place.append(copy);
+    document.body.append(place);
+    for (const { classList } of paragraphsOf(copy)) classList.remove("tamwick-word-line-metrics");
+    const { plans = [] } = apply({ root: copy, apply: false });
+    const lines = new Map(plans.map(({ paragraph, line, top }) => [paragraph, [line, top]]));
+    const expected = paragraphsOf(copy).map((paragraph) => lines.get(paragraph)!);
+    place.remove();
+    return { shown, expected };
+  };
+  return page.evaluate(`(${read})(${applyDocumentLineMetrics})`);
+}
+
+async function expectMeasuredLines() {
+  await vi.waitFor(async () => {
+    const { shown, expected } = await readLines();
+    expect(shown.length).toBeGreaterThan(0);
+    for (const [i, line] of shown.entries())
+      for (const [j, length] of line.entries())
+        expect(Math.abs(length - expected[i]![j]!), `paragraph ${i}`).toBeLessThan(0.05);
+  });
+}
+
+test("lines are as word processors space them, at each zoom and in each review display", async () => {
+  await open(documentOf(...ruled));
+  await expectMeasuredLines();
+  await button("Review").click();
+  for (const display of ["final", "original"]) {
+    await page.getByLabel("Review display").selectOption(display);
+    await expectMeasuredLines();
+  }
+  await button("View").click();
+  for (let i = 0; i < 8; i += 1) await button("Zoom in").click();
+  await expectMeasuredLines();
+});
+
+test("lines are measured again when their font arrives, also in a hidden tab", async () => {
+  let release = () => {};
+  const arrives = new Promise<void>((resolve) => (release = resolve));
+  await page.route("**/LiberationMono-Regular.ttf", async (route) => {
+    await arrives;
+    return route.fallback();
+  });
+  await open({
+    ...documentOf(styled({ lineHeight: 2 }, "late")),
+    layout: { defaultFont: "Tamwick Liberation Mono" },
+  });
+  await expectMeasuredLines();
+  const [[before]] = (await readLines()).shown;
+
+  await open(documentOf(paragraph("another")));
+  release();
+  await page.evaluate(() => document.fonts.ready);
+  await page.locator(".file-tabs button").filter({ hasText: "Letter" }).nth(-2).click();
+  await expectMeasuredLines();
+  expect((await readLines()).shown[0]![0]).not.toBeCloseTo(before!);
+});
+
+test("while page numbers show, text after a page break begins on the next page", async () => {
+  const pageBreak = { type: "pageBreak" } as const;
+  const model = documentOf(
+    paragraph(words),
+    pageBreak,
+    paragraph("page 2"),
+    pageBreak,
+    pageBreak,
+    paragraph("page 4"),
+    ...Array.from({ length: 1_100 }, () => paragraph("line")),
+    pageBreak,
+    paragraph("the last page"),
+  );
+  await open({ ...model, layout: { pageNumbers: true, top: 0.75 } });
+  await button("View").click();
+  for (const [zoom, clicks] of [
+    [1, 0],
+    [1.8, 8],
+    [0.5, -5],
+  ] as const) {
+    await button("Reset zoom").click();
+    for (let i = 0; i < Math.abs(clicks); i += 1)
+      await button(clicks > 0 ? "Zoom in" : "Zoom out").click();
+    await vi.waitFor(async () => {
+      const [second, fourth, last, count] = await page.evaluate((zoom) => {
+        const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
+        const sheet = surface.closest(".document-page")!;
+        const { top } = sheet.getBoundingClientRect();
+        const texts = ["page 2", "page 4", "the last page"].map((text) => {
+          const found = [...surface.children].find(({ textContent }) => textContent === text)!;
+          return (found.getBoundingClientRect().top - top) / zoom;
+        });
+        return [...texts, sheet.querySelectorAll(".page-folios > *").length];
+      }, zoom);
+      expect(Math.abs(second! - 1056 - 72)).toBeLessThan(1.5);
+      expect(Math.abs(fourth! - 3 * 1056 - 72)).toBeLessThan(1.5);
+      expect(Math.abs(last! - (count! - 1) * 1056 - 72)).toBeLessThan(1.5);
+      expect(count).toBeGreaterThan(20);
+    }, 10_000);
+  }
+});
