@@ -179,6 +179,14 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   await page.keyboard.press("Control+z");
   expect(await textArea().inputValue()).not.toContain("x");
 
+  // What is typed after a change of tabs goes on in the text that is shown.
+  await page.keyboard.press("Control+o");
+  await button("Close Notes.txt").nth(1).waitFor();
+  await page.getByTitle("Notes.txt").getByText("•").click();
+  await page.keyboard.type("!");
+  expect(await textArea().inputValue()).toBe("A line.!\nAnother line.\n");
+
+  await button("Close Notes.txt").last().click();
   await button("Close Notes.txt").focus();
   await page.keyboard.press("Enter");
   await button("No, don’t save").focus();

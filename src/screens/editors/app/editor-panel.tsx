@@ -1,7 +1,8 @@
 // The place of one open file. Its editor stays in the page while the file is open,
-// so that selection and undo history outlive a change of tabs.
+// so that selection and undo history outlive a change of tabs, and the keyboard
+// returns to where it was.
 
-import { Suspense, useMemo, useSyncExternalStore } from "react";
+import { Suspense, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import { notAvailable } from "../../../core/model/not-available";
@@ -18,9 +19,20 @@ type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedS
 export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
   const session = useSyncExternalStore(app.files.subscribe, () => app.files.get(id));
+  const lastFocused = useRef<HTMLElement>(null);
+
+  useEffect(() => {
+    if (isShown) lastFocused.current?.focus({ preventScroll: true });
+  }, [isShown]);
+
   if (!session) return null;
   return (
-    <section className="editor-panel" aria-label={session.name} hidden={!isShown}>
+    <section
+      className="editor-panel"
+      aria-label={session.name}
+      hidden={!isShown}
+      onFocus={(event) => (lastFocused.current = event.target)}
+    >
       {(session.reason || !session.editable) && (
         <p className="reason" role="status">
           {session.reason || "This file is read-only."}

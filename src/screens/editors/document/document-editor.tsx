@@ -42,6 +42,10 @@ const textCss = documentListCss(".document-content") + paragraphLineCss;
 /** Not drawn again for new properties: its parts know what they depend on. */
 const DocumentScreen = memo(function DocumentScreen({ document }: { document: OpenDocument }) {
   const { Ribbon, Page, ReviewPanel, StatusBar } = documentParts;
+
+  // A file that was just opened takes what is typed next.
+  useEffect(() => document.editor.view.focus(), [document]);
+
   return (
     <DocumentContext value={document}>
       <style>{textCss}</style>
