@@ -78,7 +78,7 @@ export const operatorBindings: ReadonlyMap<BinaryOperator, number> = new Map<
 ]);
 const rangeBinding = 8;
 
-const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
+export const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
 const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
 const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");

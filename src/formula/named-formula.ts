@@ -5,6 +5,7 @@
 import { cellName, dataRange } from "./cell-address";
 import { safeZezavavFormula } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
+import { errorLiteral, operatorBindings } from "./formula-tree";
 import { identifierSource, reservedWorkbookName } from "./identifiers";
 import { namedCellReference, type NamedCellReference } from "./named-references";
 
@@ -40,7 +41,6 @@ type Token = "value" | "function" | (string & {});
 
 type QualifiedName = { start: number; end: number; replacement: string };
 
-const error = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
 const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");
 const mark = /<=|>=|<>|[+\-*/^&=<>%,()]/y;
@@ -64,7 +64,7 @@ function readTokens(formula: string, { allowRelative, qualifyName }: NamedFormul
     }
     const sheet = sheetQualifier(formula, at);
     const unqualified = sheet?.sheet ? sheet.end : at;
-    const errorValue = textAt(error, unqualified);
+    const errorValue = textAt(errorLiteral, unqualified);
     if (errorValue) return unqualified + errorValue.length;
     const reference = namedCellReference(formula, at);
     if (reference) {
@@ -122,17 +122,8 @@ function fixedReferenceError() {
   );
 }
 
-// From the loosest to the tightest; a sign takes one operand with its "%" marks.
-const bindings = new Map<Token | undefined, number>([
-  ...["=", "<>", "<", ">", "<=", ">="].map((sign) => [sign, 1] as const),
-  ["&", 2],
-  ["+", 3],
-  ["-", 3],
-  ["*", 4],
-  ["/", 4],
-  ["^", 5],
-]);
-const signBinding = 6;
+const bindings: ReadonlyMap<Token | undefined, number> = operatorBindings;
+const signBinding = 6; // takes one operand with its "%" marks
 
 /** All tokens must make one expression. */
 function checkSyntax(tokens: readonly Token[]): void {
