@@ -6,8 +6,8 @@ import {
   type NumberFormatFields,
 } from "./number-format";
 
-const firstCustomId = 164; // the ids below belong to the built-in codes
-const mostCustomFormats = 4000;
+export const firstCustomId = 164; // the ids below belong to the built-in codes
+export const mostCustomFormats = 4_000;
 
 export type NumberFormatRegistry = {
   /** In the order of their first use. */

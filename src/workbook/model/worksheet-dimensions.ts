@@ -5,6 +5,10 @@ import { gridRows } from "../../core/model/cell-address";
 import { isNumberWithin, isRecord } from "./checks";
 import type { WorksheetModel } from "./workbook-model";
 
+/** Of worksheets that state none. */
+export const usualRowHeight = 22.5; // points
+export const usualColumnWidth = 14; // characters
+
 const mostRowHeights = 20_000;
 const rowNumber = /^[1-9][0-9]{0,6}$/;
 

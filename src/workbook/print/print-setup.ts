@@ -13,7 +13,7 @@ const mostAreaCells = 100_000;
 const mostTitleRows = 20;
 const mostTitleColumns = 10;
 const mostBreaks = 100; // of rows, and again of columns
-const longestHeader = 200;
+export const longestHeader = 200;
 
 const defaults: WorksheetPrintSetup = {
   paper: "Letter",

@@ -5,7 +5,7 @@ import { isLine, isRecord } from "../model/checks";
 import type { Comparison } from "../model/data-rules";
 import { comparisonOperators, numericOperators, numericReading } from "./comparison";
 
-const longestFormula = 8192;
+const longestFormula = 8192; // with its "="
 const longestValue = 255;
 
 export function checkFormula(rule: { formula?: unknown }): void {

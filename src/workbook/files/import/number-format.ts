@@ -13,7 +13,7 @@ import { builtinNumberFormatCode } from "../../formats/builtin-codes";
 import { formatFromCode, type NumberFormatFields } from "../../formats/number-format";
 import { isIntegerWithin } from "../../model/checks";
 
-const lastFormatId = 65_535;
+export const lastFormatId = 65_535;
 
 /** Fails for a style or a code that the application does not know. */
 export function readCellNumberFormat(

@@ -20,7 +20,7 @@ import type { WorksheetModel } from "../../model/workbook-model";
 import { isColumnWidth, isRowHeight } from "../../model/worksheet-dimensions";
 import type { ImportIssues } from "./import-issues";
 
-const usualRowHeight = 15; // points
+export const usualRowHeight = 15; // points, in files that state none
 const usualColumnWidth = 8.43; // characters
 
 /** Each column has one definition. Some may have two, but thousands would take minutes. */

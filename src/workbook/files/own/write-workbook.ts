@@ -8,6 +8,7 @@ import { dataRange, getColIndex } from "../../../formula/cell-address";
 import { RangeReader } from "../../analysis/range-rows";
 import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { rangesOverlap } from "../../rules/rule-range";
 import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
@@ -98,7 +99,11 @@ function sheetViews({ freezeTopRow }: WorksheetModel): string {
 }
 
 function defaultSizes(sheet: WorksheetModel): string {
-  const { defaultRowHeight = 22.5, defaultColumnWidth = 14, defaultRowHeightManual } = sheet;
+  const {
+    defaultRowHeight = usualRowHeight,
+    defaultColumnWidth = usualColumnWidth,
+    defaultRowHeightManual,
+  } = sheet;
   return (
     `<sheetFormatPr defaultRowHeight="${defaultRowHeight}" defaultColWidth="${defaultColumnWidth}"` +
     `${defaultRowHeightManual ? ' customHeight="1"' : ""}/>`

@@ -12,12 +12,10 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import { builtinNumberFormats, validateNumberFormat } from "../../formats/number-format";
+import { firstCustomId, mostCustomFormats } from "../../formats/number-format-registry";
 import { isIntegerWithin } from "../../model/checks";
 import type { CellFormat } from "../../model/workbook-model";
-
-const firstCustomId = 164;
-const lastFormatId = 65_535;
-const mostCustomFormats = 4_000;
+import { lastFormatId } from "../import/number-format";
 
 /** Gives a cell format record the number format of `format`, and returns its id. */
 export function applyCellNumberFormat(

@@ -17,6 +17,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { WorksheetModel } from "../../model/workbook-model";
+import { usualRowHeight } from "../import/sheet-layout";
 import { worksheetOrder, type WorksheetElement } from "../worksheet-order";
 import type { SheetRows } from "./sheet-rows";
 
@@ -62,8 +63,6 @@ export function patchDefaultSizes(
   if (defaultColumnWidth !== undefined)
     setAttribute(format, "", "defaultColWidth", defaultColumnWidth);
 }
-
-const usualRowHeight = 15; // points
 
 export function patchMerges(
   worksheet: XmlElement,

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { dataRange, getColName } from "../../../../formula/cell-address";
 import type { ResizeRequest } from "../../../../workbook/edits/resize-cells";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { CheckField, NumberField } from "../../dialogs/form-fields";
 
@@ -61,10 +62,10 @@ function selectedLines(axis: ResizeRequest["axis"], sheet: WorksheetModel, range
   const { start, end } = dataRange(range);
   if (axis === "row") {
     const first = `${start.row + 1}`;
-    const size = sheet.rowHeights?.[first] ?? sheet.defaultRowHeight ?? 22.5;
+    const size = sheet.rowHeights?.[first] ?? sheet.defaultRowHeight ?? usualRowHeight;
     return { first, last: `${end.row + 1}`, size };
   }
   const first = getColName(start.col);
-  const size = sheet.columnWidths?.[first] ?? sheet.defaultColumnWidth ?? 14;
+  const size = sheet.columnWidths?.[first] ?? sheet.defaultColumnWidth ?? usualColumnWidth;
   return { first, last: getColName(end.col), size };
 }

@@ -3,7 +3,7 @@
 import { useState } from "react";
 import type { PrintScaling, WorksheetPrintSetup } from "../../../../workbook/model/print-setup";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { worksheetPrintSetup } from "../../../../workbook/print/print-setup";
+import { longestHeader, worksheetPrintSetup } from "../../../../workbook/print/print-setup";
 import { FormDialog } from "../../dialogs/form-dialog";
 import {
   CheckField,
@@ -88,13 +88,13 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
           <TextField
             caption="Header"
             label="Worksheet print header"
-            maxLength={200}
+            maxLength={longestHeader}
             value={setup.header}
             onChange={(header) => edit({ header })}
           />
           <TextField
             caption="Footer"
-            maxLength={200}
+            maxLength={longestHeader}
             value={setup.footer}
             onChange={(footer) => edit({ footer })}
           />

@@ -9,6 +9,7 @@ import {
   parseCellRef,
 } from "../../../../formula/cell-address";
 import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
 import { filteredRows, mostFilteredRows } from "../../../../workbook/rules/filter";
 import type { SheetValues } from "../sheet-values";
 import { type Lines, linesOf, startOf } from "./lines";
@@ -34,8 +35,6 @@ export function sizesFor(values: Values, activeCell: string): SheetSizes {
 type Values = Pick<SheetValues, "sheet" | "value" | "text">;
 
 const pixelsPerPoint = 4 / 3;
-const usualRowHeight = 22.5; // points
-const usualColumnWidth = 14; // characters
 const usualTextSize = 11; // points
 const tallestText = 400; // pixels
 
