@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act } from "react";
 import { expect, test } from "vitest";
 import { documentOf, paragraph } from "../../../documents/testing/documents";
 import { type } from "./testing/check-edit";
@@ -8,6 +9,6 @@ test("what is typed into a document just opened stands before its text", async (
   const contents = { type: "tableOfContents", attrs: { levels: 3 } } as const;
   const { editor, model } = await openScreen(documentOf(contents, paragraph("text")));
   expect(document.activeElement).toBe(editor.view.dom);
-  type(editor, "A ");
+  await act(async () => type(editor, "A "));
   expect(model().doc.content).toMatchObject([contents, { content: [{ text: "A text" }] }]);
 });

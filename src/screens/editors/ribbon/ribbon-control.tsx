@@ -130,8 +130,9 @@ export function useShown<File extends RibbonFile, Shown>(file: File, read: Rule<
   return useValueOf(file, read, sameValue);
 }
 
-/** Runs what a control does, and tells the user when it fails. */
+/** Runs what a control does, and tells the user when it fails. Older messages are done with. */
 async function perform<File extends RibbonFile>(file: File, work: Rule<File, unknown>) {
+  file.props.report("");
   try {
     await work(file);
   } catch (failure) {
