@@ -2,6 +2,7 @@
 // names of their styles; styles for notes and contents are there when they are used.
 
 import type { FullLayout } from "../../model/layout";
+import { wordLineSpacing } from "../../model/line-spacing";
 import type { FullReview } from "../../model/review-state";
 import { word, wordPart } from "./markup";
 import { properties, type Properties } from "./properties";
@@ -47,7 +48,9 @@ function documentDefaults({
     ...size(points * 2),
     "w14:ligatures": defaultLigatures && ligatures(defaultLigatures),
   });
-  return word("docDefaults", {}, word("rPrDefault", {}, run));
+  // A paragraph that says nothing of its lines has them as the page shows them.
+  const paragraph = properties("pPr", { spacing: wordLineSpacing({}) });
+  return word("docDefaults", {}, word("rPrDefault", {}, run) + word("pPrDefault", {}, paragraph));
 }
 
 function style(
