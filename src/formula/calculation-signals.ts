@@ -14,7 +14,7 @@ export class CalculateFirst {
   constructor(readonly cell: FormulaCell) {}
 }
 
-export function isSignal(error: unknown): boolean {
+function isSignal(error: unknown): boolean {
   return error instanceof CalculateFirst || isStackOverflow(error) || isCalculationLimit(error);
 }
 

@@ -14,9 +14,6 @@ export const sheetIdentifierSource = String.raw`[\p{L}_][\p{L}\p{N}_.]*`;
 export const identifierStart = new RegExp(`^${identifierSource}`, "u");
 export const identifierWhole = new RegExp(`^${identifierSource}$`, "u");
 
-/** A character beside which a match is only a piece of a longer name or reference. */
-export const identifierCharacter = /^[\p{L}\p{N}_.$!\\]$/u;
-
 /**
  * Sheets, tables, headings and defined names are the same when these keys are equal.
  * The lower-casing is that of the language, alike in every process and country.

@@ -29,7 +29,7 @@ export function followWindow(zezavav: Zezavav): void {
 }
 
 /** Log-out, a signal or a failed start: the latest edits become drafts, and nobody is asked. */
-export async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
+async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
   if (zezavav.closing) return;
   await flushPage(zezavav).catch(console.error);
   await quit(zezavav);

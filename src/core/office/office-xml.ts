@@ -26,7 +26,7 @@ export function parseOfficeXml(bytes: XmlInput, label = "Office XML"): XmlDocume
   return parseBoundedXml(bytes, { label: xmlLabel(label), maxNodes: 200_000 });
 }
 
-export function xmlLabel(label: string): string {
+function xmlLabel(label: string): string {
   return label.endsWith("XML") ? label : `${label} XML`;
 }
 

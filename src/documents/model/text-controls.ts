@@ -12,7 +12,7 @@ export function hasTextControl(text: string): boolean {
 }
 
 /** Without half a character: every surrogate has its partner. */
-export function isWellFormed(text: string): boolean {
+function isWellFormed(text: string): boolean {
   return !/\p{Surrogate}/u.test(text);
 }
 

@@ -92,7 +92,7 @@ function checkOptionalFields(comment: DocumentComment): void {
   if (initials !== undefined && !isInitials(initials)) throw new Error("Invalid comment initials.");
 }
 
-export function isDurableId(value: unknown): value is string {
+function isDurableId(value: unknown): value is string {
   return typeof value === "string" && /^[0-9a-f]{8}$/i.test(value);
 }
 

@@ -63,7 +63,7 @@ function checkTables(sheet: WorksheetModel, takenNames: Set<string>, readRange: 
   }
 }
 
-export function isTableName(name: unknown): name is string {
+function isTableName(name: unknown): name is string {
   return typeof name === "string" && tableName.test(name) && !addressLike.test(name);
 }
 

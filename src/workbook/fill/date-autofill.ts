@@ -47,7 +47,7 @@ export function calendarPattern(
   return { parts, monthStep: monthStep(parts, allEnd, ignoreTime), allEnd };
 }
 
-export function dateInCell(cell: WorksheetCell | undefined): number | undefined {
+function dateInCell(cell: WorksheetCell | undefined): number | undefined {
   const number = seedNumber(cell);
   return number !== undefined && isDateNumberFormat(cell?.format) ? number : undefined;
 }

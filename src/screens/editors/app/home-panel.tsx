@@ -10,6 +10,7 @@ import {
   Sheet,
   type LucideIcon,
 } from "lucide-react";
+import { dateAndTime } from "../../date-and-time";
 import { useApp, useWindowState } from "./app-context";
 
 export function HomePanel() {
@@ -98,8 +99,6 @@ function Card({ kind, icon: Icon, title, text, onClick }: CardProps) {
   );
 }
 
-const time = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
-
 function Recovery() {
   const app = useApp();
   const recovery = useWindowState((state) => state.status!.recovery);
@@ -114,7 +113,7 @@ function Recovery() {
             <button type="button" onClick={() => void app.recover(id)}>
               <RotateCcw size={16} aria-hidden="true" />
               <span>{name}</span>
-              <time dateTime={new Date(updated).toISOString()}>{time.format(updated)}</time>
+              <time dateTime={new Date(updated).toISOString()}>{dateAndTime.format(updated)}</time>
               {files.some((file) => file.id === id) && <small>Open in a tab</small>}
             </button>
           </li>

@@ -97,7 +97,7 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
 }
 
 /** In the order of the listing. The search also reads descriptions. */
-export function matchingTemplates(entries: TemplateEntry[], filter: Filter, search: string) {
+function matchingTemplates(entries: TemplateEntry[], filter: Filter, search: string) {
   const wanted = search.toLocaleLowerCase();
   return entries.filter(
     ({ kind, name, description }) =>

@@ -92,7 +92,7 @@ const cellColumn = (cell: XmlElement) =>
   cell.local === "c" ? cellAddress(attribute(cell, "", "r")).col : Infinity;
 
 /** Puts each new child before the first one whose number is greater. */
-export function insertInOrder(
+function insertInOrder(
   parent: XmlElement,
   added: readonly XmlElement[],
   numberOf: (element: XmlElement) => number,

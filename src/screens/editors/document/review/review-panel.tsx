@@ -6,6 +6,7 @@ import { memo } from "react";
 import type { DocumentComment, FullReview } from "../../../../documents/model/review-state";
 import { commentDate, commentThreads } from "../../../../documents/review/comments";
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
+import { dateAndTime } from "../../../date-and-time";
 import { IconButton } from "../../../look/icon-button";
 import { CommentRichText } from "./comment-rich-text";
 import { LazyList } from "./lazy-list";
@@ -142,14 +143,13 @@ const Comment = memo(function Comment({
 });
 
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
 function CommentTime({ date }: { date: string }) {
   const time = new Date(date);
   // Some files name a day that its month lacks.
   if (Number.isNaN(time.getTime())) return <time>{date}</time>;
   return (
-    <time dateTime={date} title={moment.format(time)}>
+    <time dateTime={date} title={dateAndTime.format(time)}>
       {day.format(time)}
     </time>
   );

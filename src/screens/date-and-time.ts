@@ -1,0 +1,6 @@
+// How pages write when something happened: as people do in the country of the system.
+
+export const dateAndTime = new Intl.DateTimeFormat(undefined, {
+  dateStyle: "medium",
+  timeStyle: "short",
+});
