@@ -36,7 +36,7 @@ test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, 
   await after.page.getByRole("button", { name: /note\.txt/ }).click();
   await after.page.locator("textarea").press("Control+s");
   await expect.poll(() => readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\ntyped");
-  expect(drafts(recovery)).toBe("");
+  await expect.poll(() => drafts(recovery)).toBe("");
 
   // A second start gives its file to this window.
   const second = path.join(profile, "second.txt");

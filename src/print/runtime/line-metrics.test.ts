@@ -1,5 +1,6 @@
 // In a real browser, where the function runs from its own text as in a print window.
 
+import { readFileSync } from "node:fs";
 import { chromium, type Browser, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { paragraphLineCss } from "../../documents/model/line-spacing";
@@ -16,9 +17,14 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
+/** The same on every machine, whatever fonts it has. */
+const font = readFileSync("assets/fonts/liberation-2.1.5/LiberationSans-Regular.ttf", "base64");
+const fontFace = `@font-face { font-family: Arial; src: url(data:font/ttf;base64,${font}) }`;
+
 async function show(body: string): Promise<string> {
-  const css = `* { margin: 0 } body { font: 11pt Arial } ${paragraphLineCss}`;
+  const css = `${fontFace} * { margin: 0 } body { font: 11pt Arial } ${paragraphLineCss}`;
   await page.setContent(`<style>${css}</style><p>Before</p>${body}`);
+  await page.evaluate(() => document.fonts.load("11pt Arial"));
   return page.content();
 }
 
