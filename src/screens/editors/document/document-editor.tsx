@@ -43,9 +43,6 @@ const textCss = documentListCss(".document-content") + paragraphLineCss;
 const DocumentScreen = memo(function DocumentScreen({ document }: { document: OpenDocument }) {
   const { Ribbon, Page, ReviewPanel, StatusBar } = documentParts;
 
-  // A file that was just opened takes what is typed next.
-  useEffect(() => document.editor.view.focus(), [document]);
-
   return (
     <DocumentContext value={document}>
       <style>{textCss}</style>
