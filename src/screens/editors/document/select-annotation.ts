@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { documentSummary } from "./model/document-summary";
-import { showSelection } from "./show-selection";
+import { focusSelection, showSelection } from "./show-selection";
 
 /**
  * Selects the text and notes of a comment or tracked change, from the first to the last,
@@ -20,7 +20,7 @@ export function selectAnnotation(
   if (!first || !last) return false;
   const selection = TextSelection.create(state.doc, first.pos, last.pos + last.node.nodeSize);
   view.dispatch(state.tr.setSelection(selection));
-  view.focus();
+  focusSelection(view);
   showSelection(view);
   return true;
 }

@@ -4,6 +4,7 @@
 import { useEffect, useState, type FormEvent } from "react";
 import { Modal } from "../../dialogs/modal";
 import { useOpenDocument } from "../open-document";
+import { focusSelection } from "../show-selection";
 import "./find-replace.css";
 import { findNext, replaceAll } from "./find-and-replace";
 import { hideFound, showFound } from "./found-text";
@@ -18,7 +19,7 @@ export function FindReplaceDialog() {
   useEffect(
     () => () => {
       hideFound();
-      editor.view.focus();
+      focusSelection(editor.view);
     },
     [editor],
   );
