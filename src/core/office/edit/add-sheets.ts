@@ -2,28 +2,18 @@
 // have to know it.
 
 import { fail } from "../../model/fail";
+import { contentTypesPart } from "../content-types";
 import { NS, parseOfficeXml } from "../office-xml";
 import { packXml } from "../write-xml";
-import {
-  append,
-  attribute,
-  child,
-  createElement,
-  elements,
-  setAttribute,
-  type XmlDocument,
-} from "../xml-tree";
+import { attribute, child, elements, type XmlDocument } from "../xml-tree";
 import { requiredPart, xml } from "./edit-xml";
+import { addedWorksheetPart, emptyWorksheet, enterWorksheet } from "./enter-worksheet";
 import {
   bookRelationshipsPart,
   mostSheets,
   type OpenSheet,
   type OpenWorkbook,
 } from "./open-workbook";
-
-const contentTypesPart = "[Content_Types].xml";
-const worksheetType = "application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml";
-const emptyWorksheet = `<worksheet xmlns="${NS.sheet}"><sheetData/></worksheet>`;
 
 /** Gives the new worksheets by the ids under which the same request may edit them. */
 export function addSheets(workbook: OpenWorkbook, wanted: unknown): Map<unknown, OpenSheet> {
@@ -60,36 +50,21 @@ function addSheet(workbook: OpenWorkbook, id: string, name: string): OpenSheet {
   if (!list) return fail(400, "Workbook sheets are missing");
   const relationshipIds = elements(relationships.root).map((each) => attribute(each, "", "Id"));
   let n = 1;
-  while (files.has(partOf(n)) || relationshipIds.includes(`rIdTamwick${n}`)) n++;
+  while (files.has(addedWorksheetPart(n)) || relationshipIds.includes(`rIdTamwick${n}`)) n++;
 
   const sheetIds = elements(list).map((each) => Number(attribute(each, "", "sheetId")) || 0);
-  const node = createElement(NS.sheet, "sheet", { name, sheetId: Math.max(0, ...sheetIds) + 1 });
-  setAttribute(node, NS.relationship, "r:id", `rIdTamwick${n}`);
-  append(list, node);
-  append(
-    relationships.root,
-    createElement(NS.package, "Relationship", {
-      Id: `rIdTamwick${n}`,
-      Type: `${NS.relationship}/worksheet`,
-      Target: `worksheets/tamwickSheet${n}.xml`,
-    }),
-  );
   const types: XmlDocument = xml(requiredPart(files, contentTypesPart));
-  append(
-    types.root,
-    createElement(types.root.namespace, "Override", {
-      PartName: `/${partOf(n)}`,
-      ContentType: worksheetType,
-    }),
+  const part = addedWorksheetPart(n);
+  enterWorksheet(
+    { list, relationships: relationships.root, types: types.root },
+    { name, part, sheetId: Math.max(0, ...sheetIds) + 1, relationship: `rIdTamwick${n}` },
   );
   files.set(contentTypesPart, packXml(types));
   files.set(bookRelationshipsPart, packXml(relationships));
 
   const document = parseOfficeXml(emptyWorksheet);
-  files.set(partOf(n), packXml(document));
-  const sheet = { id, name, part: partOf(n), document, cells: new Map(), isChanged: false };
+  files.set(part, packXml(document));
+  const sheet = { id, name, part, document, cells: new Map(), isChanged: false };
   sheets.push(sheet);
   return sheet;
 }
-
-const partOf = (n: number) => `xl/worksheets/tamwickSheet${n}.xml`;

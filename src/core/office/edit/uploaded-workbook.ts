@@ -24,7 +24,6 @@ import { addSheets } from "./add-sheets";
 import { cellFormats, formatCell, type StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
 import { sheetXml, xml } from "./edit-xml";
-import { ensureChild } from "./ensure-child";
 import { insertCell } from "./insert-cell";
 import {
   bookPart,
@@ -36,6 +35,7 @@ import {
 import { safeFormula } from "./safe-formula";
 import { countsFrom1904, sharedStrings, storedCell, type StoredCell } from "./sheet-cells";
 import type { UploadedFileEditor } from "./uploaded-file";
+import { workbookChild } from "./workbook-child";
 import { encodeWorksheetText } from "./worksheet-text";
 
 export type WorkbookCells = {
@@ -145,13 +145,6 @@ function setCell(cell: XmlElement, edit: Edit) {
 
 const isFiniteNumber = (text: string) => decimalNumber.test(text) && Number.isFinite(Number(text));
 
-/** What follows the calculation settings in a workbook. */
-const workbookOrder = (
-  "calcPr oleSize customWorkbookViews pivotCaches smartTagPr smartTagTypes webPublishing " +
-  "fileRecoveryPr webPublishObjects extLst"
-).split(" ");
-
 function askForCalculation(workbook: XmlElement) {
-  const settings = { fullCalcOnLoad: "1", forceFullCalc: "1" };
-  ensureChild(workbook, NS.sheet, "calcPr", settings, workbookOrder);
+  workbookChild(workbook, "calcPr", { fullCalcOnLoad: "1", forceFullCalc: "1" });
 }

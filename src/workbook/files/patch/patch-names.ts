@@ -2,6 +2,7 @@
 // didn't change keeps its element as it is, with all that the model doesn't know.
 
 import { sameValue } from "../../../core/model/same-value";
+import { workbookChild } from "../../../core/office/edit/workbook-child";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import {
   attribute,
@@ -24,7 +25,6 @@ import { nameScope } from "../../names/find-name";
 import { isBuiltinName, nameIdentity, ownerSheet } from "../import/name-sources";
 import { namedRangesXml } from "../own/defined-names";
 import { sourceNames, validateImportedNames } from "./name-changes";
-import { workbookChild } from "./workbook-child";
 
 export function patchImportedNames(
   workbook: XmlDocument,

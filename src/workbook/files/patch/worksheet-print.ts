@@ -2,6 +2,7 @@
 // our settings don't know, such as the chosen printer, stay.
 
 import { ensureChild } from "../../../core/office/edit/ensure-child";
+import { workbookChild } from "../../../core/office/edit/workbook-child";
 import { NS, parseOfficeXml, setChild } from "../../../core/office/office-xml";
 import {
   append,
@@ -28,7 +29,6 @@ import { worksheetPrintSetup } from "../../print/print-setup";
 import { union } from "../import/print-ranges";
 import { worksheetPrintPropertiesXml, worksheetPrintXml } from "../own/print-markup";
 import { worksheetChild } from "./sheet-layout";
-import { workbookChild } from "./workbook-child";
 
 /** `position` counts the worksheets from 0. */
 export function patchNativeWorksheetPrint(

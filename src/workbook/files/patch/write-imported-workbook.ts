@@ -8,6 +8,7 @@
 import { sameValue } from "../../../core/model/same-value";
 import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import { contentTypesPart } from "../../../core/office/content-types";
+import { workbookChild } from "../../../core/office/edit/workbook-child";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { validateOfficeArchive } from "../../../core/office/read-archive";
@@ -27,7 +28,6 @@ import { patchImportedSheetRenames } from "./patch-sheet-names";
 import { patchResults, patchWorksheet, type Saving } from "./patch-worksheet";
 import { importedSheetRenames } from "./sheet-renames";
 import { validateImportedWorkbook } from "./validate-imported-workbook";
-import { workbookChild } from "./workbook-child";
 import { patchNativeWorksheetPrint } from "./worksheet-print";
 
 const stylesPart = "xl/styles.xml";

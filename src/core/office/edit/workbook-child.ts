@@ -1,9 +1,9 @@
 // The children of the workbook part that saves create. Programs take a file for damaged
 // that has them in another order.
 
-import { ensureChild } from "../../../core/office/edit/ensure-child";
-import { NS } from "../../../core/office/office-xml";
-import type { XmlElement } from "../../../core/office/xml-tree";
+import { ensureChild } from "./ensure-child";
+import { NS } from "../office-xml";
+import type { XmlElement } from "../xml-tree";
 
 const workbookOrder = [
   "definedNames",
