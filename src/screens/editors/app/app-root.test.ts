@@ -158,6 +158,19 @@ test("a message that comes while a dialog covers the window shows in the dialog"
   expect(await page.getByLabel("Template name").inputValue()).toBe("Notes");
 });
 
+test("a message moves nothing that somebody may be about to click", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Open").click();
+  const place = () => page.getByRole("toolbar", { name: "Plain text tools" }).boundingBox();
+  const before = await place();
+  await inPage((tamwick) =>
+    tamwick.answer({ save: () => Promise.reject(new Error("The disk is full.")) }),
+  );
+  await button("Save current file").click();
+  await page.getByRole("alert").waitFor();
+  expect(await place()).toEqual(before);
+});
+
 test("a text is written, saved and closed by keyboard, and keeps its line ends", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");

@@ -74,7 +74,6 @@ function AppScreen({ screens }: { screens: Partial<HostedScreens> }) {
       <Sidebar />
       <main>
         <Header />
-        <Notices />
         <FileTabs />
         <div className="work-area">
           {files.map(({ id }) => (
@@ -82,6 +81,7 @@ function AppScreen({ screens }: { screens: Partial<HostedScreens> }) {
           ))}
           <SectionScreens screens={screens} />
         </div>
+        <Notices />
       </main>
     </div>
   );

@@ -49,6 +49,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
         <button
           type="button"
           className="primary"
+          autoFocus
           disabled={isBusy}
           onClick={() => answer(() => app.saveAndClose(id))}
         >

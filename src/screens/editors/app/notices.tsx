@@ -1,4 +1,5 @@
-// The lines below the header: a running import, and the window's one message.
+// The lines below the work: a running import, and the window's one message. They come
+// and go while somebody clicks, so they lie where nothing above them has to move.
 
 import { X } from "lucide-react";
 import { IconButton } from "../../look/icon-button";
