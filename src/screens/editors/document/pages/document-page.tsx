@@ -1,7 +1,14 @@
 // The document on its paper, as it will print: with the margins, fonts, header, footer
 // and notes of the page setup, and the page numbers when it asks for them.
 
-import { useEffect, useRef, type CSSProperties } from "react";
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  type CSSProperties,
+  type RefObject,
+  type UIEvent,
+} from "react";
 import { paperSize } from "../../../../core/model/paper";
 import { documentColumnStyle } from "../../../../documents/model/columns";
 import { documentFontFamily } from "../../../../documents/model/font-family";
@@ -18,9 +25,15 @@ import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 
 export function DocumentPage() {
   const display = useDocument(({ editor }) => reviewOf(editor.state.doc).display);
-  const scrollArea = useFittingWidth();
+  const scrollArea = useRef<HTMLDivElement>(null);
+  useFittingWidth(scrollArea);
+  const keepPlace = useSteadyView(scrollArea);
   return (
-    <div ref={scrollArea} className={`document-scroll review-display-${display}`}>
+    <div
+      ref={scrollArea}
+      className={`document-scroll review-display-${display}`}
+      onScroll={keepPlace}
+    >
       <OfficeFonts />
       <Sheet />
     </div>
@@ -80,9 +93,8 @@ function sheetStyle(layout: FullLayout): CSSProperties {
 }
 
 /** Keeps the view told how wide the page may be. Full screen begins with a fitting page. */
-function useFittingWidth() {
+function useFittingWidth(scrollArea: RefObject<HTMLElement | null>) {
   const document = useOpenDocument();
-  const scrollArea = useRef<HTMLDivElement>(null);
   const isFullScreen = useDocument(({ props }) => props.fullScreen ?? false);
 
   useEffect(() => {
@@ -97,6 +109,19 @@ function useFittingWidth() {
     });
     sizes.observe(area);
     return () => sizes.disconnect();
-  }, [document]);
-  return scrollArea;
+  }, [document, scrollArea]);
+}
+
+/** The text in view stays there at another zoom. Needs to know of each scroll. */
+function useSteadyView(scrollArea: RefObject<HTMLElement | null>) {
+  const zoom = useDocument(effectiveZoom);
+  const drawn = useRef({ zoom, top: 0 });
+
+  useLayoutEffect(() => {
+    const top = (drawn.current.top * zoom) / drawn.current.zoom;
+    drawn.current = { zoom, top };
+    scrollArea.current!.scrollTop = top;
+  }, [scrollArea, zoom]);
+
+  return ({ currentTarget }: UIEvent) => void (drawn.current.top = currentTarget.scrollTop);
 }
