@@ -12,6 +12,7 @@ import {
 } from "lucide-react";
 import { dateAndTime } from "../../date-and-time";
 import { useApp, useWindowState } from "./app-context";
+import "./home-panel.css";
 
 export function HomePanel() {
   const app = useApp();

@@ -3,6 +3,7 @@
 import { createRoot } from "react-dom/client";
 import "../../look/look.css";
 import "./app.css";
+import "./section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 
