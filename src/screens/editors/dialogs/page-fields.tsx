@@ -1,7 +1,8 @@
-// The fields for paper and margins, which documents and worksheets have in common.
+// The fields for paper, margins, header and footer, which documents and worksheets have in
+// common.
 
 import { paperSizes, type PaperName } from "../../../core/model/paper";
-import { ChoiceField, NumberField, type Choices } from "./form-fields";
+import { ChoiceField, NumberField, TextField, type Choices } from "./form-fields";
 
 const papers: Choices<PaperName> = paperSizes.map(({ name }) => [name, name]);
 const sides = ["top", "right", "bottom", "left"] as const;
@@ -38,4 +39,33 @@ export function MarginFields(props: MarginFieldsProps) {
       onChange={(margin) => onChange({ [side]: margin })}
     />
   ));
+}
+
+type Headers = { header: string; footer: string };
+
+type HeaderFieldsProps = {
+  label?: string; // of the header
+  maxLength: number;
+  value: Headers;
+  onChange: (changes: Partial<Headers>) => void;
+};
+
+export function HeaderFields({ label, maxLength, value, onChange }: HeaderFieldsProps) {
+  return (
+    <>
+      <TextField
+        caption="Header"
+        label={label}
+        maxLength={maxLength}
+        value={value.header}
+        onChange={(header) => onChange({ header })}
+      />
+      <TextField
+        caption="Footer"
+        maxLength={maxLength}
+        value={value.footer}
+        onChange={(footer) => onChange({ footer })}
+      />
+    </>
+  );
 }

@@ -10,14 +10,8 @@ import {
 } from "../../../../documents/model/layout";
 import { failureMessage } from "../../../failure-message";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
-import {
-  CheckField,
-  ChoiceField,
-  NumberField,
-  TextField,
-  type Choices,
-} from "../../dialogs/form-fields";
-import { MarginFields, PaperField } from "../../dialogs/page-fields";
+import { CheckField, ChoiceField, NumberField, type Choices } from "../../dialogs/form-fields";
+import { HeaderFields, MarginFields, PaperField } from "../../dialogs/page-fields";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
@@ -87,18 +81,7 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
         value={layout.columnSeparator ?? false}
         onChange={(columnSeparator) => edit({ columnSeparator })}
       />
-      <TextField
-        caption="Header"
-        maxLength={longestHeader}
-        value={layout.header}
-        onChange={(header) => edit({ header })}
-      />
-      <TextField
-        caption="Footer"
-        maxLength={longestHeader}
-        value={layout.footer}
-        onChange={(footer) => edit({ footer })}
-      />
+      <HeaderFields maxLength={longestHeader} value={layout} onChange={edit} />
       <CheckField
         caption="Show page numbers in the footer"
         value={layout.pageNumbers}

@@ -12,7 +12,7 @@ import {
   TextField,
   type Choices,
 } from "../../dialogs/form-fields";
-import { MarginFields, PaperField } from "../../dialogs/page-fields";
+import { HeaderFields, MarginFields, PaperField } from "../../dialogs/page-fields";
 
 type WorksheetPageSetupDialogProps = {
   sheet: WorksheetModel;
@@ -85,18 +85,11 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
             />
           </div>
           <ScalingFields value={setup.scaling} onChange={(scaling) => edit({ scaling })} />
-          <TextField
-            caption="Header"
+          <HeaderFields
             label="Worksheet print header"
             maxLength={longestHeader}
-            value={setup.header}
-            onChange={(header) => edit({ header })}
-          />
-          <TextField
-            caption="Footer"
-            maxLength={longestHeader}
-            value={setup.footer}
-            onChange={(footer) => edit({ footer })}
+            value={setup}
+            onChange={edit}
           />
         </div>
         <div className="field-column">
