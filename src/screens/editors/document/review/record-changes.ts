@@ -53,7 +53,8 @@ export function recordChanges(
 
 /**
  * Takes in the letter on the side where the cursor doesn't go. The undo history joins
- * edits that touch, and there the next press of the same key finds this one.
+ * edits that touch, and there the next press of the same key finds this one. At the end
+ * of a paragraph, the letter before does it, as long as it stays where it is.
  */
 function restore(
   doc: Node,
@@ -62,10 +63,11 @@ function restore(
   { composed, forwards }: Manner,
 ): TextEdit {
   const { nodeBefore, nodeAfter } = doc.resolve(pos);
-  const from = !composed && forwards && nodeBefore?.isText ? pos - 1 : pos;
+  const isLast = !forwards && !nodeAfter?.isText;
+  const from = !composed && (forwards || isLast) && nodeBefore?.isText ? pos - 1 : pos;
   const to = !composed && !forwards && nodeAfter?.isText ? pos + 1 : pos;
   const content = [...textBetween(doc, from, pos), ...restored, ...textBetween(doc, pos, to)];
-  return { from, to, content };
+  return { from, to, content, untouched: isLast ? pos - from : 0 };
 }
 
 /** In place of the record that the text had. */

@@ -6,7 +6,13 @@ import type { Transaction } from "@tiptap/pm/state";
 import { ReplaceStep, Step, StepMap, StepResult, type Mappable } from "@tiptap/pm/transform";
 
 /** A piece within one paragraph. Content of the same length only looks different. */
-export type TextEdit = { from: number; to: number; content: readonly Node[] };
+export type TextEdit = {
+  from: number;
+  to: number;
+  content: readonly Node[];
+  /** How much text at its start only counts as touched: the rest comes behind it. */
+  untouched?: number;
+};
 
 /** With more, it is faster to write the document anew than to change it again and again. */
 const fewEdits = 50;
@@ -23,9 +29,11 @@ export function editText(tr: Transaction, edits: readonly TextEdit[]): void {
 }
 
 function mapOf(edits: readonly TextEdit[]): StepMap {
-  const ranges = edits.flatMap(({ from, to, content }) => {
+  const ranges = edits.flatMap(({ from, to, content, untouched = 0 }) => {
     const size = content.reduce((sum, node) => sum + node.nodeSize, 0);
-    return size === to - from ? [] : [from, to - from, size];
+    if (size === to - from) return [];
+    const rest = [from + untouched, to - from - untouched, size - untouched];
+    return untouched > 0 ? [from, untouched, untouched, ...rest] : rest;
   });
   return new StepMap(ranges);
 }

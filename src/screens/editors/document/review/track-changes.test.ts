@@ -76,6 +76,15 @@ test("a typed word is one change, and is gone without a trace when deleted again
   expect(shown(opened)).toBe("old");
 });
 
+test("one undo takes back letters deleted at the end of a paragraph", async () => {
+  const opened = open([paragraph("one two")]);
+  goBehind(opened, "two");
+  for (let i = 0; i < 3; i += 1) press(opened.editor, "Backspace");
+  expect(shown(opened)).toBe("one -two-");
+  opened.editor.commands.undo();
+  expect(shown(opened)).toBe("one two");
+});
+
 test("letters deleted one after the other are one change, in both directions", async () => {
   const opened = open([paragraph("one two three")]);
   goBehind(opened, "two");
