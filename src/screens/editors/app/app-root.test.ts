@@ -199,7 +199,12 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   await page.keyboard.type("!");
   expect(await textArea().inputValue()).toBe("A line.!\nAnother line.\n");
 
+  // Nor does a click beside the text take the keyboard away.
+  await button("Save current file").click();
   await button("Close Notes.txt").last().click();
+  await page.keyboard.type("?");
+  expect(await textArea().inputValue()).toBe("A line.!?\nAnother line.\n");
+
   await button("Close Notes.txt").focus();
   await page.keyboard.press("Enter");
   await button("No, don’t save").focus();

@@ -3,6 +3,7 @@
 import { FileText, NotepadText, Sheet, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import type { DocumentKind } from "../../../core/model/document-model";
+import { keepKeyboard } from "../keep-keyboard";
 import { useApp, useWindowState } from "./app-context";
 import { useVisibleFile } from "./visible-file";
 
@@ -24,7 +25,7 @@ export function FileTabs() {
 
   if (files.length === 0) return null;
   return (
-    <nav className="file-tabs" aria-label="Open files">
+    <nav className="file-tabs" aria-label="Open files" onMouseDown={keepKeyboard}>
       {files.map(({ id, name, kind, dirty }) => {
         const Icon = icons[kind];
         const isSelected = id === visible?.id;

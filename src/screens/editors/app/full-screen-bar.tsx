@@ -1,6 +1,7 @@
 // The way back out of full screen, and to the editors' tools.
 
 import { Minimize2 } from "lucide-react";
+import { keepKeyboard } from "../keep-keyboard";
 import { useApp, useWindowState } from "./app-context";
 import { sections } from "./sections";
 import { useVisibleFile } from "./visible-file";
@@ -11,7 +12,7 @@ export function FullScreenBar() {
   const section = useWindowState((state) => state.section);
   const file = useVisibleFile();
   return (
-    <header className="full-screen-bar">
+    <header className="full-screen-bar" onMouseDown={keepKeyboard}>
       <h1>{file?.name ?? sections[section].label}</h1>
       <button
         type="button"

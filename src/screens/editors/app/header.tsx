@@ -9,6 +9,7 @@ import {
   Save,
   type LucideIcon,
 } from "lucide-react";
+import { keepKeyboard } from "../keep-keyboard";
 import { useApp, useWindowState } from "./app-context";
 import type { FileSummary } from "./app-window";
 import { sections } from "./sections";
@@ -27,7 +28,7 @@ export function Header() {
         <h1 title={file?.name}>{file?.name ?? sections[section].label}</h1>
         <p role="status">{file ? savedState(file) : message}</p>
       </div>
-      <div className="actions">
+      <div className="actions" onMouseDown={keepKeyboard}>
         {file && (
           <>
             <Action icon={Maximize} label="Full Screen" onClick={() => app.setFullScreen(true)} />

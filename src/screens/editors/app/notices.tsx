@@ -3,6 +3,7 @@
 
 import { X } from "lucide-react";
 import { IconButton } from "../../look/icon-button";
+import { keepKeyboard } from "../keep-keyboard";
 import { useApp, useWindowState } from "./app-context";
 
 export function Notices() {
@@ -22,7 +23,12 @@ export function Notices() {
       {notice && (
         <div className="notice" role="alert">
           <span className="message">{notice}</span>
-          <IconButton label="Dismiss message" icon={X} onClick={() => app.report("")} />
+          <IconButton
+            label="Dismiss message"
+            icon={X}
+            onMouseDown={keepKeyboard}
+            onClick={() => app.report("")}
+          />
         </div>
       )}
     </>

@@ -5,6 +5,7 @@
 import { useLayoutEffect, useRef, type InputEvent } from "react";
 import type { TextModel } from "../../../core/model/document-model";
 import type { EditorProps } from "../editor-props";
+import { keepKeyboard } from "../keep-keyboard";
 import { editedText, takeEdit } from "./edited-text";
 
 /** Hebrew, Arabic and their neighbours. */
@@ -38,7 +39,12 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
 
   return (
     <div className="text-editor">
-      <div className="text-toolbar" role="toolbar" aria-label="Plain text tools">
+      <div
+        className="text-toolbar"
+        role="toolbar"
+        aria-label="Plain text tools"
+        onMouseDown={keepKeyboard}
+      >
         <button type="button" className="quiet" onClick={() => onSave()}>
           Save TXT
         </button>

@@ -2,7 +2,7 @@
 // keyboard to the grid.
 
 import { Plus } from "lucide-react";
-import type { MouseEvent } from "react";
+import { keepKeyboard } from "../keep-keyboard";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 import { showNewWorksheetDialog } from "./worksheet-dialogs";
 
@@ -36,10 +36,6 @@ export function SheetTabs() {
       <SelectedCount />
     </nav>
   );
-}
-
-function keepKeyboard(event: MouseEvent) {
-  event.preventDefault();
 }
 
 function SelectedCount() {
