@@ -43,6 +43,7 @@ export function SaveAsTemplateDialog({
             autoFocus
             maxLength={80}
             value={name}
+            onFocus={(event) => event.target.select()}
             onChange={(event) => setName(event.target.value)}
           />
         </label>
