@@ -6,9 +6,14 @@ import "./app.css";
 import "./section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
+import { FaultBoundary } from "./fault-boundary";
 
+// A screen that fails while it is taken away has no boundary of its own any more.
+const app = new AppWindow(window.tamwick);
 createRoot(document.getElementById("root")!).render(
-  <AppRoot app={new AppWindow(window.tamwick)} />,
+  <FaultBoundary>
+    <AppRoot app={app} />
+  </FaultBoundary>,
 );
 
 // Nobody waits for an editor's code when a first file opens.
