@@ -1,37 +1,34 @@
-// Lays out copies of paragraphs beside the page, as they stand in it, so that the page
-// itself is not laid out only to measure them.
+// Lays out paragraphs beside the page, as they would stand in it, so that the page itself is
+// not laid out only to measure them.
 
-/** What the copies inherit in the page. */
-const inherited = [
-  "font-family",
-  "font-size",
-  "font-weight",
-  "font-style",
-  "font-stretch",
-  "font-variant-ligatures",
-  "line-height",
-  "letter-spacing",
-  "word-spacing",
-  "white-space",
-  "direction",
-  "tab-size",
-];
+import type { Node } from "@tiptap/pm/model";
+import type { FullLayout } from "../../../../documents/model/layout";
+import { reviewOf } from "../model/to-model";
+import { fontStyle } from "./page-style";
 
-/** The copies are as wide as the page lets them be. They are gone when `measure` returns. */
+type Place = {
+  doc: Node; // says how text looks
+  width?: number; // of the text in pixels, for paragraphs whose lines count
+  zoom?: number;
+};
+
+/** They are gone when `measure` returns. */
 export function besidePage<Result>(
-  surface: HTMLElement,
-  copies: readonly HTMLElement[],
+  { doc, width = 0, zoom = 1 }: Place,
+  paragraphs: readonly HTMLElement[],
   measure: (page: HTMLElement) => Result,
 ): Result {
-  const page = document.createElement("div");
-  page.className = "document-content";
-  page.style.width = `${surface.clientWidth}px`;
-  const style = getComputedStyle(surface);
-  for (const name of inherited) page.style.setProperty(name, style.getPropertyValue(name));
-  page.append(...copies);
+  const page = document.createElement("article");
+  page.className = "document-page";
+  Object.assign(page.style, fontStyle(doc.attrs.pageLayout as FullLayout));
+  Object.assign(page.style, { width: `${width}px`, zoom: `${zoom}` });
+  const text = document.createElement("div");
+  text.className = "document-content";
+  text.append(...paragraphs);
+  page.append(text);
 
   const offScreen = document.createElement("div");
-  offScreen.className = surface.closest("[class*=review-display-]")?.className ?? "";
+  offScreen.className = `review-display-${reviewOf(doc).display}`;
   offScreen.style.cssText =
     "position:fixed;left:-100000px;top:0;visibility:hidden;pointer-events:none";
   offScreen.ariaHidden = "true";
@@ -39,7 +36,7 @@ export function besidePage<Result>(
   offScreen.append(page);
   document.body.append(offScreen);
   try {
-    return measure(page);
+    return measure(text);
   } finally {
     offScreen.remove();
   }

@@ -1,25 +1,16 @@
 // The document on its paper, as it will print: with the margins, fonts, header, footer
 // and notes of the page setup, and the page numbers when it asks for them.
 
-import {
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  type CSSProperties,
-  type RefObject,
-  type UIEvent,
-} from "react";
-import { paperSize } from "../../../../core/model/paper";
+import { useEffect, useLayoutEffect, useRef, type RefObject, type UIEvent } from "react";
 import { documentColumnStyle } from "../../../../documents/model/columns";
-import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { ligatureCss } from "../../../../documents/model/ligatures";
 import { OfficeFonts } from "../../office-fonts";
 import { EditingSurface } from "../editing-surface";
 import { reviewOf } from "../model/to-model";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageNotes } from "../references/page-notes";
 import "./document-page.css";
+import { sheetStyle } from "./page-style";
 import { PageFolios } from "./page-folios";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 
@@ -77,19 +68,6 @@ function Sheet() {
 
 function layoutOf({ editor }: OpenDocument): FullLayout {
   return editor.state.doc.attrs.pageLayout;
-}
-
-function sheetStyle(layout: FullLayout): CSSProperties {
-  const { width, height } = paperSize(layout.paper, layout.landscape);
-  const { top, right, bottom, left, defaultFont, defaultSize = 12, defaultLigatures } = layout;
-  return {
-    width: width * pixelsPerInch,
-    minHeight: height * pixelsPerInch,
-    padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
-    fontFamily: documentFontFamily(defaultFont),
-    fontSize: `${defaultSize}pt`,
-    fontVariantLigatures: ligatureCss(defaultLigatures),
-  };
 }
 
 /** Keeps the view told how wide the page may be. Full screen begins with a fitting page. */

@@ -1,33 +1,61 @@
 // Paragraphs whose text is all of one font have the same lines, wherever these break. So
 // most paragraphs of a document need no measuring of their own.
 
-import type { Node } from "@tiptap/pm/model";
+import type { Mark, Node } from "@tiptap/pm/model";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
+
+const kinds = new WeakMap<Node, string | undefined>();
 
 /**
  * Everything that decides the height and baseline of the lines. Nothing where that depends
  * on what stands in the first line.
  */
 export function lineKind(block: Node): string | undefined {
+  if (!kinds.has(block)) kinds.set(block, workOutKind(block));
+  return kinds.get(block);
+}
+
+function workOutKind(block: Node): string | undefined {
   const { rule, multiple, points } = paragraphLineSpacing(block.attrs);
   // Such lines grow with letters that come from another font.
   if (rule === "atLeast") return undefined;
 
-  const fonts = new Set<string>();
-  const faces = new Set<string>(); // bold and italic letters keep the baseline of their font
-  for (const node of block.children) {
+  let font: string | undefined;
+  let faces = ","; // bold and italic letters keep the baseline of their font
+  for (let i = 0; i < block.childCount; i += 1) {
+    const node = block.child(i);
     if (!node.isText && node.type.name !== "hardBreak") return undefined;
-    let font = "";
-    let face = "";
-    for (const { type, attrs } of node.marks) {
-      if (type.name === "superscript" || type.name === "subscript") return undefined;
-      if (type.name === "textStyle") font += `${attrs.fontFamily},${attrs.fontSize}`;
-      if (type.name === "code") font += "code";
-      if (type.name === "bold" || type.name === "italic") face += type.name;
-    }
-    fonts.add(font);
-    faces.add(face);
+    const own = fontOf(node.marks);
+    if (own === undefined || (font !== undefined && font !== own.font)) return undefined;
+    font = own.font;
+    if (!faces.includes(`,${own.face},`)) faces += `${own.face},`;
   }
-  if (fonts.size > 1) return undefined;
-  return [block.type.name, block.attrs.level, rule, multiple, points, ...fonts, ...faces].join("|");
+  const { type, attrs } = block;
+  return [type.name, attrs.level, rule, multiple, points, font, faces].join("|");
+}
+
+const plain = { font: "", face: "" };
+
+/** Nothing for text that does not stand on the line. */
+function fontOf(marks: readonly Mark[]): { font: string; face: string } | undefined {
+  if (marks.length === 0) return plain;
+  let { font, face } = plain;
+  for (const { type, attrs } of marks)
+    switch (type.name) {
+      case "superscript":
+      case "subscript":
+        return undefined;
+      case "textStyle":
+        font += `${attrs.fontFamily ?? ""},${attrs.fontSize ?? ""}`;
+        break;
+      case "code":
+        font += "code";
+        break;
+      case "bold":
+        face += "b";
+        break;
+      case "italic":
+        face += "i";
+    }
+  return { font, face };
 }

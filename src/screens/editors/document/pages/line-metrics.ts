@@ -7,9 +7,9 @@ import type { EditorView } from "@tiptap/pm/view";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { reviewOf } from "../model/to-model";
 import { lineKind } from "./line-kind";
-import { measureLines } from "./measure-lines";
+import { canMeasure, learnLines, measureLines } from "./measure-lines";
 import { onOfficeFontsLoaded } from "./fonts-loaded";
-import { textBlocks, type Line, type TextBlockView } from "./text-block-view";
+import { textBlocks, type TextBlockView } from "./text-block-view";
 
 type Report = (message: string) => void;
 
@@ -23,17 +23,14 @@ export const TamwickDocumentLineMetrics = Extension.create<{ report: Report }>({
 export function documentLineMetricsPlugin(report: Report): Plugin {
   return new Plugin({
     key: new PluginKey("tamwickDocumentLineMetrics"),
-    // Without it, the page of a test, nothing is laid out.
-    view: (view) => ("ResizeObserver" in window ? new PageLines(view, report) : {}),
+    view: (view) => (canMeasure ? new PageLines(view, report) : {}),
   });
 }
 
 class PageLines implements PluginView {
   readonly #view: EditorView;
   readonly #report: Report;
-  /** The lines of each kind of paragraph, for the text style of the page. */
-  readonly #known = new Map<string, Line | undefined>();
-  #textStyle = "";
+  #textStyle: string;
   #frame = 0;
   #hasReported = false;
   /** Of the page, and of paragraphs whose lines depend on what stands in the first one. */
@@ -47,6 +44,7 @@ class PageLines implements PluginView {
   constructor(view: EditorView, report: Report) {
     this.#view = view;
     this.#report = report;
+    this.#textStyle = pageTextStyle(view.state);
     // The text is laid out once, when its lines are known.
     view.dom.style.contentVisibility = "hidden";
     this.#sizes.observe(view.dom);
@@ -73,20 +71,21 @@ class PageLines implements PluginView {
   };
 
   #forget() {
-    const { all, changed } = textBlocks(this.#view);
-    this.#known.clear();
-    for (const block of all) changed.add(block);
+    const { all, unmeasured, lines } = textBlocks(this.#view);
+    lines.clear();
+    for (const block of all) unmeasured.add(block);
   }
 
   #resized(entries: ResizeObserverEntry[]) {
-    const { changed } = textBlocks(this.#view);
+    const { unmeasured } = textBlocks(this.#view);
     for (const { target, contentRect } of entries) {
       const alone = this.#alone.get(target);
       if (!alone) continue;
-      if (alone.width !== undefined && alone.width !== contentRect.width) changed.add(alone.block);
+      if (alone.width !== undefined && alone.width !== contentRect.width)
+        unmeasured.add(alone.block);
       alone.width = contentRect.width;
     }
-    if (changed.size > 0) this.#schedule();
+    if (unmeasured.size > 0) this.#schedule();
   }
 
   #measure() {
@@ -96,39 +95,41 @@ class PageLines implements PluginView {
       this.#textStyle = textStyle;
       this.#forget();
     }
-    const { changed } = textBlocks(this.#view);
-    // Without a place on the screen, changes wait until there is one.
-    if (changed.size === 0 || dom.getClientRects().length === 0) return;
-
-    const blocks = [...changed];
-    changed.clear();
-    try {
-      this.#measureBlocks(blocks);
-    } catch (failure) {
-      if (!this.#hasReported) this.#report((failure as Error).message);
-      this.#hasReported = true;
+    const { unmeasured } = textBlocks(this.#view);
+    if (unmeasured.size > 0) {
+      // Without a place on the screen, changes wait until there is one.
+      if (dom.getClientRects().length === 0) return;
+      const blocks = [...unmeasured];
+      unmeasured.clear();
+      try {
+        this.#measureBlocks(blocks);
+      } catch (failure) {
+        if (!this.#hasReported) this.#report((failure as Error).message);
+        this.#hasReported = true;
+      }
     }
     dom.style.contentVisibility = "";
   }
 
   #measureBlocks(blocks: readonly TextBlockView[]) {
-    const kinds = blocks.map(({ node }) => lineKind(node));
-    // One paragraph of each new kind speaks for all of them.
-    const samples = new Map<string, TextBlockView>();
+    const { dom, state } = this.#view;
+    const { lines } = textBlocks(this.#view);
+    const nodes = blocks.map(({ node }) => node);
+    learnLines(lines, state.doc, nodes);
     const alone: TextBlockView[] = [];
-    for (const [i, kind] of kinds.entries()) {
-      if (kind === undefined) alone.push(blocks[i]!);
-      else if (!this.#known.has(kind)) samples.set(kind, blocks[i]!);
+    for (const block of blocks) {
+      const kind = lineKind(block.node);
+      if (kind === undefined) alone.push(block);
+      else block.showLine(lines.get(kind));
     }
+    if (alone.length === 0) return;
 
-    const measured = [...samples.values(), ...alone];
-    const lines = measured.length > 0 ? measureLines(this.#view.dom, measured) : [];
-    for (const [i, kind] of [...samples.keys()].entries()) this.#known.set(kind, lines[i]);
-    const own = new Map(alone.map((block, i) => [block, lines[samples.size + i]]));
-
-    for (const [i, block] of blocks.entries())
-      block.showLine(own.has(block) ? own.get(block) : this.#known.get(kinds[i]!));
-    for (const block of alone) this.#watchWidth(block);
+    const copies = alone.map((block) => copyAsWide(block, dom));
+    const own = measureLines(state.doc, copies, dom.clientWidth);
+    for (const [i, block] of alone.entries()) {
+      block.showLine(own[i]);
+      this.#watchWidth(block);
+    }
   }
 
   #watchWidth(block: TextBlockView) {
@@ -136,6 +137,13 @@ class PageLines implements PluginView {
     this.#alone.set(block.dom, { block });
     this.#sizes.observe(block.dom);
   }
+}
+
+function copyAsWide(block: TextBlockView, surface: HTMLElement): HTMLElement {
+  const copy = block.copyWithoutLine();
+  const { dom } = block;
+  if (dom.parentElement !== surface) copy.style.width = getComputedStyle(dom).width;
+  return copy;
 }
 
 /** What changes the lines of every paragraph. */

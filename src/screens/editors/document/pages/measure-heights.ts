@@ -1,15 +1,15 @@
+import type { Node } from "@tiptap/pm/model";
 import { besidePage } from "./beside-page";
-import type { TextBlockView } from "./text-block-view";
 
 /** In pixels without zoom, at which lines may break elsewhere. */
 export function measureHeights(
-  surface: HTMLElement,
-  blocks: readonly TextBlockView[],
+  doc: Node,
+  paragraphs: readonly HTMLElement[],
+  width: number,
   zoom: number,
 ): number[] {
-  const copies = blocks.map(({ dom }) => dom.cloneNode(true) as HTMLElement);
-  return besidePage(surface, copies, (page) => {
-    page.style.zoom = `${zoom}`;
-    return copies.map((copy) => copy.getBoundingClientRect().height / zoom);
-  });
+  const copies = paragraphs.map((paragraph) => paragraph.cloneNode(true) as HTMLElement);
+  return besidePage({ doc, width, zoom }, copies, () =>
+    copies.map((copy) => copy.getBoundingClientRect().height / zoom),
+  );
 }

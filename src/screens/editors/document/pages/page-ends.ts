@@ -99,7 +99,9 @@ export class PageEnds {
       (block) => this.#measured.get(block) !== block.node && block.dom.parentElement === this.#text,
     );
     if (blocks.length === 0) return;
-    const heights = measureHeights(this.#text, blocks, zoom);
+    const paragraphs = blocks.map(({ dom }) => dom);
+    const { doc } = this.#editor.state;
+    const heights = measureHeights(doc, paragraphs, this.#text.clientWidth, zoom);
     for (const [i, block] of blocks.entries()) {
       block.keepHeight(heights[i]);
       this.#measured.set(block, block.node);

@@ -7,17 +7,16 @@ import { Heading as ToolkitHeading } from "@tiptap/extension-heading";
 import { Paragraph as ToolkitParagraph } from "@tiptap/extension-paragraph";
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView, ViewMutationRecord } from "@tiptap/pm/view";
-
-export type Line = {
-  height: number; // pixels, without zoom
-  offset: number;
-};
+import { lineKind } from "./line-kind";
+import { canMeasure, learnLines, type MeasuredLine } from "./measure-lines";
 
 /** The paragraphs and headings of one editor. */
 type TextBlocks = {
   all: Set<TextBlockView>;
-  /** Those that are new or have changed since somebody emptied this. */
-  changed: Set<TextBlockView>;
+  /** Those whose lines are to be measured. */
+  unmeasured: Set<TextBlockView>;
+  /** The lines of each kind of paragraph, as far as they are known. */
+  lines: Map<string, MeasuredLine>;
 };
 
 const blocksOfViews = new WeakMap<EditorView, TextBlocks>();
@@ -25,10 +24,28 @@ const blocksOfViews = new WeakMap<EditorView, TextBlocks>();
 export function textBlocks(view: EditorView): TextBlocks {
   const known = blocksOfViews.get(view);
   if (known) return known;
-  const blocks = { all: new Set<TextBlockView>(), changed: new Set<TextBlockView>() };
+  const blocks = { all: new Set<never>(), unmeasured: new Set<never>(), lines: firstLines(view) };
   blocksOfViews.set(view, blocks);
   return blocks;
 }
+
+/** Measured before the page is built, thousands of paragraphs begin with the right lines. */
+function firstLines({ state: { doc } }: EditorView): TextBlocks["lines"] {
+  const lines: TextBlocks["lines"] = new Map();
+  const blocks: Node[] = [];
+  doc.descendants((node) => {
+    if (textBlockTypes.has(node.type.name)) blocks.push(node);
+    return !node.isTextblock;
+  });
+  try {
+    if (canMeasure) learnLines(lines, doc, blocks);
+  } catch {
+    // It is tried again when the page stands, and reported then.
+  }
+  return lines;
+}
+
+const textBlockTypes = new Set(["paragraph", "heading"]);
 
 export class TextBlockView implements NodeView {
   readonly dom: HTMLElement;
@@ -36,18 +53,23 @@ export class TextBlockView implements NodeView {
   readonly #blocks: TextBlocks;
   readonly #style: string;
   #node: Node;
-  #line: Line | undefined;
+  #line: MeasuredLine;
   #height: number | undefined;
 
   constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
     const isHeading = node.type.name === "heading";
     this.dom = this.contentDOM = document.createElement(isHeading ? `h${node.attrs.level}` : "p");
-    for (const name in attributes) this.dom.setAttribute(name, attributes[name]!);
+    for (const name in attributes)
+      if (name !== "style") this.dom.setAttribute(name, attributes[name]!);
     this.#style = attributes.style ?? "";
     this.#node = node;
     this.#blocks = textBlocks(view);
     this.#blocks.all.add(this);
-    this.#blocks.changed.add(this);
+    const kind = lineKind(node);
+    if (kind !== undefined && this.#blocks.lines.has(kind))
+      this.#line = this.#blocks.lines.get(kind);
+    else this.#blocks.unmeasured.add(this);
+    this.#write(this.dom, this.#line);
   }
 
   get node(): Node {
@@ -56,13 +78,13 @@ export class TextBlockView implements NodeView {
 
   update(node: Node): boolean {
     if (!node.sameMarkup(this.#node)) return false;
-    if (node !== this.#node) this.#blocks.changed.add(this);
+    if (node !== this.#node) this.#blocks.unmeasured.add(this);
     this.#node = node;
     return true;
   }
 
   /** Without a line, the paragraph has those that CSS gives it. */
-  showLine(line: Line | undefined) {
+  showLine(line: MeasuredLine) {
     const isSame = line?.height === this.#line?.height && line?.offset === this.#line?.offset;
     this.#line = line;
     if (!isSame) this.#write(this.dom, line);
@@ -82,13 +104,13 @@ export class TextBlockView implements NodeView {
   }
 
   /** In few steps, as opening a document does it for thousands of paragraphs. */
-  #write(element: HTMLElement, line: Line | undefined) {
-    element.classList.toggle("tamwick-word-line-metrics", line !== undefined);
+  #write(element: HTMLElement, line: MeasuredLine) {
     let style = this.#style;
     if (line)
       style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
     if (this.#height !== undefined) style += `;contain-intrinsic-height:${this.#height}px`;
     element.setAttribute("style", style);
+    if (line || element.className) element.classList.toggle("tamwick-word-line-metrics", !!line);
   }
 
   /** What is measured is written from outside, and is no edit. */
@@ -98,7 +120,7 @@ export class TextBlockView implements NodeView {
 
   destroy() {
     this.#blocks.all.delete(this);
-    this.#blocks.changed.delete(this);
+    this.#blocks.unmeasured.delete(this);
   }
 }
 

@@ -1,0 +1,27 @@
+// How the page setup of a document looks on the screen.
+
+import { paperSize } from "../../../../core/model/paper";
+import { documentFontFamily } from "../../../../documents/model/font-family";
+import type { FullLayout } from "../../../../documents/model/layout";
+import { ligatureCss } from "../../../../documents/model/ligatures";
+import { pixelsPerInch } from "./page-zoom";
+
+export function sheetStyle(layout: FullLayout) {
+  const { width, height } = paperSize(layout.paper, layout.landscape);
+  const { top, right, bottom, left } = layout;
+  return {
+    width: `${width * pixelsPerInch}px`,
+    minHeight: `${height * pixelsPerInch}px`,
+    padding: [top, right, bottom, left].map((margin) => `${margin * pixelsPerInch}px`).join(" "),
+    ...fontStyle(layout),
+  };
+}
+
+/** Of text that names no font of its own. */
+export function fontStyle({ defaultFont, defaultSize = 12, defaultLigatures }: FullLayout) {
+  return {
+    fontFamily: documentFontFamily(defaultFont),
+    fontSize: `${defaultSize}pt`,
+    fontVariantLigatures: ligatureCss(defaultLigatures) ?? "normal",
+  };
+}
