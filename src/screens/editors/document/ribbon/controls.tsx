@@ -3,6 +3,7 @@
 // those without `isEditable` work.
 
 import type { ChainedCommands } from "@tiptap/core";
+import { isInTable } from "@tiptap/pm/tables";
 import { redoDepth, undoDepth } from "@tiptap/pm/history";
 import {
   BetweenHorizontalEnd,
@@ -530,7 +531,13 @@ function tableCommand(
   icon: LucideIcon,
   run: (chain: ChainedCommands) => ChainedCommands,
 ): Control {
-  return { button, icon, enabled: isEditable, does: (document) => run(edit(document)).run() };
+  return {
+    button,
+    icon,
+    // A selection may begin in a table and end below it.
+    enabled: (document) => isEditable(document) && isInTable(document.editor.state),
+    does: (document) => run(edit(document)).run(),
+  };
 }
 
 type Decision = "accept" | "reject";
