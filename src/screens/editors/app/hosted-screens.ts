@@ -55,8 +55,10 @@ export type HostedScreens = {
 export const hostedScreens: Partial<HostedScreens> = {
   DocumentEditor: onDemand(
     async () => (await import("../document/document-editor")).DocumentEditor,
+    { isLikely: true },
   ),
   SpreadsheetEditor: onDemand(
     async () => (await import("../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
+    { isLikely: true },
   ),
 };

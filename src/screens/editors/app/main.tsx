@@ -6,6 +6,7 @@ import "./app.css";
 import "./section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
+import { loadLikelyScreens } from "./on-demand";
 import { FaultBoundary } from "./fault-boundary";
 
 // A screen that fails while it is taken away has no boundary of its own any more.
@@ -18,11 +19,4 @@ createRoot(document.getElementById("root")!).render(
 
 // Nobody waits for an editor's code when a first file opens.
 const quietStart = 1000; // ms
-setTimeout(
-  () =>
-    requestIdleCallback(() => {
-      void import("../document/document-editor");
-      void import("../spreadsheet/spreadsheet-editor");
-    }),
-  quietStart,
-);
+setTimeout(() => requestIdleCallback(loadLikelyScreens), quietStart);
