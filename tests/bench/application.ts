@@ -120,12 +120,12 @@ async function closing() {
     spawnSync(process.execPath, [program, `--tamwick-profile=${profile}`, "--tamwick-open", file]);
     await page.getByTitle(path.basename(file)).first().waitFor({ timeout: 0 });
   }
-  // Out of sight, the texts need no new layout, which is the browser's work.
   await page.getByRole("button", { name: "Photos", exact: true }).click({ timeout: 0 });
   await page.evaluate(() => {
     for (const area of document.querySelectorAll("textarea")) {
       area.setRangeText("a", 5, 5, "end");
       area.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      void area.scrollHeight; // lays the text out, as the browser does while somebody types
     }
   });
   const started = Date.now();
