@@ -2,7 +2,7 @@
 // real window, beside the toolkit alone. Needs a display and an installed browser.
 
 import { spawnSync } from "node:child_process";
-import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
@@ -38,9 +38,15 @@ await replaceAndAccept();
 process.exit();
 
 async function longDocumentInEditor() {
+  const openings: number[] = [];
+  for (let i = 0; i < 4; i += 1) {
+    const { opening, end } = await openDocument(long);
+    openings.push(opening);
+    await end();
+  }
   const { page, opening, end } = await openDocument(long);
   printFigure("opening until one can type, beside the toolkit without a file", {
-    time: opening,
+    time: median([...openings, opening]),
     comparison: bare.opening,
     mark: 2,
   });
@@ -116,33 +122,32 @@ async function replaceAll(page: Page, found: string, replacement: string): Promi
 
 // ── The window ───────────────────────────────────────────────────────────────
 
-/** Opened by the user; the system's dialog answers at once. */
+/** Opened by the user, who has chosen the file as soon as the system's dialog stands. */
 async function openDocument(model: RichDocument) {
   const profile = scratchFolder();
   const file = path.join(profile, "document.docx");
   writeFileSync(file, await writeRichDocument(model));
   const dialogs = path.join(profile, "tools", "zenity");
   mkdirSync(path.dirname(dialogs), { recursive: true });
-  writeFileSync(dialogs, `#!/bin/sh\n[ "$1" = --version ] || echo "${file}"\n`);
+  writeFileSync(
+    dialogs,
+    `#!/bin/sh\n[ "$1" = --version ] || { touch "${profile}/chosen"; echo "${file}"; }\n`,
+  );
   chmodSync(dialogs, 0o755);
   const { page, end } = await openApplication(profile);
   await page.waitForTimeout(3_000); // the start itself is over then
 
-  const opened = page.evaluate(untilShown);
+  const shown = page.evaluate(untilShown);
   await page.getByRole("button", { name: "Open", exact: true }).click();
-  return { page, end, opening: await opened };
+  const shownAt = await shown;
+  return { page, end, opening: shownAt - statSync(path.join(profile, "chosen")).mtimeMs };
 }
 
-/** Runs in the page: the time from the click until the text is drawn. */
+/** Runs in the page. The time of day in milliseconds when the text has been drawn. */
 function untilShown(): Promise<number> {
   return new Promise((shown) => {
-    let start = 0;
-    window.addEventListener("click", ({ timeStamp }) => void (start = timeStamp), {
-      capture: true,
-      once: true,
-    });
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => shown(performance.now() - start);
+    port1.onmessage = () => shown(performance.timeOrigin + performance.now());
     requestAnimationFrame(function look() {
       if (document.querySelector(".document-content p")) port2.postMessage(null);
       else requestAnimationFrame(look);
@@ -185,14 +190,24 @@ async function bareToolkit({ doc }: RichDocument) {
     write: false,
     define: { "process.env.NODE_ENV": '"production"' },
   });
-  const { page, end } = await openBareBrowser(scratchFolder());
-  await page.addScriptTag({ content: outputFiles[0]!.text });
   const content = { ...doc, content: doc.content!.flatMap(withoutExtras) };
-  const opening = await page.evaluate((doc) => window.showBareToolkit(doc), content);
+  const open = async () => {
+    const { page, end } = await openBareBrowser(scratchFolder());
+    await page.addScriptTag({ content: outputFiles[0]!.text });
+    const opening = await page.evaluate((doc) => window.showBareToolkit(doc), content);
+    return { page, end, opening };
+  };
+  const openings: number[] = [];
+  for (let i = 0; i < 4; i += 1) {
+    const { opening, end } = await open();
+    openings.push(opening);
+    await end();
+  }
+  const { page, opening, end } = await open();
   const typing = new Map<number, number[]>();
   for (const share of Object.values(places)) typing.set(share, await typeAt(page, share));
   await end();
-  return { opening, typing };
+  return { opening: median([...openings, opening]), typing };
 }
 
 function withoutExtras(block: BlockNode): BlockNode[] {
