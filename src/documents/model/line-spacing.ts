@@ -80,7 +80,10 @@ export function paragraphLineStyle(attrs: LineSpacingAttributes): string {
   return `line-height:${multiple}`;
 }
 
-/** Rules for lines whose height was measured, and for text of another size within a line. */
+/**
+ * Rules for lines whose height was measured, and for text of another size within a line.
+ * Raised and lowered text leaves the lines as they are.
+ */
 export const paragraphLineCss = `
 .tamwick-word-line-metrics {
   line-height: var(--tamwick-line-height) !important;
@@ -88,6 +91,7 @@ export const paragraphLineCss = `
   top: var(--tamwick-line-offset);
 }
 [data-tamwick-line-rule="atLeast"] * { line-height: normal; }
+[data-tamwick-line-rule]:not([data-tamwick-line-rule="exact"]) :is(sup, sub) { line-height: 0; }
 [data-tamwick-line-rule="exact"] * { line-height: inherit; vertical-align: top; }
 [data-tamwick-line-rule="exact"] sup { position: relative; top: -0.3em; }
 [data-tamwick-line-rule="exact"] sub { position: relative; top: 0.3em; }

@@ -61,6 +61,8 @@ test.each([
   // What a review display hides has no say in where the lines begin.
   ["double", "2", `<del hidden>gone</del>text`, small * arial.leading * 2, small * arial.baseline],
   ["single", "1", "", small * arial.leading, small * arial.baseline],
+  // The baseline is that of the line, not of what is raised at its beginning.
+  ["double", "2", "<sup>2</sup>text", small * arial.leading * 2, small * arial.baseline],
 ])("lines of the rule %s with %s around “%s”", async (rule, height, text, line, baseline) => {
   await show(`<p data-tamwick-line-rule="${rule}" style="line-height: ${height}">${text}</p>`);
   const result = await page.evaluate(applyDocumentLineMetrics, {});
@@ -69,6 +71,24 @@ test.each([
   expect(found.line).toBeCloseTo(line, 1);
   expect(Math.abs(found.baseline - baseline)).toBeLessThan(0.1);
 });
+
+test.each(["single", "double", "exact", "atLeast"])(
+  "raised and lowered text leaves lines of the rule %s as they are",
+  async (rule) => {
+    const points = rule === "exact" || rule === "atLeast" ? "15pt" : "1";
+    const style = `line-height: ${points}`;
+    const text = "text<br>text<br>text";
+    await show(
+      `<p data-tamwick-line-rule="${rule}" style="${style}">${text}</p>
+      <p data-tamwick-line-rule="${rule}" style="${style}">${text.replaceAll("ex", "<sup>e</sup><sub>x</sub>")}</p>`,
+    );
+    await page.evaluate(applyDocumentLineMetrics, {});
+    const heights = await page.$$eval("[data-tamwick-line-rule]", (paragraphs) =>
+      paragraphs.map((paragraph) => paragraph.getBoundingClientRect().height),
+    );
+    expect(heights[1]).toBeCloseTo(heights[0]!);
+  },
+);
 
 test("fonts with unknown baselines share their extra height above and below", async () => {
   await show(

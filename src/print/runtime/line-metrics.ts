@@ -113,13 +113,19 @@ export function applyDocumentLineMetrics({
     return first.replace(/^(["'])(.*)\1$/, "$2").toLowerCase();
   }
 
-  /** Before the first text in sight; text that a review display hides has no place. */
+  /**
+   * Before the first text in sight: text that a review display hides has no place. Raised
+   * and lowered text has another baseline than its line.
+   */
   function textStart(element: HTMLElement): Paragraph["textStart"] {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
     while (texts.nextNode()) {
       const parent = texts.currentNode.parentElement!;
-      if (parent === element || parent.checkVisibility())
-        return { parent, before: texts.currentNode };
+      if (parent !== element && !parent.checkVisibility()) continue;
+      const shifted = parent.closest("sup, sub");
+      if (shifted && element.contains(shifted))
+        return { parent: shifted.parentNode!, before: shifted };
+      return { parent, before: texts.currentNode };
     }
     return { parent: element, before: element.firstChild };
   }

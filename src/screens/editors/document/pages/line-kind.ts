@@ -23,10 +23,8 @@ function workOutKind(block: Node): string | undefined {
   let font: string | undefined;
   let faces = ","; // bold and italic letters keep the baseline of their font
   for (let i = 0; i < block.childCount; i += 1) {
-    const node = block.child(i);
-    if (!node.isText && node.type.name !== "hardBreak") return undefined;
-    const own = fontOf(node.marks);
-    if (own === undefined || (font !== undefined && font !== own.font)) return undefined;
+    const own = fontOf(block.child(i).marks);
+    if (font !== undefined && font !== own.font) return undefined;
     font = own.font;
     if (!faces.includes(`,${own.face},`)) faces += `${own.face},`;
   }
@@ -36,20 +34,21 @@ function workOutKind(block: Node): string | undefined {
 
 const plain = { font: "", face: "" };
 
-/** Nothing for text that does not stand on the line. */
-function fontOf(marks: readonly Mark[]): { font: string; face: string } | undefined {
+function fontOf(marks: readonly Mark[]): { font: string; face: string } {
   if (marks.length === 0) return plain;
   let { font, face } = plain;
   for (const { type, attrs } of marks)
     switch (type.name) {
-      case "superscript":
-      case "subscript":
-        return undefined;
       case "textStyle":
         font += `${attrs.fontFamily ?? ""},${attrs.fontSize ?? ""}`;
         break;
       case "code":
         font += "code";
+        break;
+      // Raised and lowered text leaves the lines as they are, but is smaller.
+      case "superscript":
+      case "subscript":
+        face += "s";
         break;
       case "bold":
         face += "b";
