@@ -144,15 +144,11 @@ async function openDocument(model: RichDocument) {
 }
 
 /** Runs in the page. The time of day in milliseconds when the text has been drawn. */
-function untilShown(): Promise<number> {
-  return new Promise((shown) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => shown(performance.timeOrigin + performance.now());
-    requestAnimationFrame(function look() {
-      if (document.querySelector(".document-content p")) port2.postMessage(null);
-      else requestAnimationFrame(look);
-    });
-  });
+async function untilShown(): Promise<number> {
+  do await new Promise((frame) => requestAnimationFrame(frame));
+  while (!document.querySelector(".document-content p"));
+  await scheduler.postTask(() => {}, { priority: "user-blocking" });
+  return performance.timeOrigin + performance.now();
 }
 
 async function showReviewPanel(page: Page) {

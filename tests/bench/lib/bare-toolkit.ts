@@ -13,11 +13,8 @@ export async function showBareToolkit(content: JSONContent): Promise<number> {
     extensions: [StarterKit.configure({ trailingNode: false })],
     content,
   });
-  await new Promise<void>((drawn) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => drawn();
-    requestAnimationFrame(() => port2.postMessage(null));
-  });
+  await new Promise((frame) => requestAnimationFrame(frame));
+  await scheduler.postTask(() => {}, { priority: "user-blocking" });
   editor.view.dom.classList.add("document-content");
   return performance.now() - start;
 }

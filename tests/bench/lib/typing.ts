@@ -37,9 +37,9 @@ function watchInput() {
   window.addEventListener("click", ({ timeStamp }) => untilDrawn(timeStamp), true);
 
   function untilDrawn(start: number) {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => window.drawnAfter!.push(performance.now() - start);
-    requestAnimationFrame(() => port2.postMessage(null));
+    const note = () => void window.drawnAfter!.push(performance.now() - start);
+    // Tasks of other kinds may wait after an input, though nothing is left to do.
+    requestAnimationFrame(() => void scheduler.postTask(note, { priority: "user-blocking" }));
   }
 }
 
