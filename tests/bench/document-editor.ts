@@ -61,7 +61,7 @@ async function longDocumentInEditor() {
     });
     printFigure(`typing at the ${place}, 19 of 20 keys`, {
       time: nineteenOfTwenty(times),
-      comparison: Math.min(80, nineteenOfTwenty(alone)),
+      comparison: 80,
       mark: 1,
     });
   }

@@ -17,6 +17,8 @@ type TextBlocks = {
   unmeasured: Set<TextBlockView>;
   /** The lines of each kind of paragraph, as far as they are known. */
   lines: Map<string, MeasuredLine>;
+  /** Empty elements by their look: copies are made several times as fast as new ones. */
+  elements: Map<string, HTMLElement>;
 };
 
 const blocksOfViews = new WeakMap<EditorView, TextBlocks>();
@@ -24,7 +26,12 @@ const blocksOfViews = new WeakMap<EditorView, TextBlocks>();
 export function textBlocks(view: EditorView): TextBlocks {
   const known = blocksOfViews.get(view);
   if (known) return known;
-  const blocks = { all: new Set<never>(), unmeasured: new Set<never>(), lines: firstLines(view) };
+  const blocks: TextBlocks = {
+    all: new Set(),
+    unmeasured: new Set(),
+    lines: firstLines(view),
+    elements: new Map(),
+  };
   blocksOfViews.set(view, blocks);
   return blocks;
 }
@@ -57,10 +64,6 @@ export class TextBlockView implements NodeView {
   #height: number | undefined;
 
   constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
-    const isHeading = node.type.name === "heading";
-    this.dom = this.contentDOM = document.createElement(isHeading ? `h${node.attrs.level}` : "p");
-    for (const name in attributes)
-      if (name !== "style") this.dom.setAttribute(name, attributes[name]!);
     this.#style = attributes.style ?? "";
     this.#node = node;
     this.#blocks = textBlocks(view);
@@ -69,7 +72,22 @@ export class TextBlockView implements NodeView {
     if (kind !== undefined && this.#blocks.lines.has(kind))
       this.#line = this.#blocks.lines.get(kind);
     else this.#blocks.unmeasured.add(this);
-    this.#write(this.dom, this.#line);
+    this.dom = this.contentDOM = this.#newElement(attributes);
+  }
+
+  #newElement(attributes: Record<string, string>): HTMLElement {
+    const { elements } = this.#blocks;
+    const { type, attrs } = this.#node;
+    const tag = type.name === "heading" ? `h${attrs.level}` : "p";
+    const look = JSON.stringify([tag, attributes, this.#line]);
+    let element = elements.get(look);
+    if (!element) {
+      element = document.createElement(tag);
+      for (const name in attributes) element.setAttribute(name, attributes[name]!);
+      this.#write(element, this.#line);
+      elements.set(look, element);
+    }
+    return element.cloneNode() as HTMLElement;
   }
 
   get node(): Node {
