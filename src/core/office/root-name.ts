@@ -6,7 +6,7 @@ import { encodingOf } from "./bounded-xml";
 
 export type RootName = { namespace: string; local: string };
 
-const step = 64 * 1024; // bytes; nearly always one is enough
+const step = 4 * 1024; // bytes; nearly always one is enough
 
 /** The name of the root, or nothing for what is no XML up to there. */
 export function rootName(bytes: Uint8Array): RootName | undefined {
