@@ -39,7 +39,8 @@ export function recordChanges(
     const restored = removed
       .filter(({ marks }) => !marks.some(isChange))
       .map((node) => addMark(node, deleted));
-    if (from === to) return restored.length > 0 ? [restore(state.doc, from, restored, manner)] : [];
+    if (from === to && restored.length === 0) return [];
+    if (from === to) return [{ from, to, content: restored, touches: besideCursor(manner) }];
     const added = textBetween(state.doc, from, to).map((node) => addMark(node, inserted));
     return [
       { from, to: from, content: restored },
@@ -52,22 +53,12 @@ export function recordChanges(
 }
 
 /**
- * Takes in the letter on the side where the cursor doesn't go. The undo history joins
- * edits that touch, and there the next press of the same key finds this one. At the end
- * of a paragraph, the letter before does it, as long as it stays where it is.
+ * The undo history joins edits that touch. So what came back touches the side where the
+ * cursor doesn't go, and the next press of the same key finds it beyond.
  */
-function restore(
-  doc: Node,
-  pos: number,
-  restored: readonly Node[],
-  { composed, forwards }: Manner,
-): TextEdit {
-  const { nodeBefore, nodeAfter } = doc.resolve(pos);
-  const isLast = !forwards && !nodeAfter?.isText;
-  const from = !composed && (forwards || isLast) && nodeBefore?.isText ? pos - 1 : pos;
-  const to = !composed && !forwards && nodeAfter?.isText ? pos + 1 : pos;
-  const content = [...textBetween(doc, from, pos), ...restored, ...textBetween(doc, pos, to)];
-  return { from, to, content, untouched: isLast ? pos - from : 0 };
+function besideCursor({ composed, forwards }: Manner): TextEdit["touches"] {
+  if (composed) return undefined;
+  return forwards ? "before" : "after";
 }
 
 /** In place of the record that the text had. */

@@ -10,8 +10,8 @@ export type TextEdit = {
   from: number;
   to: number;
   content: readonly Node[];
-  /** How much text at its start only counts as touched: the rest comes behind it. */
-  untouched?: number;
+  /** What counts as touched too: the letter, or the edge of the paragraph, on this side. */
+  touches?: "before" | "after";
 };
 
 /** With more, it is faster to write the document anew than to change it again and again. */
@@ -29,11 +29,12 @@ export function editText(tr: Transaction, edits: readonly TextEdit[]): void {
 }
 
 function mapOf(edits: readonly TextEdit[]): StepMap {
-  const ranges = edits.flatMap(({ from, to, content, untouched = 0 }) => {
-    const size = content.reduce((sum, node) => sum + node.nodeSize, 0);
-    if (size === to - from) return [];
-    const rest = [from + untouched, to - from - untouched, size - untouched];
-    return untouched > 0 ? [from, untouched, untouched, ...rest] : rest;
+  const ranges = edits.flatMap(({ from, to, content, touches }) => {
+    const newSize = content.reduce((sum, node) => sum + node.nodeSize, 0);
+    const size = to - from;
+    if (newSize === size) return [];
+    if (!touches) return [from, size, newSize];
+    return [touches === "before" ? from - 1 : from, size + 1, newSize + 1];
   });
   return new StepMap(ranges);
 }

@@ -76,11 +76,14 @@ test("a typed word is one change, and is gone without a trace when deleted again
   expect(shown(opened)).toBe("old");
 });
 
-test("one undo takes back letters deleted at the end of a paragraph", async () => {
+test.each([
+  ["Backspace", "two", "one -two-"],
+  ["Delete", "", "-one- two"],
+] as const)("one undo takes back letters that %s deleted at the edge", (key, place, result) => {
   const opened = open([paragraph("one two")]);
-  goBehind(opened, "two");
-  for (let i = 0; i < 3; i += 1) press(opened.editor, "Backspace");
-  expect(shown(opened)).toBe("one -two-");
+  goBehind(opened, place);
+  for (let i = 0; i < 3; i += 1) press(opened.editor, key);
+  expect(shown(opened)).toBe(result);
   opened.editor.commands.undo();
   expect(shown(opened)).toBe("one two");
 });
