@@ -82,7 +82,9 @@ export function paragraphLineStyle(attrs: LineSpacingAttributes): string {
 
 /**
  * Rules for lines whose height was measured, and for text of another size within a line.
- * Raised and lowered text leaves the lines as they are.
+ * Each line of a measured paragraph is as high as the paragraph says: text of another size
+ * would stretch it, as it stands on the same baseline. Raised and lowered text stretches no
+ * line at all. This needs a page with a doctype.
  */
 export const paragraphLineCss = `
 .tamwick-word-line-metrics {
@@ -95,4 +97,6 @@ export const paragraphLineCss = `
 [data-tamwick-line-rule="exact"] * { line-height: inherit; vertical-align: top; }
 [data-tamwick-line-rule="exact"] sup { position: relative; top: -0.3em; }
 [data-tamwick-line-rule="exact"] sub { position: relative; top: 0.3em; }
+.tamwick-word-line-metrics[data-tamwick-line-rule] * { line-height: 0; }
+.tamwick-word-line-metrics[data-tamwick-line-rule="exact"] * { vertical-align: baseline; }
 `;

@@ -23,12 +23,12 @@ const fontFace = `@font-face { font-family: Arial; src: url(data:font/ttf;base64
 
 async function show(body: string): Promise<string> {
   const css = `${fontFace} * { margin: 0 } body { font: 11pt Arial } ${paragraphLineCss}`;
-  await page.setContent(`<style>${css}</style><p>Before</p>${body}`);
+  await page.setContent(`<!doctype html><style>${css}</style><p>Before</p>${body}`);
   await page.evaluate(() => document.fonts.load("11pt Arial"));
   return page.content();
 }
 
-/** Of the first marked paragraph: its lines, and its first baseline from where it began. */
+/** Of the first marked paragraph: its two lines, and its first baseline from where it began. */
 function readLine() {
   const paragraph = document.querySelector<HTMLElement>("[data-tamwick-line-rule]")!;
   const offset = Number.parseFloat(paragraph.style.getPropertyValue("--tamwick-line-offset"));
@@ -38,7 +38,7 @@ function readLine() {
   paragraph.querySelector("b, sup")?.before(place);
   if (!place.isConnected) paragraph.prepend(place);
   return {
-    line: Number.parseFloat(getComputedStyle(paragraph).lineHeight),
+    line: paragraph.getBoundingClientRect().height / 2,
     baseline: place.getBoundingClientRect().bottom - top,
   };
 }
@@ -64,7 +64,8 @@ test.each([
   // The baseline is that of the line, not of what is raised at its beginning.
   ["double", "2", "<sup>2</sup>text", small * arial.leading * 2, small * arial.baseline],
 ])("lines of the rule %s with %s around “%s”", async (rule, height, text, line, baseline) => {
-  await show(`<p data-tamwick-line-rule="${rule}" style="line-height: ${height}">${text}</p>`);
+  const lines = `${text}<br>${text}<br>`;
+  await show(`<p data-tamwick-line-rule="${rule}" style="line-height: ${height}">${lines}</p>`);
   const result = await page.evaluate(applyDocumentLineMetrics, {});
   expect(result).toMatchObject({ adjusted: 1, fontFacesMeasured: 1 });
   const found = await page.evaluate(readLine);
@@ -89,6 +90,47 @@ test.each(["single", "double", "exact", "atLeast"])(
     expect(heights[1]).toBeCloseTo(heights[0]!);
   },
 );
+
+test.each(["single", "double", "exact", "atLeast"])(
+  "text of another size stands on the same baseline in lines of the rule %s",
+  async (rule) => {
+    const height = rule === "exact" || rule === "atLeast" ? "20pt" : "1";
+    const text = `small ${bigWord}`;
+    await show(`<p data-tamwick-line-rule="${rule}" style="line-height: ${height}">${text}</p>`);
+    await page.evaluate(applyDocumentLineMetrics, {});
+    const [beside, within] = await page.$eval("b span", (word) =>
+      [word.parentElement!, word.firstChild!].map((before) => {
+        const place = document.createElement("i");
+        place.style.cssText = "display: inline-block; vertical-align: baseline !important";
+        before.parentElement!.insertBefore(place, before);
+        return place.getBoundingClientRect().bottom;
+      }),
+    );
+    expect(within).toBeCloseTo(beside!);
+  },
+);
+
+test("a paragraph in an unknown font has the lines of its highest text", async () => {
+  const style = "line-height: 1.5; font-family: Georgia";
+  const big = "font-size: 30pt";
+  await show(
+    `<p data-tamwick-line-rule="multiple" style="${style}; ${big}">a<br>a</p>
+    <p data-tamwick-line-rule="multiple" style="${style}"><span style="${big}">a<br>a</span></p>`,
+  );
+  await page.evaluate(applyDocumentLineMetrics, {});
+  const [all, part] = await page.$$eval("[data-tamwick-line-rule]", (paragraphs) =>
+    paragraphs.map((paragraph) => {
+      const text = document.createRange();
+      text.selectNodeContents(paragraph.querySelector("span") ?? paragraph);
+      const { height } = paragraph.getBoundingClientRect();
+      const offset = Number.parseFloat(paragraph.style.getPropertyValue("--tamwick-line-offset"));
+      const top = paragraph.getBoundingClientRect().top - offset;
+      return { height, text: text.getClientRects()[0]!.top - top };
+    }),
+  );
+  expect(part!.height).toBeCloseTo(all!.height);
+  expect(Math.abs(part!.text - all!.text)).toBeLessThan(1); // the browser rounds baselines
+});
 
 test("fonts with unknown baselines share their extra height above and below", async () => {
   await show(

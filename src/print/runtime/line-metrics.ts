@@ -46,6 +46,11 @@ export function applyDocumentLineMetrics({
     textStart: { parent: Node; before: Node | null };
   };
   type Plan = { at: Paragraph; line: number; top: number; baseline?: number };
+  /** Of a face's own line, as multiples of its size. */
+  type FaceLine = {
+    leading: number; // its height
+    rise: number; // from the middle down to the baseline
+  };
 
   const elements = [
     ...root.querySelectorAll<HTMLElement>(":is(p, h1, h2, h3, h4, h5, h6)[data-tamwick-line-rule]"),
@@ -63,8 +68,8 @@ export function applyDocumentLineMetrics({
   try {
     // What is read together stands together: reading after a change lays out the page.
     const paragraphs = elements.map(readParagraph);
-    const leadings = measureLeadings();
-    const plans = paragraphs.flatMap((paragraph) => planOf(paragraph, leadings));
+    const faceLines = measureFaces();
+    const plans = paragraphs.flatMap((paragraph) => planOf(paragraph, faceLines));
     measureOffsets(plans.filter(({ baseline }) => baseline !== undefined));
 
     const results = plans.map(({ at, line, top }) => ({ paragraph: at.element, line, top }));
@@ -130,31 +135,45 @@ export function applyDocumentLineMetrics({
     return { parent: element, before: element.firstChild };
   }
 
-  /** The height of each face's own line, as a multiple of its size. */
-  function measureLeadings(): Map<string, number> {
+  function measureFaces(): Map<string, FaceLine> {
     const probes = [...faces].map(([face, style]) => {
       const probe = document.createElement("div");
       probe.style.cssText =
         "font-size:1000px;line-height:normal;margin:0;padding:0;border:0;white-space:nowrap";
       Object.assign(probe.style, style);
-      probe.textContent = "M";
-      return { face, probe };
+      const marker = baselineMarker();
+      probe.append("M", marker);
+      return { face, probe, marker };
     });
     offScreen.append(...probes.map(({ probe }) => probe));
     return new Map(
-      probes.map(({ face, probe }) => {
-        const leading = probe.getBoundingClientRect().height / 1000;
+      probes.map(({ face, probe, marker }) => {
+        const { top, height } = probe.getBoundingClientRect();
+        const leading = height / 1000;
         if (!(leading >= 0.5 && leading <= 4))
           throw new Error("The font leading could not be measured.");
-        return [face, leading];
+        const baseline = (marker.getBoundingClientRect().top - top) / 1000;
+        return [face, { leading, rise: baseline - leading / 2 }];
       }),
     );
   }
 
+  function baselineMarker(): HTMLElement {
+    const marker = document.createElement("span");
+    marker.style.cssText =
+      "display:inline-block;visibility:hidden;width:0;height:0;margin:0;padding:0;border:0;" +
+      "font-size:0;line-height:0;vertical-align:baseline!important";
+    return marker;
+  }
+
   /** No plan for a paragraph that keeps the lines CSS gives it. */
-  function planOf(at: Paragraph, leadings: Map<string, number>): Plan[] {
+  function planOf(at: Paragraph, faceLines: Map<string, FaceLine>): Plan[] {
     const { rule, multiple, computedLine, fonts } = at;
-    const natural = Math.max(0, ...fonts.map(({ face, size }) => size * leadings.get(face)!));
+    const ownLines = fonts.map(({ face, size }) => {
+      const { leading, rise } = faceLines.get(face)!;
+      return { height: size * leading, rise: size * rise };
+    });
+    const natural = Math.max(0, ...ownLines.map(({ height }) => height));
     const isKnown = fonts.every(({ baseline }) => baseline !== undefined);
     const baseline = Math.max(
       0,
@@ -168,24 +187,20 @@ export function applyDocumentLineMetrics({
       return [{ at, line, top: 0, baseline: Math.max(baseline, 0.8 * computedLine) }];
     }
     if (!isMultiple(rule) || Number.isNaN(multiple)) return [];
-    return [
-      {
-        at,
-        line: natural * multiple,
-        top: (-natural * (multiple - 1)) / 2,
-        ...(isKnown ? { baseline } : {}),
-      },
-    ];
+    const line = natural * multiple;
+    if (isKnown) return [{ at, line, top: 0, baseline }];
+    // The paragraph's own font, which is the first, places the baseline in its lines. It
+    // belongs where the highest font has it.
+    const highest = ownLines.find(({ height }) => height === natural);
+    const lower = highest ? highest.rise - ownLines[0]!.rise : 0;
+    return [{ at, line, top: (-natural * (multiple - 1)) / 2 + lower }];
   }
 
   /** Lays the paragraphs out with their new lines for a moment to find the first baselines. */
   function measureOffsets(plans: Plan[]): void {
     const prepared = plans.map((plan) => {
       const { element, textStart } = plan.at;
-      const marker = document.createElement("span");
-      marker.style.cssText =
-        "display:inline-block;visibility:hidden;width:0;height:0;margin:0;padding:0;border:0;" +
-        "font-size:0;line-height:0;vertical-align:baseline!important";
+      const marker = baselineMarker();
       const before = ["class", "style"].map((name) => [name, element.getAttribute(name)] as const);
       textStart.parent.insertBefore(marker, textStart.before);
       element.style.setProperty("--tamwick-line-height", `${plan.line}px`);

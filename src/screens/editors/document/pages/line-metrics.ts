@@ -1,15 +1,14 @@
 // Keeps the lines of the page as word processors space them. They are measured in the
-// frame that first shows a change; a key costs its own paragraph, and mostly not even that.
+// frame that first shows a change, and only where a paragraph is of a new kind.
 
 import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey, type EditorState, type PluginView } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { reviewOf } from "../model/to-model";
 import { lineKind } from "./line-kind";
-import { canMeasure, learnLines, measureLines } from "./measure-lines";
+import { canMeasure, learnLines } from "./measure-lines";
 import { onOfficeFontsLoaded } from "./fonts-loaded";
-import { textBlocks, type TextBlockView } from "./text-block-view";
+import { textBlocks } from "./text-block-view";
 
 type Report = (message: string) => void;
 
@@ -33,13 +32,12 @@ class PageLines implements PluginView {
   #textStyle: string;
   #frame = 0;
   #hasReported = false;
-  /** Of the page, and of paragraphs whose lines depend on what stands in the first one. */
-  readonly #sizes = new ResizeObserver((entries) => this.#resized(entries));
+  /** A page in a hidden tab has a size when it is shown. */
+  readonly #sizes = new ResizeObserver(() => this.#schedule());
   readonly #stopListening = onOfficeFontsLoaded(() => {
     this.#forget();
     this.#schedule();
   });
-  readonly #alone = new WeakMap<Element, { block: TextBlockView; width?: number }>();
 
   constructor(view: EditorView, report: Report) {
     this.#view = view;
@@ -76,18 +74,6 @@ class PageLines implements PluginView {
     for (const block of all) unmeasured.add(block);
   }
 
-  #resized(entries: ResizeObserverEntry[]) {
-    const { unmeasured } = textBlocks(this.#view);
-    for (const { target, contentRect } of entries) {
-      const alone = this.#alone.get(target);
-      if (!alone) continue;
-      if (alone.width !== undefined && alone.width !== contentRect.width)
-        unmeasured.add(alone.block);
-      alone.width = contentRect.width;
-    }
-    if (unmeasured.size > 0) this.#schedule();
-  }
-
   #measure() {
     const { dom, state } = this.#view;
     const textStyle = pageTextStyle(state);
@@ -95,14 +81,16 @@ class PageLines implements PluginView {
       this.#textStyle = textStyle;
       this.#forget();
     }
-    const { unmeasured } = textBlocks(this.#view);
+    const { unmeasured, lines } = textBlocks(this.#view);
     if (unmeasured.size > 0) {
       // Without a place on the screen, changes wait until there is one.
       if (dom.getClientRects().length === 0) return;
       const blocks = [...unmeasured];
       unmeasured.clear();
       try {
-        this.#measureBlocks(blocks);
+        const nodes = blocks.map(({ node }) => node);
+        learnLines(lines, state.doc, nodes);
+        for (const block of blocks) block.showLine(lines.get(lineKind(block.node)));
       } catch (failure) {
         if (!this.#hasReported) this.#report((failure as Error).message);
         this.#hasReported = true;
@@ -110,44 +98,13 @@ class PageLines implements PluginView {
     }
     dom.style.contentVisibility = "";
   }
-
-  #measureBlocks(blocks: readonly TextBlockView[]) {
-    const { dom, state } = this.#view;
-    const { lines } = textBlocks(this.#view);
-    const nodes = blocks.map(({ node }) => node);
-    learnLines(lines, state.doc, nodes);
-    const alone: TextBlockView[] = [];
-    for (const block of blocks) {
-      const kind = lineKind(block.node);
-      if (kind === undefined) alone.push(block);
-      else block.showLine(lines.get(kind));
-    }
-    if (alone.length === 0) return;
-
-    const copies = alone.map((block) => copyAsWide(block, dom));
-    const own = measureLines(state.doc, copies, dom.clientWidth);
-    for (const [i, block] of alone.entries()) {
-      block.showLine(own[i]);
-      this.#watchWidth(block);
-    }
-  }
-
-  #watchWidth(block: TextBlockView) {
-    if (this.#alone.has(block.dom)) return;
-    this.#alone.set(block.dom, { block });
-    this.#sizes.observe(block.dom);
-  }
 }
 
-function copyAsWide(block: TextBlockView, surface: HTMLElement): HTMLElement {
-  const copy = block.copyWithoutLine();
-  const { dom } = block;
-  if (dom.parentElement !== surface) copy.style.width = getComputedStyle(dom).width;
-  return copy;
-}
-
-/** What changes the lines of every paragraph. */
+/**
+ * What changes the lines of every paragraph. Text that a review display hides counts as if
+ * it stood there, so that lines stay where they are.
+ */
 function pageTextStyle({ doc }: EditorState): string {
   const { defaultFont, defaultSize, defaultLigatures } = doc.attrs.pageLayout as FullLayout;
-  return [reviewOf(doc).display, defaultFont, defaultSize, defaultLigatures].join("|");
+  return [defaultFont, defaultSize, defaultLigatures].join("|");
 }

@@ -15,46 +15,35 @@ type Line = {
 /** What stands for a paragraph that keeps the lines CSS gives it. */
 export type MeasuredLine = Line | undefined;
 
-/** In the order of the paragraphs, which have no measured lines yet. */
-export function measureLines(
-  doc: Node,
-  paragraphs: readonly HTMLElement[],
-  width?: number,
-): MeasuredLine[] {
-  return besidePage({ doc, width }, paragraphs, (page) => {
-    const { plans = [] } = applyDocumentLineMetrics({ root: page, apply: false });
-    const lines = new Map(
-      plans.map(({ paragraph, line, top }) => [paragraph, { height: line, offset: top }]),
-    );
-    return paragraphs.map((paragraph) => lines.get(paragraph));
-  });
-}
-
 /** Adds the lines of those kinds among the paragraphs that are not known yet. */
 export function learnLines(
   known: Map<string, MeasuredLine>,
   doc: Node,
   blocks: Iterable<Node>,
 ): void {
-  const samples = new Map<string, Node>();
+  const samples = new Map<string, HTMLElement>();
   for (const block of blocks) {
     const kind = lineKind(block);
-    if (kind !== undefined && !known.has(kind)) samples.set(kind, block);
+    if (!known.has(kind) && !samples.has(kind)) samples.set(kind, sampleOf(block));
   }
   if (samples.size === 0) return;
-  const lines = measureLines(doc, [...samples.values()].map(sampleOf));
-  for (const [i, kind] of [...samples.keys()].entries()) known.set(kind, lines[i]);
+  const plans = besidePage({ doc }, [...samples.values()], (root) => {
+    return applyDocumentLineMetrics({ root, apply: false }).plans ?? [];
+  });
+  const lines = new Map(
+    plans.map(({ paragraph, line, top }) => [paragraph, { height: line, offset: top }]),
+  );
+  for (const [kind, sample] of samples) known.set(kind, lines.get(sample));
 }
 
-/** A short paragraph with the lines of this one, where they are all of one kind. */
+/** A short paragraph with the fonts of this one. */
 function sampleOf(block: Node): HTMLElement {
-  const letters = block.children
-    .filter((node) => node.isText)
-    .map((node) => {
-      // Even when it is hidden now, others of its kind are not.
-      const marks = node.marks.filter(({ type }) => !revisionTypes.has(type.name));
-      return node.type.schema.text("M", marks);
-    });
-  const serializer = DOMSerializer.fromSchema(block.type.schema);
-  return serializer.serializeNode(block.copy(Fragment.fromArray(letters))) as HTMLElement;
+  const { schema } = block.type;
+  const letters = block.children.map(({ marks }) => {
+    // Even when it is hidden now, others of its kind are not.
+    const shown = marks.filter(({ type }) => !revisionTypes.has(type.name));
+    return schema.text("M", shown);
+  });
+  const sample = block.copy(Fragment.fromArray(letters));
+  return DOMSerializer.fromSchema(schema).serializeNode(sample) as HTMLElement;
 }

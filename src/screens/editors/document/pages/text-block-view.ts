@@ -69,8 +69,7 @@ export class TextBlockView implements NodeView {
     this.#blocks = textBlocks(view);
     this.#blocks.all.add(this);
     const kind = lineKind(node);
-    if (kind !== undefined && this.#blocks.lines.has(kind))
-      this.#line = this.#blocks.lines.get(kind);
+    if (this.#blocks.lines.has(kind)) this.#line = this.#blocks.lines.get(kind);
     else this.#blocks.unmeasured.add(this);
     this.dom = this.contentDOM = this.#newElement(attributes);
   }
@@ -113,12 +112,6 @@ export class TextBlockView implements NodeView {
     if (height === this.#height) return;
     this.#height = height;
     this.#write(this.dom, this.#line);
-  }
-
-  copyWithoutLine(): HTMLElement {
-    const copy = this.dom.cloneNode(true) as HTMLElement;
-    this.#write(copy, undefined);
-    return copy;
   }
 
   /** In few steps, as opening a document does it for thousands of paragraphs. */
