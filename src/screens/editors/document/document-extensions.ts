@@ -22,6 +22,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
+import { TextEnds } from "./text-ends";
 
 export type EditorServices = {
   /** Shows a sentence in the window's message line. */
@@ -75,6 +76,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Comment,
     TamwickReview.configure({ report }),
     Entry,
+    TextEnds,
     ModelGuard.configure({ report, latestModel }),
   ];
 }
