@@ -4,6 +4,7 @@ import { NumberField } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
 import { insertTable } from "../ribbon/insert-block";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
+import { equalGrid } from "./equal-grid";
 
 const mostRows = 30;
 const mostColumns = 12;
@@ -49,10 +50,16 @@ export function InsertTableDialog({ onInsert, onClose }: InsertTableDialogProps)
 }
 
 export function openInsertTable(document: OpenDocument): void {
+  const { editor } = document;
   document.showDialog(
     <InsertTableDialog
       onInsert={(rows, columns) =>
-        applyFromDialog(document, () => insertTable(document.editor, rows, columns))
+        applyFromDialog(document, () =>
+          insertTable(editor, rows, columns, {
+            // Or a column without text would be too narrow to be clicked.
+            wordTableGrid: equalGrid(columns, editor.state.doc.attrs.pageLayout) ?? null,
+          }),
+        )
       }
       onClose={() => closeDialog(document)}
     />,

@@ -1,19 +1,15 @@
 // The way from a table in the text to its properties dialog and back.
 
 import type { Node } from "@tiptap/pm/model";
-import { paperSize } from "../../../../core/model/paper";
-import type { FullLayout } from "../../../../documents/model/layout";
 import type { TableAttributes, TableNode } from "../../../../documents/model/rich-document";
-import {
-  documentTableColumnWidths,
-  documentTableGridFromProportions,
-} from "../../../../documents/tables/column-widths";
+import { documentTableColumnWidths } from "../../../../documents/tables/column-widths";
 import { documentTableColumnCount } from "../../../../documents/tables/grid-layout";
 import { refuse } from "../apply-change";
 import { toRecord } from "../model/records";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
+import { equalGrid } from "./equal-grid";
 import { setAttributes } from "./set-attributes";
 import { TablePropertiesDialog } from "./table-properties-dialog";
 
@@ -39,20 +35,6 @@ export function openTableProperties(document: OpenDocument): void {
       onClose={() => closeDialog(document)}
     />,
   );
-}
-
-/** As wide as the text, in twips. Nothing when there are too many columns for it. */
-function equalGrid(columns: number, layout: FullLayout): number[] | undefined {
-  const { paper, landscape, left, right } = layout;
-  const textWidth = paperSize(paper, landscape).width - left - right;
-  try {
-    return documentTableGridFromProportions(
-      new Array(columns).fill(1),
-      Math.round(textWidth * 1440),
-    );
-  } catch {
-    return undefined;
-  }
 }
 
 /** The table is the one at this position, in the document as it was then. */

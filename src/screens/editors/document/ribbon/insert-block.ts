@@ -5,6 +5,7 @@ import type { Editor } from "@tiptap/core";
 import { createTable } from "@tiptap/extension-table";
 import type { Attrs, Node } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
+import type { TableAttributes } from "../../../../documents/model/rich-document";
 
 /** Writing goes on behind it. */
 export function insertBlock(editor: Editor, type: string, attrs?: Attrs): void {
@@ -13,8 +14,14 @@ export function insertBlock(editor: Editor, type: string, attrs?: Attrs): void {
 }
 
 /** Its first row is a heading. Writing goes on in its first cell. */
-export function insertTable(editor: Editor, rows: number, columns: number): void {
-  const table = createTable(editor.schema, rows, columns, true);
+export function insertTable(
+  editor: Editor,
+  rows: number,
+  columns: number,
+  attrs: TableAttributes,
+): void {
+  const { type, content } = createTable(editor.schema, rows, columns, true);
+  const table = type.create(attrs, content);
   insert(editor, table, (tr, pos) => tr.doc.resolve(pos));
 }
 
