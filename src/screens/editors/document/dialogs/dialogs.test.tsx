@@ -106,6 +106,8 @@ test("“Page setup” changes what was touched, and nothing else", async () => 
   expect(alertText()).toBe(
     "Column spacing leaves no room for text. Choose a smaller gap or a wider page.",
   );
+  await screen.fill({ "Document column spacing": "" });
+  expect(alertText()).toBe("Choose column spacing from 0 to 2 inches.");
   await screen.fill({ Columns: "1" });
   await screen.clickAndCheck("Apply page setup");
   expect(dialog()).toBeNull();
@@ -221,10 +223,21 @@ test("a picture keeps its proportions, and its description has one line", async 
   expect(attrs()).toMatchObject({ width: null, alt: "A line and another" });
 
   await screen.click("Picture size and description");
+  await screen.fill({ "Width (pixels)": "" });
+  await screen.click("Apply");
+  expect(alertText()).toBe("Use dimensions between 1 and 8,000 pixels.");
   await screen.fill({ "Width (pixels)": "640", Alignment: "center" });
   expect(fieldValue("Height (pixels)")).toBe("360");
   await screen.clickAndCheck("Apply");
   expect(attrs()).toMatchObject({ width: 640, height: 360, textAlign: "center" });
+});
+
+test("the name of an author has one line", async () => {
+  const screen = await openScreen(documentOf(paragraph("text")));
+  await screen.click("Review", "Review author");
+  await screen.fill({ "Name shown on comments and changes": "Ada\nLovelace " });
+  await screen.clickAndCheck("Apply");
+  expect(screen.model().review!.author).toBe("Ada Lovelace");
 });
 
 test("texts, links and tables go where the selection is", async () => {
@@ -247,6 +260,7 @@ test("texts, links and tables go where the selection is", async () => {
   await screen.clickAndCheck("Insert table");
   const inserted = screen.editor.state.doc.child(1);
   expect([inserted.childCount, inserted.firstChild!.childCount]).toEqual([2, 12]);
+  expect(inserted.attrs.wordTableGrid).toEqual(new Array(12).fill(780));
   expect(inserted.firstChild!.firstChild!.type.name).toBe("tableHeader");
 });
 

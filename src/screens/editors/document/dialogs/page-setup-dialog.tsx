@@ -61,7 +61,7 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
           caption="Columns"
           choices={columnCounts}
           value={layout.columns ?? 1}
-          onChange={(columns) => edit({ columns })}
+          onChange={(columns) => setLayout(withColumns(layout, columns))}
         />
         <NumberField
           caption="Column spacing (inches)"
@@ -89,6 +89,13 @@ export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProp
       />
     </FormDialog>
   );
+}
+
+/** One column disables the spacing: one that is wrong couldn't be put right any more. */
+function withColumns(layout: FullLayout, columns: number): FullLayout {
+  const { columnGap, ...others } = layout;
+  const isKept = columns > 1 || !problemOf({ columnGap });
+  return isKept ? { ...layout, columns } : { ...others, columns };
 }
 
 function problemOf(layout: DocumentLayout): string | undefined {

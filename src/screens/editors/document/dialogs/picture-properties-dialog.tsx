@@ -47,7 +47,7 @@ export function PicturePropertiesDialog(props: PicturePropertiesDialogProps) {
 
   function apply() {
     const isSide = (pixels: number) => pixels > 0 && pixels <= longestSide;
-    if (!isSide(size.width) || !isSide(size.height))
+    if (chosen && !(isSide(chosen.width) && isSide(chosen.height)))
       return "Use dimensions between 1 and 8,000 pixels.";
     return onApply({ ...chosen, alt: plainLine(alt), textAlign });
   }
@@ -66,6 +66,7 @@ export function PicturePropertiesDialog(props: PicturePropertiesDialogProps) {
             caption={side === "width" ? "Width (pixels)" : "Height (pixels)"}
             min={1}
             max={longestSide}
+            required={false} // the dialog has a sentence of its own for that
             value={size[side]}
             onChange={(pixels) => resize(side, pixels)}
           />
@@ -98,6 +99,22 @@ function sizeOf({ width, height }: ImageAttributes): Size {
   return { width: width || 320, height: height || 180 };
 }
 
+/**
+ * Where the document sets no size, the one that the picture has on the page: keeping other
+ * proportions than its own would distort it.
+ */
+function withOwnSize(picture: ImageAttributes, shown: HTMLImageElement): ImageAttributes {
+  const { naturalWidth, naturalHeight } = shown;
+  if (!naturalWidth || !naturalHeight) return picture; // it is not loaded
+  const { width, height } = picture;
+  const scale = (width || 0) / naturalWidth || (height || 0) / naturalHeight || 1;
+  return {
+    ...picture,
+    width: width || naturalWidth * scale,
+    height: height || naturalHeight * scale,
+  };
+}
+
 /** For the selected picture. */
 export function openPictureProperties(document: OpenDocument): void {
   const { editor } = document;
@@ -106,7 +123,10 @@ export function openPictureProperties(document: OpenDocument): void {
   if (!picture) return;
   document.showDialog(
     <PicturePropertiesDialog
-      picture={picture.attrs as ImageAttributes}
+      picture={withOwnSize(
+        picture.attrs as ImageAttributes,
+        editor.view.nodeDOM(from) as HTMLImageElement,
+      )}
       onApply={(attrs) =>
         applyFromDialog(document, () =>
           editor.view.dispatch(setAttributes(editor.state.tr, from, attrs)),

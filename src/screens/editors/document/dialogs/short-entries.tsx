@@ -4,6 +4,7 @@ import { refuse } from "../apply-change";
 import type { OpenDocument } from "../open-document";
 import { changeReview } from "../ribbon/rules";
 import { reviewOf } from "../model/to-model";
+import { plainLine } from "../schema/plain-text";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { TextFieldDialog } from "./text-field-dialog";
 
@@ -14,7 +15,9 @@ export function openReviewAuthor(document: OpenDocument): void {
       label="Name shown on comments and changes"
       initial={reviewOf(document.editor.state.doc).author}
       max={120}
-      onApply={(author) => applyFromDialog(document, () => changeReview(document, { author }))}
+      onApply={(author) =>
+        applyFromDialog(document, () => changeReview(document, { author: plainLine(author) }))
+      }
       onClose={() => closeDialog(document)}
     />,
   );
