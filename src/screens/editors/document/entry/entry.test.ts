@@ -56,6 +56,22 @@ test.each([
       "[textStyle{color:#800000,fontFamily:Liberation Serif,fontSize:14pt}]",
   ],
   [
+    "rules of a whole page, with less weight than what a paragraph says itself",
+    `<html><head><style><!-- @page {margin:2cm} p.a, li {margin-left:0; font-size:11pt} p {color:#f00} --></style></head>` +
+      `<body><p class=a style="margin-left:1in">a</p></body></html>`,
+    "<paragraph{indentLeft:72}>a[textStyle{color:#ff0000,fontSize:11pt}]",
+  ],
+  [
+    "light text with the dark ground that it needs",
+    `<div style="color:#fff;background:#1f1f1f">a<p style="color:#000;background:#fff">b</p></div>`,
+    "<paragraph>a[textStyle{color:#ffffff,backgroundColor:#1f1f1f}]<paragraph>b[textStyle{color:#000000}]",
+  ],
+  [
+    "as many empty lines as there were",
+    `<div>a<br>\n</div><br><div>b<br><br></div><p><i>c<br></i>d</p>`,
+    "<paragraph>a<paragraph><paragraph>b<hardBreak><paragraph>c[italic]<hardBreak>d",
+  ],
+  [
     "spacing that no page has",
     `<p style="margin:-3px 0 9000px 16px;text-indent:-9999px;line-height:normal">a</p>`,
     "<paragraph{indentLeft:12,indentRight:0}>a",
@@ -69,7 +85,7 @@ test.each([
   [
     "pictures: only those that bring their bytes",
     `<img src="https://a.org/b.png"><img src="data:image/png;base64,AAAA">` +
-      `<img src="${smallPng}" width="100%" height="9000" alt="a\nb">`,
+      `<img src="${smallPng.replace(",", ",\n")}" width="100%" height="9000" alt="a\nb">`,
     `<image{src:${smallPng},alt:a b}>`,
   ],
   [
@@ -163,7 +179,12 @@ test("another window gets all the rest through HTML", async () => {
 });
 
 test("a source has one key here, and a key one source", async () => {
-  const source = { author: "Curie", year: "1911", title: "Radioactivity", publisher: "" };
+  const source = {
+    author: "Curie",
+    year: "1911",
+    title: "Radioactivity",
+    publisher: "",
+  };
   const cite = (key: string, year = "1911") =>
     paragraph({ type: "citation", attrs: { key, ...source, year } });
   const html = copyAll(

@@ -7,17 +7,21 @@ import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer } from "./copied-content";
+import { withStylesInPlace } from "./page-styles";
 import { pasteIntoTable } from "./paste-into-table";
 
 export const Entry = Extension.create({
   name: "entry",
-  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => splitAfterDeleting(editor) }),
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) => splitAfterDeleting(editor),
+  }),
   addProseMirrorPlugins() {
     const { schema } = this.editor;
     const plugin = new Plugin({
       props: {
         clipboardSerializer: clipboardSerializer(schema),
         clipboardParser: clipboardParser(schema),
+        transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state }) =>
           cleanPasted(slice, documentSummary(state.doc).citations),
         handlePaste({ state, dispatch }, _, slice) {

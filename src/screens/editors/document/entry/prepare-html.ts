@@ -7,12 +7,14 @@ import { readTextStyle, textStyleHtml } from "../schema/text-style";
 const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
 const heading = /^H[1-6]$/;
 const textBlock = /^(?:P|H[1-6]|PRE)$/;
+const block = /^(?:P|H[1-6R]|PRE|DIV|[UOD]L|TABLE|BLOCKQUOTE|SECTION|ARTICLE|FIGURE)$/;
 
 /** Changes the elements in place. They belong to no page. */
 export function prepareHtml(root: HTMLElement): void {
   for (const element of root.querySelectorAll<HTMLElement>("[align]"))
     element.style.textAlign ||= element.getAttribute("align")!.toLowerCase();
   for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
+  for (const lineBreak of root.querySelectorAll("br")) endBlock(lineBreak);
   styleText(root, {});
 }
 
@@ -23,12 +25,36 @@ function dropLastLineEnd(code: HTMLPreElement): void {
   if (last instanceof Text) last.data = last.data.replace(/\n$/, "");
 }
 
+/** At the end of its text, a break says nothing. Between two blocks it is an empty line. */
+function endBlock(lineBreak: HTMLBRElement): void {
+  const before = beside(lineBreak, "previousSibling");
+  const after = beside(lineBreak, "nextSibling");
+  const isBlock = (node: Node) => block.test(node.nodeName);
+  if (!before || (after && !isBlock(after))) return;
+  // Something must stand there, or the toolkit drops a break before it too.
+  if (!isBlock(before)) lineBreak.replaceWith("");
+  else if (after) lineBreak.replaceWith(lineBreak.ownerDocument.createElement("p"));
+}
+
+/** What stands beside it in the same block, or the block there. */
+function beside(node: Node, side: "previousSibling" | "nextSibling"): Node | null {
+  const sibling = node[side];
+  if (sibling) return isBlank(sibling) ? beside(sibling, side) : sibling;
+  const parent = node.parentNode;
+  return parent && inline.test(parent.nodeName) ? beside(parent, side) : null;
+}
+
+function isBlank(node: Node): boolean {
+  return node instanceof Comment || (node instanceof Text && !/[^ \t\r\n\f]/.test(node.data));
+}
+
 function styleText(element: HTMLElement, outer: TextStyleAttributes): void {
   // Headings are as large as their level says, whatever the text around them is.
   const around = heading.test(element.tagName) ? { ...outer, fontSize: undefined } : outer;
   const own = { ...fontAttributes(element), ...readTextStyle(element, around) };
-  // A page's own ground is not the shading of its words.
-  if (!inline.test(element.tagName)) delete own.backgroundColor;
+  // A page's own ground is not the shading of its words, unless they can't be read without.
+  if (own.backgroundColor && !inline.test(element.tagName) && !isDark(own.backgroundColor))
+    own.backgroundColor = null;
   const style = { ...around, ...own };
   for (const child of [...element.childNodes]) {
     if (child instanceof Text) setStyle(child, style);
@@ -38,6 +64,11 @@ function styleText(element: HTMLElement, outer: TextStyleAttributes): void {
   }
   for (const name of ["color", "background-color", "font-family", "font-size"])
     element.style.removeProperty(name);
+}
+
+function isDark(color: string): boolean {
+  const [red, green, blue] = [1, 3, 5].map((i) => Number.parseInt(color.slice(i, i + 2), 16));
+  return red! * 0.3 + green! * 0.59 + blue! * 0.11 < 128;
 }
 
 function fontAttributes(element: HTMLElement): TextStyleAttributes {

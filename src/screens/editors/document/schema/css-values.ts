@@ -29,6 +29,7 @@ export function within(value: number | null, least: number, most: number): numbe
 /** "#" and six digits. Text that can be seen through has no colour of its own. */
 export function cssColor(value: string): string | null {
   const text: string = value.trim();
+  if (text.toLowerCase() === "currentcolor") return null; // that of the text around
   if (isColor(text)) return text.toLowerCase();
   const numbers = /^rgba?\(([^)]*)\)$/.exec(text)?.[1].match(/[\d.]+%?/g);
   if (!numbers) return text ? drawnColor(text) : null;

@@ -26,7 +26,7 @@ export const Picture = Node.create({
   atom: true,
   draggable: true,
   addAttributes: () => ({
-    src: { ...hidden(null, (element) => element.getAttribute("src")), rendered: true, renderHTML },
+    src: { ...hidden(null, source), rendered: true, renderHTML },
     width: side("width"),
     height: side("height"),
     alt: hidden("", (element) =>
@@ -38,10 +38,18 @@ export const Picture = Node.create({
     }),
   }),
   parseHTML: () => [
-    { tag: "img[src]", getAttrs: (element) => isPicture(element.getAttribute("src")!) && null },
+    {
+      tag: "img[src]",
+      getAttrs: (element) => isPicture(source(element)) && null,
+    },
   ],
   renderHTML: ({ HTMLAttributes }) => ["img", HTMLAttributes],
 });
+
+/** Long data often stands on several lines. */
+function source(element: HTMLElement): string {
+  return element.getAttribute("src")!.replace(/\s+/g, "");
+}
 
 function isPicture(source: string): boolean {
   try {
