@@ -1,5 +1,6 @@
 // Lists, colours and boxes of the ribbon. What is chosen applies at once, so one choice
-// is one call: neither the way through a list nor the search for a colour is one.
+// is one call: neither the way through a list nor the search for a colour is one. Who
+// opens a field with the mouse goes on writing when it closes, chosen or not.
 
 import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from "react";
 
@@ -34,8 +35,9 @@ export function RibbonList({
   wide,
   onChoose,
 }: RibbonListProps) {
+  const wayBack = useWayBack();
   return (
-    <label className={wide ? "ribbon-list wide" : "ribbon-list"} title={label}>
+    <label className={wide ? "ribbon-list wide" : "ribbon-list"} title={label} {...wayBack}>
       {caption && <span>{caption}</span>}
       <select
         aria-label={label}
@@ -66,11 +68,32 @@ function openWithKeys(event: KeyboardEvent<HTMLSelectElement>) {
   event.currentTarget.showPicker();
 }
 
+/** Gives the keyboard back to where it was before the mouse opened a field. */
+function useWayBack() {
+  const before = useRef<Element>(null);
+  return {
+    onPointerDown() {
+      before.current = document.activeElement;
+    },
+    onClick({ currentTarget }: MouseEvent<HTMLLabelElement>) {
+      const field = currentTarget.control;
+      const goBack = () => {
+        if (document.activeElement !== field) return;
+        if (field?.matches(":open")) requestAnimationFrame(goBack);
+        else if (before.current instanceof HTMLElement)
+          before.current.focus({ preventScroll: true });
+      };
+      if (CSS.supports("selector(:open)")) requestAnimationFrame(goBack);
+    },
+  };
+}
+
 type RibbonColorProps = FieldProps<string> & { caption: string };
 
 export function RibbonColor({ label, caption, value, disabled, onChoose }: RibbonColorProps) {
   const field = useRef<HTMLInputElement>(null);
   const choose = useRef(onChoose);
+  const wayBack = useWayBack();
 
   useEffect(() => {
     choose.current = onChoose;
@@ -89,7 +112,7 @@ export function RibbonColor({ label, caption, value, disabled, onChoose }: Ribbo
   }, []);
 
   return (
-    <label className="ribbon-color" title={label}>
+    <label className="ribbon-color" title={label} {...wayBack}>
       <span>{caption}</span>
       <input ref={field} type="color" aria-label={label} defaultValue={value} disabled={disabled} />
     </label>

@@ -18,7 +18,12 @@ export function RibbonTabs<Tab extends string>({
   shown,
   onChoose,
 }: RibbonTabsProps<Tab>) {
-  const row = useWayToTabs();
+  const { row, leaveRibbon } = useWayToTabs();
+  const choose = (tab: Tab) => {
+    // The control that has the keyboard goes away with its tab.
+    if (document.activeElement?.closest(".ribbon")) leaveRibbon();
+    onChoose(tab);
+  };
   return (
     <nav ref={row} className="ribbon-tabs" aria-label={label} onPointerDown={keepKeyboard}>
       {tabs.map((tab) => (
@@ -28,7 +33,7 @@ export function RibbonTabs<Tab extends string>({
           className={tab === shown ? "selected" : undefined}
           aria-current={tab === shown ? "true" : undefined}
           aria-keyshortcuts={tab === shown ? "F6" : undefined}
-          onClick={() => onChoose(tab)}
+          onClick={() => choose(tab)}
         >
           {tab}
         </button>
@@ -44,26 +49,36 @@ export function RibbonTabs<Tab extends string>({
 function useWayToTabs() {
   const row = useRef<HTMLElement>(null);
   const content = useRef<Element>(null);
+  const leaveRibbon = () => focus(content.current);
 
   useEffect(() => {
+    const tabs = row.current!;
+    const editor = tabs.parentElement!;
+    const enter = ({ target, relatedTarget: from }: FocusEvent) => {
+      if (isInRibbon(target) && from instanceof Element && !isInRibbon(from))
+        content.current = from;
+    };
     const press = (event: KeyboardEvent) => {
       const { key, ctrlKey, altKey, metaKey, shiftKey } = event;
-      const tabs = row.current!;
       if (key !== "F6" || ctrlKey || altKey || metaKey || shiftKey || !tabs.checkVisibility())
         return;
       event.preventDefault();
-      const { activeElement } = document;
-      if (activeElement?.closest(".ribbon-tabs, .ribbon")) focus(content.current);
-      else {
-        content.current = activeElement;
-        focus(tabs.querySelector("[aria-current]"));
-      }
+      if (isInRibbon(document.activeElement)) leaveRibbon();
+      else focus(tabs.querySelector("[aria-current]"));
     };
+    editor.addEventListener("focusin", enter);
     window.addEventListener("keydown", press);
-    return () => window.removeEventListener("keydown", press);
+    return () => {
+      editor.removeEventListener("focusin", enter);
+      window.removeEventListener("keydown", press);
+    };
   }, []);
 
-  return row;
+  return { row, leaveRibbon };
+}
+
+function isInRibbon(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest(".ribbon-tabs, .ribbon") !== null;
 }
 
 function focus(element: Element | null) {

@@ -83,6 +83,14 @@ test("a comment is written, linked and answered with the keyboard", async () => 
   expect(await faults(".review-panel")).toEqual([]);
 });
 
+test("a list that is closed without a choice leaves the keyboard in the text", async () => {
+  await page.locator(".document-content").focus();
+  await page.getByLabel("Review display").click();
+  await page.keyboard.press("Escape");
+  const hasKeyboard = () => page.evaluate("document.activeElement.className");
+  await expect.poll(hasKeyboard).toContain("document-content");
+});
+
 /** In the part of the window that the selector names. */
 async function faults(part: string): Promise<string[]> {
   return (await page.evaluate(`${checker}; axe.run('${part}').then(({ violations }) =>
