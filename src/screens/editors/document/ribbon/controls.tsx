@@ -78,6 +78,7 @@ import {
   fontSizeValue,
   formatOf,
   hasChanges,
+  inShort,
   isEditable,
   largestZoom,
   layoutOf,
@@ -331,7 +332,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
         {
           hint: (document) => {
             const { paper, landscape, top } = layoutOf(document);
-            return `${paper} · ${landscape ? "Landscape" : "Portrait"} · ${top} in top margin`;
+            return `${paper} · ${landscape ? "Landscape" : "Portrait"} · ${inShort(top)} in top margin`;
           },
         },
       ],

@@ -245,6 +245,26 @@ test("the zoom stays between 50 and 180 percent and ends “Fit width”", async
   expect(document.view.zoom).toBe(100);
 });
 
+test("another tab takes the keyboard from a list of the old one to the text", async () => {
+  const { click, control, editor } = await open([paragraph(text("ab"))]);
+  editor.view.dom.focus();
+  control("Document font").focus();
+  await click("Review");
+  expect(document.activeElement).toBe(editor.view.dom);
+});
+
+test("long numbers from files are shown in short", async () => {
+  const spaced = { ...paragraph(text("ab")), attrs: { lineHeight: 259 / 240 } };
+  const { click, control } = await open([spaced], { layout: { top: 1417 / 1440 } });
+  const spacing = control<HTMLSelectElement>("Line spacing");
+  expect([spacing.value, spacing.selectedOptions[0]!.text]).toEqual([
+    `${259 / 240}`,
+    "1.08 spacing",
+  ]);
+  await click("Layout");
+  expect(document.querySelector(".ribbon-hint")!.textContent).toContain("· 0.98 in top margin");
+});
+
 test("the ribbon isn't drawn again while nothing changes in it", async () => {
   const { editor, drawings } = await open([paragraph(text("ab"))]);
   await act(async () => typeText(editor, "c")); // now there is something to undo

@@ -62,8 +62,13 @@ export function fontSizeValue(document: OpenDocument): string {
 export function fontSizeOptions(document: OpenDocument): RibbonOption[] {
   return ascending([fontSize(document), ...commonSizes]).map((size) => ({
     value: `${size}pt`,
-    text: `${size}`,
+    text: inShort(size),
   }));
+}
+
+/** As people read it: files have 259/240 lines and 2 cm in inches. */
+export function inShort(number: number): string {
+  return `${Number(number.toFixed(2))}`;
 }
 
 function ascending(numbers: number[]): number[] {
@@ -92,7 +97,7 @@ export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {
       : [custom]),
     ...ascending([multiple, 1, 1.15, 1.5, 2, 2.5, 3]).map((lines) => ({
       value: `${lines}`,
-      text: `${lines} spacing`,
+      text: `${inShort(lines)} spacing`,
     })),
   ];
 }
