@@ -84,7 +84,8 @@ export function paragraphLineStyle(attrs: LineSpacingAttributes): string {
  * Rules for lines whose height was measured, and for text of another size within a line.
  * Each line of a measured paragraph is as high as the paragraph says: text of another size
  * would stretch it, as it stands on the same baseline. Raised and lowered text stretches no
- * line at all. This needs a page with a doctype.
+ * line at all. This needs a page with a doctype. No rule is so strong that a class in a later
+ * rule couldn't give a note within a paragraph lines of its own.
  */
 export const paragraphLineCss = `
 .tamwick-word-line-metrics {
@@ -97,6 +98,6 @@ export const paragraphLineCss = `
 [data-tamwick-line-rule="exact"] * { line-height: inherit; vertical-align: top; }
 [data-tamwick-line-rule="exact"] sup { position: relative; top: -0.3em; }
 [data-tamwick-line-rule="exact"] sub { position: relative; top: 0.3em; }
-.tamwick-word-line-metrics[data-tamwick-line-rule] * { line-height: 0; }
-.tamwick-word-line-metrics[data-tamwick-line-rule="exact"] * { vertical-align: baseline; }
+.tamwick-word-line-metrics * { line-height: 0; }
+.tamwick-word-line-metrics:where([data-tamwick-line-rule="exact"]) * { vertical-align: baseline; }
 `;

@@ -15,13 +15,13 @@ export function lineKind(block: Node): string {
 
 function workOutKind(block: Node): string {
   const { rule, multiple, points } = paragraphLineSpacing(block.attrs);
-  const fonts = new Set<string>();
+  const fonts: string[] = [];
   for (let i = 0; i < block.childCount; i += 1) {
     const font = fontOf(block.child(i).marks);
-    if (font) fonts.add(font);
+    if (font && !fonts.includes(font)) fonts.push(font);
   }
   const { type, attrs } = block;
-  return [type.name, attrs.level, rule, multiple, points, ...[...fonts].sort()].join("|");
+  return `${type.name}${attrs.level}|${rule}|${multiple}|${points}|${fonts.sort().join("|")}`;
 }
 
 /** Nothing for the paragraph's own font, which always counts. */
