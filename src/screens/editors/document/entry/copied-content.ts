@@ -1,4 +1,4 @@
-// What was last copied, cut or dragged in one of the window's documents. HTML has no
+// What was last copied or cut in one of the window's documents. HTML has no
 // place for notes, citations and much of a paragraph's settings, so between our own
 // editors the content itself is pasted; the HTML only says that it is still the latest.
 
@@ -18,6 +18,12 @@ export function clipboardSerializer(schema: Schema): DOMSerializer {
       return html;
     }
   })(serializer.nodes, serializer.marks);
+}
+
+/** For the start of dragging: the clipboard still holds what was copied before. */
+export function keepCopied(): void {
+  const before = copied;
+  queueMicrotask(() => (copied = before)); // when the toolkit has written out what is dragged
 }
 
 /** For the editor's property of this name. */

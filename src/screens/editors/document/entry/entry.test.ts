@@ -167,6 +167,21 @@ test("a copy between documents is complete, but for changes and comments", async
   expectSame(after, { ...after, doc });
 });
 
+test("what was copied is still complete after something else was dragged", async () => {
+  const note = { type: "footnote", attrs: { text: "note" } } as const;
+  const { editor, model } = openEditor(documentOf(paragraph("a", note), paragraph("b")));
+  const html = copyAll(editor);
+  editor.commands.setTextSelection(5);
+  const data = { clearData() {}, setData() {}, files: [] };
+  const drag = Object.assign(new Event("dragstart", { bubbles: true }), { dataTransfer: data });
+  editor.view.dom.dispatchEvent(drag);
+  await Promise.resolve();
+  paste(editor, html);
+  expect(shown(model())).toBe(
+    "<paragraph>a<footnote{text:note}><paragraph>a<footnote{text:note}><paragraph>b<paragraph>b",
+  );
+});
+
 test("another window gets all the rest through HTML", async () => {
   const isLost = /footnote|tableOfContents|bibliography|keepNext/;
   const { doc } = withoutReview(original);

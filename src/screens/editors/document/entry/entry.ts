@@ -6,7 +6,7 @@ import { Plugin, TextSelection, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import { cleanPasted } from "./clean-pasted";
-import { clipboardParser, clipboardSerializer } from "./copied-content";
+import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteIntoTable } from "./paste-into-table";
 
@@ -21,6 +21,7 @@ export const Entry = Extension.create({
       props: {
         clipboardSerializer: clipboardSerializer(schema),
         clipboardParser: clipboardParser(schema),
+        handleDOMEvents: { dragstart: keepCopied },
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state }) =>
           cleanPasted(slice, documentSummary(state.doc).citations),
