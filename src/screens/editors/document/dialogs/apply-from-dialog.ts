@@ -3,6 +3,7 @@
 import { flushSync } from "react-dom";
 import { applyChange } from "../apply-change";
 import type { OpenDocument } from "../open-document";
+import { focusSelection } from "../show-selection";
 
 /**
  * Runs a change. Gives the sentence when it was refused, for the dialog to show; the
@@ -15,9 +16,9 @@ export function applyFromDialog({ props }: OpenDocument, change: () => unknown) 
   return refusal;
 }
 
-/** Writing goes on where it was. */
+/** The keyboard goes on where it was, or where a search ended. */
 export function closeDialog(document: OpenDocument): void {
   // The text can't take the keyboard before the dialog is gone.
   flushSync(() => document.showDialog(null));
-  document.editor.view.focus();
+  focusSelection(document.editor.view);
 }

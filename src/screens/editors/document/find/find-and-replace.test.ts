@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { RichDocument } from "../../../../documents/model/rich-document";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import type { DocumentEditorProps } from "../../editor-props";
 import { checkEdit } from "../testing/check-edit";
+import { openScreen } from "../testing/document-screen";
 import { openEditor } from "../testing/open-editor";
 import { findNext, replaceAll } from "./find-and-replace";
 
@@ -79,6 +81,13 @@ test("an empty replacement deletes the text alone", () => {
   replaceAll(searched, "bc", "");
   expect(editor.state.doc.textContent).toBe("a  a ");
   expect(editor.state.doc.firstChild!.childCount).toBe(3);
+});
+
+test("a file can close while it is searched", async () => {
+  vi.stubGlobal("CSS", { highlights: new Map() });
+  const screen = await openScreen(documentOf(paragraph("text")));
+  await screen.click("Review", "Find / replace");
+  await screen.close();
 });
 
 function commentRecord(id: number) {

@@ -3,8 +3,8 @@
 
 import { useEffect, useState, type FormEvent } from "react";
 import { Modal } from "../../dialogs/modal";
+import { closeDialog } from "../dialogs/apply-from-dialog";
 import { useOpenDocument } from "../open-document";
-import { focusSelection } from "../show-selection";
 import "./find-replace.css";
 import { findNext, replaceAll } from "./find-and-replace";
 import { hideFound, showFound } from "./found-text";
@@ -15,14 +15,7 @@ export function FindReplaceDialog() {
   const [query, setQuery] = useState("");
   const [replacement, setReplacement] = useState("");
 
-  // The keyboard goes on where the search ended.
-  useEffect(
-    () => () => {
-      hideFound();
-      focusSelection(editor.view);
-    },
-    [editor],
-  );
+  useEffect(() => hideFound, []);
 
   function find(event: FormEvent) {
     event.preventDefault();
@@ -36,7 +29,7 @@ export function FindReplaceDialog() {
   }
 
   return (
-    <Modal title="Find and replace" onClose={() => document.showDialog(null)}>
+    <Modal title="Find and replace" onClose={() => closeDialog(document)}>
       <form className="zezavav-form find-replace" onSubmit={find}>
         <label>
           Find
