@@ -7,7 +7,13 @@ import { failureMessage } from "../../failure-message";
 import { useValueOf, type Observed } from "../use-value-of";
 import { RibbonHint, RibbonValue } from "./ribbon";
 import { RibbonButton } from "./ribbon-button";
-import { RibbonCheck, RibbonColor, RibbonList, type RibbonOption } from "./ribbon-fields";
+import {
+  RibbonCheck,
+  RibbonColor,
+  RibbonList,
+  type RibbonColorProps,
+  type RibbonOption,
+} from "./ribbon-fields";
 
 /** What the ribbon needs of an open file. */
 export type RibbonFile = Observed & { props: { report: (message: string) => void } };
@@ -36,7 +42,8 @@ type List<File> = {
   caption?: string;
   options: Rule<File, RibbonOption[]>;
 } & Field<File, string>;
-type Color<File> = { color: string; caption: string } & Field<File, string>;
+type Color<File> = { color: string } & Pick<RibbonColorProps, "caption" | "colors"> &
+  Field<File, string>;
 type Check<File> = { check: string } & Field<File, boolean>;
 type Value<File> = { shows: Rule<File, string> };
 type Hint<File> = { hint: Rule<File, string> };
@@ -98,7 +105,8 @@ function ListView<File extends RibbonFile>(props: Of<File, Rules<File> & List<Fi
 }
 
 function ColorView<File extends RibbonFile>(props: Of<File, Rules<File> & Color<File>>) {
-  return <RibbonColor label={props.color} caption={props.caption} {...useField(props)} />;
+  const { color, caption, colors } = props;
+  return <RibbonColor label={color} caption={caption} colors={colors} {...useField(props)} />;
 }
 
 function CheckView<File extends RibbonFile>(props: Of<File, Rules<File> & Check<File>>) {

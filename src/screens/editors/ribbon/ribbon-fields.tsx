@@ -2,7 +2,7 @@
 // is one call: neither the way through a list nor the search for a colour is one. Who
 // opens a field with the mouse goes on writing when it closes, chosen or not.
 
-import { useEffect, useRef, type KeyboardEvent, type MouseEvent } from "react";
+import { useEffect, useId, useRef, type KeyboardEvent, type MouseEvent } from "react";
 
 type FieldProps<Value> = {
   label: string;
@@ -76,27 +76,49 @@ function useWayBack() {
       before.current = document.activeElement;
     },
     onClick({ currentTarget }: MouseEvent<HTMLLabelElement>) {
-      const field = currentTarget.control;
-      const goBack = () => {
-        if (document.activeElement !== field) return;
-        if (field?.matches(":open")) requestAnimationFrame(goBack);
-        else if (before.current instanceof HTMLElement)
-          before.current.focus({ preventScroll: true });
-      };
-      if (CSS.supports("selector(:open)")) requestAnimationFrame(goBack);
+      const field = currentTarget.control!;
+      whenClosed(field, () => {
+        const { current } = before;
+        if (document.activeElement === field && current instanceof HTMLElement)
+          current.focus({ preventScroll: true });
+      });
     },
   };
 }
 
-type RibbonColorProps = FieldProps<string> & { caption: string };
+/** There is no event for it. Older browsers can't tell before the keyboard has left. */
+function whenClosed(field: Element, callBack: () => void) {
+  const look = () => (field.matches(":open") ? requestAnimationFrame(look) : callBack());
+  if (CSS.supports("selector(:open)")) requestAnimationFrame(look);
+  else field.addEventListener("blur", callBack, { once: true });
+}
 
-export function RibbonColor({ label, caption, value, disabled, onChoose }: RibbonColorProps) {
+/** What the browser's own picker offers first. Each can be read on the other kind. */
+const offeredColors = {
+  text: [
+    ...["#17233b", "#000000", "#596575", "#7a4a1e", "#b3261e"],
+    ...["#b45309", "#1b6e45", "#0f6b75", "#2b58c4", "#6a4fa3"],
+  ],
+  ground: [
+    ...["#fff4a8", "#ffe0bd", "#ffd3cd", "#ffd9ec", "#e6dcff"],
+    ...["#cfe4ff", "#c8f0ec", "#d8f5c4", "#e2e6ec", "#ffffff"],
+  ],
+};
+
+export type RibbonColorProps = FieldProps<string> & {
+  caption: string;
+  colors: keyof typeof offeredColors;
+};
+
+export function RibbonColor(props: RibbonColorProps) {
+  const { label, caption, value, colors, disabled } = props;
   const field = useRef<HTMLInputElement>(null);
-  const choose = useRef(onChoose);
+  const latest = useRef(props);
+  const offered = useId();
   const wayBack = useWayBack();
 
   useEffect(() => {
-    choose.current = onChoose;
+    latest.current = props;
   });
 
   useEffect(() => {
@@ -106,17 +128,45 @@ export function RibbonColor({ label, caption, value, disabled, onChoose }: Ribbo
   // React's own `onChange` also speaks for every colour on the way to the chosen one.
   useEffect(() => {
     const input = field.current!;
-    const chosen = () => choose.current(input.value);
+    const chosen = () => latest.current.onChoose(input.value);
     input.addEventListener("change", chosen);
     return () => input.removeEventListener("change", chosen);
   }, []);
 
+  // The browser says nothing when the colour it shows is chosen, and text without a colour
+  // may well get that one. So the picker opens with the colour beside it.
+  const open = ({ currentTarget: input }: MouseEvent<HTMLInputElement>) => {
+    input.value = colorBeside(value);
+    whenClosed(input, () => {
+      input.value = latest.current.value;
+    });
+  };
+
   return (
     <label className="ribbon-color" title={label} {...wayBack}>
       <span>{caption}</span>
-      <input ref={field} type="color" aria-label={label} defaultValue={value} disabled={disabled} />
+      <input
+        ref={field}
+        type="color"
+        aria-label={label}
+        list={offered}
+        defaultValue={value}
+        disabled={disabled}
+        onClick={open}
+      />
+      <datalist id={offered}>
+        {offeredColors[colors].map((color) => (
+          <option key={color} value={color} />
+        ))}
+      </datalist>
     </label>
   );
+}
+
+/** Nobody sees the difference. */
+function colorBeside(color: string): string {
+  const beside = Number.parseInt(color.slice(1), 16) ^ 1;
+  return `#${beside.toString(16).padStart(6, "0")}`;
 }
 
 export function RibbonCheck({ label, value, disabled, onChoose }: FieldProps<boolean>) {

@@ -132,6 +132,7 @@ export function CommentToolbar({ editor, isLinkOpen, onLink, report }: CommentTo
       <RibbonColor
         label="Comment text color"
         caption="Text"
+        colors="text"
         value={color || "#17233b"}
         onChoose={(chosen) =>
           run((chain) => chain.setMark("textStyle", { colorAutomatic: false, color: chosen }))

@@ -174,6 +174,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
           {
             color: "Document text color",
             caption: "Text",
+            colors: "text",
             enabled: isEditable,
             value: (document) => formatOf(document).textStyle.color || "#17233b",
             chosen: (document, color) =>
@@ -190,6 +191,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
           {
             color: "Document highlight color",
             caption: "Highlight",
+            colors: "ground",
             enabled: isEditable,
             value: (document) => formatOf(document).textStyle.backgroundColor || "#fff4a8",
             chosen: (document, color) => edit(document).setBackgroundColor(color).run(),

@@ -141,6 +141,7 @@ export const spreadsheetControls: RibbonTable<OpenWorkbook, (typeof ribbonTabs)[
           {
             color: "Cell text color",
             caption: "Text",
+            colors: "text",
             enabled: isEditable,
             value: (workbook) => activeFormat(workbook).color ?? "#17233b",
             chosen: (workbook, color) => format(workbook, { color }),
@@ -148,6 +149,7 @@ export const spreadsheetControls: RibbonTable<OpenWorkbook, (typeof ribbonTabs)[
           {
             color: "Cell fill color",
             caption: "Fill",
+            colors: "ground",
             enabled: isEditable,
             value: (workbook) => activeFormat(workbook).fill ?? "#ffffff",
             chosen: (workbook, fill) => format(workbook, { fill }),
