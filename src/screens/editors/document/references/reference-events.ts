@@ -1,7 +1,8 @@
 // References in the text open for editing by a double-click, and by the context menu of
 // mouse or keyboard.
 
-import { NodeSelection } from "@tiptap/pm/state";
+import { NodeSelection, Selection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
 import type { MouseEvent } from "react";
 import type { Place } from "../model/document-summary";
 import { useOpenDocument, type OpenDocument } from "../open-document";
@@ -15,9 +16,20 @@ export function useReferenceEvents() {
     const place = referenceAt(document, event);
     if (!place) return;
     event.preventDefault();
+    goBehind(document.editor.view, place);
     openReferenceEditor(document, place);
   }
   return { onDoubleClick: open, onContextMenu: open };
+}
+
+/**
+ * Where writing goes on afterwards. The clicks have selected the reference, or the word
+ * before it, and the next letter would replace that.
+ */
+function goBehind({ state, dispatch }: EditorView, { pos, node }: Place): void {
+  const $end = state.doc.resolve(pos + node.nodeSize);
+  const text = Selection.findFrom($end, 1, true) ?? Selection.findFrom($end, -1, true);
+  if (text) dispatch(state.tr.setSelection(text));
 }
 
 const references = ".reference-note, .reference-citation, .document-reference-block";

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import type { CitationNode, InlineNode } from "../../../../documents/model/rich-document";
 import { documentOf, heading, paragraph } from "../../../../documents/testing/documents";
 import { dialog, fieldValue } from "../../../testing/dialog-controls";
+import { type } from "../testing/check-edit";
 import { openScreen } from "../testing/document-screen";
 
 const footnote = (text: string): InlineNode => ({ type: "footnote", attrs: { text } });
@@ -56,6 +57,16 @@ test("a note that is changed keeps its place", async () => {
   await screen.fill({ "Note text": " b\nc " });
   await screen.clickAndCheck("Apply");
   expect(screen.model().doc.content).toEqual([paragraph("one", footnote("b\nc"), " two")]);
+});
+
+test("writing goes on behind a reference that was edited", async () => {
+  const screen = await openScreen(documentOf(paragraph("one", footnote("a"), " two")));
+  await screen.select(1, 4); // as a double-click does
+  await screen.doubleClick(".reference-note");
+  await screen.fill({ "Note text": "b" });
+  await screen.click("Apply");
+  await act(async () => type(screen.editor, "X"));
+  expect(shown(".document-content > p")).toEqual(["one1X two"]);
 });
 
 test("program text isn't taken apart for a note", async () => {
