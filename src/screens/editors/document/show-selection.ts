@@ -8,13 +8,24 @@ export function showSelection(view: EditorView): Range {
   const range = selectedRange(view);
   const scrolled = view.dom.closest(".document-scroll");
   if (!scrolled) return range;
-  const start = range.startContainer;
-  const element = start instanceof Element ? start : start.parentElement!;
+  const element = shownElement(range.startContainer);
   element.scrollIntoView({ block: "nearest" });
-  const middle = (box: DOMRect) => box.top + box.height / 2;
-  const away = middle(range.getBoundingClientRect()) - middle(scrolled.getBoundingClientRect());
+  const shown = range.getClientRects().length > 0 ? range : element;
+  const away = middle(shown) - middle(scrolled);
   if (Math.abs(away) > scrolled.clientHeight / 3) scrolled.scrollBy({ top: away });
   return range;
+}
+
+/** For text that the review display hides, the paragraph around it. */
+function shownElement(node: Node): Element {
+  let element = node instanceof Element ? node : node.parentElement!;
+  while (!element.checkVisibility() && element.parentElement) element = element.parentElement;
+  return element;
+}
+
+function middle(shown: Element | Range): number {
+  const { top, height } = shown.getBoundingClientRect();
+  return top + height / 2;
 }
 
 /**
