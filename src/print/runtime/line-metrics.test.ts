@@ -48,6 +48,7 @@ const arial = { leading: 1.15, baseline: 1921 / 2048 };
 const small = pixels(11);
 const big = pixels(20);
 const bigWord = `<b style="font-weight: normal"><span style="font-size: 20pt">big</span></b>`;
+const hiddenText = `<span style="font-size: 20pt"><del hidden>gone</del></span>`;
 
 test.each([
   ["single", "1", "text", small * arial.leading, small * arial.baseline],
@@ -58,8 +59,8 @@ test.each([
   ["exact", "12pt", `text ${bigWord}`, 16, 12.8],
   ["atLeast", "max(1.15em, 30pt)", "text", 40, 32],
   ["atLeast", "max(1.15em, 2pt)", `text ${bigWord}`, big * arial.leading, big * arial.baseline],
-  // What a review display hides has no say in where the lines begin.
-  ["double", "2", `<del hidden>gone</del>text`, small * arial.leading * 2, small * arial.baseline],
+  // What a review display hides has no say in the lines.
+  ["double", "2", `${hiddenText}text`, small * arial.leading * 2, small * arial.baseline],
   ["single", "1", "", small * arial.leading, small * arial.baseline],
   // The baseline is that of the line, not of what is raised at its beginning.
   ["double", "2", "<sup>2</sup>text", small * arial.leading * 2, small * arial.baseline],

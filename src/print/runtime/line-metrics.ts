@@ -88,14 +88,20 @@ export function applyDocumentLineMetrics({
     const rule = element.dataset.tamwickLineRule!;
     const written = element.style.lineHeight;
     const multiple = /^(\d+|\d*\.\d+)$/.test(written) ? Number(written) : NaN;
-    const fonts = [element, ...element.querySelectorAll("span, strong, em, u, s, code")].flatMap(
-      readFont,
-    );
+    const parts = [...element.querySelectorAll("span, strong, em, u, s, code")].filter(isInSight);
+    const fonts = [element, ...parts].flatMap(readFont);
     const computedLine = Number.parseFloat(getComputedStyle(element).lineHeight);
     if (rule === "exact" && !(computedLine > 0)) throw new Error("Invalid exact line height.");
     if (isMultiple(rule) && (multiple <= 0 || multiple > 10))
       throw new Error("Invalid paragraph line multiple.");
     return { element, rule, multiple, computedLine, fonts, textStart: textStart(element) };
+  }
+
+  /** Text that a review display hides is as good as gone, with all that is only around it. */
+  function isInSight(node: Node): boolean {
+    if (!(node instanceof Element)) return true;
+    if (!node.checkVisibility()) return false;
+    return !node.hasChildNodes() || [...node.childNodes].some(isInSight);
   }
 
   function isMultiple(rule: string): boolean {
@@ -119,14 +125,14 @@ export function applyDocumentLineMetrics({
   }
 
   /**
-   * Before the first text in sight: text that a review display hides has no place. Raised
-   * and lowered text has another baseline than its line.
+   * Before the first text in sight. Raised and lowered text has another baseline than its
+   * line.
    */
   function textStart(element: HTMLElement): Paragraph["textStart"] {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
     while (texts.nextNode()) {
       const parent = texts.currentNode.parentElement!;
-      if (parent !== element && !parent.checkVisibility()) continue;
+      if (parent !== element && !isInSight(parent)) continue;
       const shifted = parent.closest("sup, sub");
       if (shifted && element.contains(shifted))
         return { parent: shifted.parentNode!, before: shifted };

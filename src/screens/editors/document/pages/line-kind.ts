@@ -6,7 +6,7 @@ import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 
 const kinds = new WeakMap<Node, string>();
 
-/** Everything that decides the height and baseline of the lines. */
+/** Everything that decides the height and baseline of the lines in one review display. */
 export function lineKind(block: Node): string {
   let kind = kinds.get(block);
   if (kind === undefined) kinds.set(block, (kind = workOutKind(block)));
@@ -27,6 +27,7 @@ function workOutKind(block: Node): string {
 /** Nothing for the paragraph's own font, which always counts. */
 function fontOf(marks: readonly Mark[]): string {
   let font = "";
+  let revision = "";
   for (const { type, attrs } of marks)
     switch (type.name) {
       case "textStyle":
@@ -38,6 +39,11 @@ function fontOf(marks: readonly Mark[]): string {
       case "bold":
       case "italic":
         font += `${type.name};`;
+        break;
+      // A review display may hide the text, which then doesn't count.
+      case "insertion":
+      case "deletion":
+        revision = type.name;
     }
-  return font;
+  return font && font + revision;
 }

@@ -6,6 +6,7 @@ import { Plugin, PluginKey, type EditorState, type PluginView } from "@tiptap/pm
 import type { EditorView } from "@tiptap/pm/view";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { lineKind } from "./line-kind";
+import { reviewOf } from "../model/to-model";
 import { canMeasure, learnLines } from "./measure-lines";
 import { onOfficeFontsLoaded } from "./fonts-loaded";
 import { textBlocks } from "./text-block-view";
@@ -100,11 +101,8 @@ class PageLines implements PluginView {
   }
 }
 
-/**
- * What changes the lines of every paragraph. Text that a review display hides counts as if
- * it stood there, so that lines stay where they are.
- */
+/** What changes the lines of every paragraph. */
 function pageTextStyle({ doc }: EditorState): string {
   const { defaultFont, defaultSize, defaultLigatures } = doc.attrs.pageLayout as FullLayout;
-  return [defaultFont, defaultSize, defaultLigatures].join("|");
+  return [reviewOf(doc).display, defaultFont, defaultSize, defaultLigatures].join("|");
 }

@@ -1,5 +1,4 @@
 import { DOMSerializer, Fragment, type Node } from "@tiptap/pm/model";
-import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
 import { besidePage } from "./beside-page";
 import { lineKind } from "./line-kind";
@@ -39,11 +38,7 @@ export function learnLines(
 /** A short paragraph with the fonts of this one. */
 function sampleOf(block: Node): HTMLElement {
   const { schema } = block.type;
-  const letters = block.children.map(({ marks }) => {
-    // Even when it is hidden now, others of its kind are not.
-    const shown = marks.filter(({ type }) => !revisionTypes.has(type.name));
-    return schema.text("M", shown);
-  });
+  const letters = block.children.map(({ marks }) => schema.text("M", marks));
   const sample = block.copy(Fragment.fromArray(letters));
   return DOMSerializer.fromSchema(schema).serializeNode(sample) as HTMLElement;
 }
