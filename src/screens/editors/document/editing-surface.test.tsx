@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { documentOf, paragraph } from "../../../documents/testing/documents";
 import { type } from "./testing/check-edit";
 import { openScreen } from "./testing/document-screen";
@@ -11,4 +11,13 @@ test("what is typed into a document just opened stands before its text", async (
   expect(document.activeElement).toBe(editor.view.dom);
   await act(async () => type(editor, "A "));
   expect(model().doc.content).toMatchObject([contents, { content: [{ text: "A text" }] }]);
+});
+
+test("everything that Ctrl+A selects in a read-only document is its text", async () => {
+  await openScreen(documentOf(paragraph("text")), { editable: false });
+  vi.spyOn(Element.prototype, "checkVisibility").mockReturnValue(true);
+  document.body.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }),
+  );
+  expect(getSelection()!.toString()).toBe("text");
 });

@@ -24,6 +24,7 @@ export function EditingSurface() {
   }, [editor]);
 
   useEffect(() => startWriting(editor), [editor]);
+  useEffect(() => selectReadOnlyText(editor), [editor]);
 
   return <div ref={place} {...events} />;
 }
@@ -36,6 +37,23 @@ function startWriting({ state, view }: Editor) {
   const start = Selection.findFrom(state.doc.resolve(0), 1, true);
   if (start) view.dispatch(state.tr.setSelection(start));
   view.focus();
+}
+
+/**
+ * With Ctrl+A. A text that can't be edited has no keyboard and no bounds for the browser:
+ * it would select the whole window.
+ */
+function selectReadOnlyText({ view }: Editor) {
+  function press(event: KeyboardEvent) {
+    const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a";
+    if (!isSelectAll || view.editable || !view.dom.checkVisibility()) return;
+    if ((event.target as Element).closest("input, textarea, [contenteditable=true], [role=dialog]"))
+      return;
+    event.preventDefault();
+    getSelection()!.selectAllChildren(view.dom);
+  }
+  window.addEventListener("keydown", press);
+  return () => window.removeEventListener("keydown", press);
 }
 
 /**
