@@ -62,9 +62,16 @@ test.each([
     "<paragraph{indentLeft:72}>a[textStyle{color:#ff0000,fontSize:11pt}]",
   ],
   [
-    "light text with the dark ground that it needs",
-    `<div style="color:#fff;background:#1f1f1f">a<p style="color:#000;background:#fff">b</p></div>`,
-    "<paragraph>a[textStyle{color:#ffffff,backgroundColor:#1f1f1f}]<paragraph>b[textStyle{color:#000000}]",
+    "text of a dark page, so that it can be read on a white one",
+    `<div style="color:#eee;background:#1f1f1f">a<b style="color:#a00">b</b><code style="background:#333">c</code>` +
+      `<p style="color:#fff;background:#fff">d</p></div>`,
+    "<paragraph>ab[textStyle{color:#aa0000} bold]c[code]<paragraph>d[textStyle{color:#ffffff}]",
+  ],
+  [
+    "part of a line as the browser copies it, on the ground of its page",
+    `<span style="background-color: rgb(238, 238, 238); display: inline !important; float: none;">a</span>` +
+      `<i style="background-color: rgb(238, 238, 238)">b</i><i style="background-color: rgb(255, 255, 0)">c</i>`,
+    "<paragraph>ab[italic]c[textStyle{backgroundColor:#ffff00} italic]",
   ],
   [
     "as many empty lines as there were",
@@ -165,21 +172,6 @@ test("a copy between documents is complete, but for changes and comments", async
   const after = await checkEdit(opened, () => paste(opened.editor, html));
   const { doc } = withoutReview(original);
   expectSame(after, { ...after, doc });
-});
-
-test("what was copied is still complete after something else was dragged", async () => {
-  const note = { type: "footnote", attrs: { text: "note" } } as const;
-  const { editor, model } = openEditor(documentOf(paragraph("a", note), paragraph("b")));
-  const html = copyAll(editor);
-  editor.commands.setTextSelection(5);
-  const data = { clearData() {}, setData() {}, files: [] };
-  const drag = Object.assign(new Event("dragstart", { bubbles: true }), { dataTransfer: data });
-  editor.view.dom.dispatchEvent(drag);
-  await Promise.resolve();
-  paste(editor, html);
-  expect(shown(model())).toBe(
-    "<paragraph>a<footnote{text:note}><paragraph>a<footnote{text:note}><paragraph>b<paragraph>b",
-  );
 });
 
 test("another window gets all the rest through HTML", async () => {

@@ -2,6 +2,7 @@
 // text stands on the text, whichever element around it said so.
 
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
+import { cssColor } from "../schema/css-values";
 import { readTextStyle, textStyleHtml } from "../schema/text-style";
 
 const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
@@ -15,7 +16,7 @@ export function prepareHtml(root: HTMLElement): void {
     element.style.textAlign ||= element.getAttribute("align")!.toLowerCase();
   for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
   for (const lineBreak of root.querySelectorAll("br")) endBlock(lineBreak);
-  styleText(root, {});
+  styleText(root, {}, { page: pageGround(root), isDark: false });
 }
 
 /** The browser doesn't show it either. */
@@ -48,22 +49,43 @@ function isBlank(node: Node): boolean {
   return node instanceof Comment || (node instanceof Text && !/[^ \t\r\n\f]/.test(node.data));
 }
 
-function styleText(element: HTMLElement, outer: TextStyleAttributes): void {
+/** What text stands on where it comes from. Documents have no ground but white. */
+type Ground = { page: string; isDark: boolean };
+
+/** The browser says it of each piece that it copies: of plain text in a span of its own. */
+function pageGround(root: HTMLElement): string {
+  const plain = root.querySelector<HTMLElement>(`span[style*="display: inline !important"]`);
+  return cssColor(plain?.style.backgroundColor ?? "") ?? "#ffffff";
+}
+
+function styleText(element: HTMLElement, outer: TextStyleAttributes, ground: Ground): void {
   // Headings are as large as their level says, whatever the text around them is.
   const around = heading.test(element.tagName) ? { ...outer, fontSize: undefined } : outer;
   const own = { ...fontAttributes(element), ...readTextStyle(element, around) };
-  // A page's own ground is not the shading of its words, unless they can't be read without.
-  if (own.backgroundColor && !inline.test(element.tagName) && !isDark(own.backgroundColor))
-    own.backgroundColor = null;
+  const shading = own.backgroundColor;
+  if (shading && isGround(shading, element, ground)) {
+    ground = { ...ground, isDark: isDark(shading) };
+    delete own.backgroundColor;
+  }
   const style = { ...around, ...own };
+  const onWhite = ground.isDark && !isReadable(style) ? { ...style, color: undefined } : style;
   for (const child of [...element.childNodes]) {
-    if (child instanceof Text) setStyle(child, style);
+    if (child instanceof Text) setStyle(child, onWhite);
     if (!(child instanceof HTMLElement)) continue;
     if (child.style.display === "none") child.remove();
-    else styleText(child, style);
+    else styleText(child, style, ground);
   }
   for (const name of ["color", "background-color", "font-family", "font-size"])
     element.style.removeProperty(name);
+}
+
+/** Rather than the shading of words. */
+function isGround(color: string, { tagName }: HTMLElement, ground: Ground): boolean {
+  return !inline.test(tagName) || color === ground.page || (ground.isDark && isDark(color));
+}
+
+function isReadable({ color, backgroundColor }: TextStyleAttributes): boolean {
+  return !color || !!backgroundColor || isDark(color);
 }
 
 function isDark(color: string): boolean {
