@@ -16,6 +16,8 @@ export function createEditor(
     extensions: documentExtensions(services),
     editable,
     injectCSS: false,
+    // They would take underscores and asterisks out of what is pasted.
+    enablePasteRules: false,
     // It watches for deletions that nobody here asks about.
     enableCoreExtensions: { delete: false },
     editorProps: {

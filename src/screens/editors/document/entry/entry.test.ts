@@ -142,8 +142,8 @@ test.each([
 
 test("plain text is pasted as it stands", async () => {
   const opened = openEditor(blank);
-  const after = await checkEdit(opened, () => paste(opened.editor, "", "0. a\r\nhttp://b.org"));
-  expect(shown(after)).toBe("<paragraph>0. a<paragraph>http://b.org");
+  const after = await checkEdit(opened, () => paste(opened.editor, "", "0. __a__\r\nhttp://b.org"));
+  expect(shown(after)).toBe("<paragraph>0. __a__<paragraph>http://b.org");
 });
 
 // ── Between our own editors ──────────────────────────────────────────────────
@@ -172,6 +172,21 @@ test("a copy between documents is complete, but for changes and comments", async
   const after = await checkEdit(opened, () => paste(opened.editor, html));
   const { doc } = withoutReview(original);
   expectSame(after, { ...after, doc });
+});
+
+test("what was copied is still complete after something else was dragged", async () => {
+  const note = { type: "footnote", attrs: { text: "note" } } as const;
+  const { editor, model } = openEditor(documentOf(paragraph("a", note), paragraph("b")));
+  const html = copyAll(editor);
+  editor.commands.setTextSelection(5);
+  const data = { clearData() {}, setData() {}, files: [] };
+  const drag = Object.assign(new Event("dragstart", { bubbles: true }), { dataTransfer: data });
+  editor.view.dom.dispatchEvent(drag);
+  await Promise.resolve();
+  paste(editor, html);
+  expect(shown(model())).toBe(
+    "<paragraph>a<footnote{text:note}><paragraph>a<footnote{text:note}><paragraph>b<paragraph>b",
+  );
 });
 
 test("another window gets all the rest through HTML", async () => {
