@@ -58,6 +58,33 @@ test("text composed over a selection is one change, and one undo takes it back",
   expect(undone.doc.content).toEqual(letter.doc.content);
 });
 
+test("keys write and delete what each review display shows", async () => {
+  const display = page.getByRole("combobox", { name: "Review display" });
+  const changes = (...texts: string[]) =>
+    draft(
+      ({ doc }) =>
+        documentRevisions(doc)
+          .map(({ text }) => text)
+          .join() === texts.join(),
+    );
+  await selectWord();
+  await display.selectOption("original");
+  await page.keyboard.press("End");
+  await page.keyboard.type("abc");
+  await page.keyboard.press("Backspace");
+  await changes("d", "abc");
+  await display.selectOption("final");
+  await page.keyboard.press("Home");
+  for (let i = 0; i < 2; i += 1) await page.keyboard.press("Delete");
+  await changes("wo", "d", "abc");
+  await display.selectOption("markup");
+  await page.keyboard.press("End");
+  await page.keyboard.press("Control+Backspace");
+  await changes("wor", "d");
+  await button("Reject all changes").click();
+  await changes();
+});
+
 test("a comment is written, linked and answered with the keyboard", async () => {
   await selectWord();
   await button("New comment").click();

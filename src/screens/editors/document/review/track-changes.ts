@@ -11,6 +11,7 @@ import type { EditorView } from "@tiptap/pm/view";
 import { refuse } from "../apply-change";
 import { reviewOf } from "../model/to-model";
 import { tamwickTrackChanges } from "../review-settings";
+import { editAtCursor, leaveHiddenText } from "./edit-at-cursor";
 import { recordChanges } from "./record-changes";
 import { textChanges } from "./text-changes";
 import { trackingRefusal } from "./tracked-steps";
@@ -52,9 +53,11 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
         return true;
       },
       handleDOMEvents: {
-        keydown(_, { key }) {
+        keydown(view, { key }) {
           deletesForwards = key === "Delete";
+          leaveHiddenText(view);
         },
+        beforeinput: editAtCursor,
         compositionstart(view) {
           if (isTracked(view.state.doc)) prepareComposition(view);
         },
@@ -84,6 +87,11 @@ function prepareComposition(view: EditorView): void {
   // the number that the next one will have.
   if (!empty) tr.deleteSelection().setMeta("composition", input.compositionID);
   view.dispatch(tr.setStoredMarks(marks));
+  if (view.state.selection.empty) return;
+  // It was refused, but the browser would still replace the selection. Without the keyboard
+  // in the text, the composition ends.
+  view.dom.blur();
+  setTimeout(() => view.focus());
 }
 
 function isTracked(doc: Node): boolean {

@@ -1,0 +1,75 @@
+// Keys at the cursor write and delete what the user sees. To the browser, struck-out text
+// is a part of the words beside it. Text that the review display hides is no place for its
+// cursor, and goes with the letter beside it. So edits near such text are made here.
+
+import { TextSelection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { reviewOf } from "../model/to-model";
+
+const hiddenMarks = { markup: "", final: "deletion", original: "insertion" };
+
+/** The browser may take no key where its cursor is in hidden text, so there it steps out. */
+export function leaveHiddenText({ dom, state }: EditorView): void {
+  const hiddenMark = hiddenMarks[reviewOf(state.doc).display];
+  const cursor = dom.ownerDocument.getSelection();
+  if (!hiddenMark || !cursor?.isCollapsed) return;
+  const hidden = cursor.focusNode?.parentElement?.closest(`.review-${hiddenMark}`);
+  if (!hidden) return;
+  const place = dom.ownerDocument.createRange();
+  place.selectNode(hidden);
+  place.collapse(cursor.focusOffset === 0);
+  cursor.collapse(place.startContainer, place.startOffset);
+}
+
+/** Tells whether it took the place of the browser's own edit. */
+export function editAtCursor(view: EditorView, event: InputEvent): boolean {
+  if (view.composing || event.isComposing) return false;
+  const isDone =
+    event.inputType === "insertText" ? insertText(view, event) : deleteText(view, event);
+  if (isDone) event.preventDefault();
+  return isDone;
+}
+
+function insertText(view: EditorView, { data }: InputEvent): boolean {
+  const { doc, selection, tr } = view.state;
+  const isAllShown = reviewOf(doc).display === "markup";
+  if (isAllShown || !data || !(selection instanceof TextSelection)) return false;
+  const { from, to } = selection;
+  const insert = () => tr.insertText(data).scrollIntoView();
+  const isHandled = view.someProp("handleTextInput", (handle) =>
+    handle(view, from, to, data, insert),
+  );
+  if (!isHandled) view.dispatch(insert());
+  return true;
+}
+
+function deleteText(view: EditorView, event: InputEvent): boolean {
+  const { doc, selection, tr } = view.state;
+  const [range] = event.getTargetRanges();
+  if (!range || !event.inputType.startsWith("delete") || !selection.empty) return false;
+  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const to = view.posAtDOM(range.endContainer, range.endOffset);
+  if (!doc.resolve(from).sameParent(doc.resolve(to))) return false;
+
+  const { enabled, display } = reviewOf(doc);
+  const deleted: { start: number; end: number }[] = [];
+  let hasOthers = false;
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!node.isInline) return;
+    const stays = node.marks.some(
+      ({ type }) => type.name === hiddenMarks[display] || (enabled && type.name === "deletion"),
+    );
+    hasOthers ||= stays;
+    if (!stays)
+      deleted.push({ start: Math.max(from, pos), end: Math.min(to, pos + node.nodeSize) });
+  });
+  const isAllShown = display === "markup" && !hasOthers;
+  if (isAllShown || deleted.length === 0) return false;
+
+  const isForwards = event.inputType.endsWith("Forward");
+  const cursor = isForwards ? deleted.at(-1)!.end : deleted[0]!.start;
+  for (const { start, end } of deleted.toReversed()) tr.delete(start, end);
+  tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map(cursor)));
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}
