@@ -7,18 +7,19 @@ import { findText, type Match } from "./find-text";
 
 type Searched = Pick<OpenDocument, "editor" | "props">;
 
-/** Selects the next match after the selection, or the first one when none follows. */
-export function findNext({ editor, props }: Searched, query: string): void {
-  if (!query) return;
+/**
+ * Selects the next match after the selection, or the first one when none follows. False
+ * when there is no match: then the selection stays.
+ */
+export function findNext({ editor, props }: Searched, query: string): boolean {
+  if (!query) return false;
   const { state, view } = editor;
   const matches = findText(state.doc, query);
   const match = matches.find(({ from }) => from >= state.selection.to) ?? matches[0];
   props.report(match ? "" : "No matching text found.");
-  if (match) view.dispatch(state.tr.setSelection(selectionOf(state.doc, match)));
-}
-
-function selectionOf(doc: Node, { from, to }: Match) {
-  return TextSelection.create(doc, from, to);
+  if (!match) return false;
+  view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, match.from, match.to)));
+  return true;
 }
 
 /** One edit of the user's, with one undo, that "Track changes" records or refuses. */

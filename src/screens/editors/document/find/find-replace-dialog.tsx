@@ -19,8 +19,8 @@ export function FindReplaceDialog() {
 
   function find(event: FormEvent) {
     event.preventDefault();
-    findNext(document, query);
-    showFound(editor.view);
+    if (findNext(document, query)) showFound(editor.view);
+    else hideFound();
   }
 
   function replace() {

@@ -8,8 +8,7 @@ const name = "found-text";
 
 /** Marks the selected text and brings it into sight. */
 export function showFound(view: EditorView): void {
-  hideFound();
-  if (!view.state.selection.empty) CSS.highlights.set(name, new Highlight(showSelection(view)));
+  CSS.highlights.set(name, new Highlight(showSelection(view)));
 }
 
 export function hideFound(): void {
