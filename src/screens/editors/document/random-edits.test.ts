@@ -87,6 +87,7 @@ test("any edits leave a document that can be saved, and can all be undone", asyn
       }
       await checkDocument(model(), editor.schema);
       while (editor.commands.undo());
+      setDocumentReview(editor, everything.review!); // settings have no undo
       expectSame(model(), everything);
       editor.destroy();
     }),

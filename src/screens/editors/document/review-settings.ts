@@ -2,9 +2,16 @@
 // being tracked themselves.
 
 import type { Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { PluginKey, type Transaction } from "@tiptap/pm/state";
-import type { DocumentReview } from "../../../documents/model/review-state";
+import { Step, StepResult } from "@tiptap/pm/transform";
+import type {
+  DocumentComment,
+  DocumentReview,
+  FullReview,
+} from "../../../documents/model/review-state";
 import { reviewDefaults } from "../../../documents/review/defaults";
+import { reviewOf } from "./model/to-model";
 
 /**
  * A transaction that carries this key is neither refused nor recorded by "Track
@@ -16,7 +23,40 @@ export function untracked(tr: Transaction): Transaction {
   return tr.setMeta(tamwickTrackChanges, true);
 }
 
-/** The whole review, as in `{ ...reviewOf(editor.state.doc), enabled: true }`. */
+/**
+ * The whole review, as in `{ ...reviewOf(editor.state.doc), enabled: true }`. Undo takes
+ * back what happened to comments, but never turns tracking off or changes another setting.
+ */
 export function setDocumentReview({ state, view }: Editor, review: DocumentReview): void {
-  view.dispatch(untracked(state.tr.setDocAttribute("review", reviewDefaults(review))));
+  const changed = reviewDefaults(review);
+  const tr = untracked(state.tr).step(new ReviewStep(changed));
+  if (changed.comments === reviewOf(state.doc).comments) tr.setMeta("addToHistory", false);
+  view.dispatch(tr);
+}
+
+export function setComments(tr: Transaction, comments: DocumentComment[]): Transaction {
+  return untracked(tr).step(new ReviewStep({ comments }));
+}
+
+class ReviewStep extends Step {
+  constructor(readonly changes: Partial<FullReview>) {
+    super();
+  }
+
+  apply({ type, attrs, content, marks }: Node): StepResult {
+    const review = { ...attrs.review, ...this.changes };
+    return StepResult.ok(type.create({ ...attrs, review }, content, marks));
+  }
+
+  invert(doc: Node): Step {
+    return new ReviewStep({ comments: reviewOf(doc).comments });
+  }
+
+  map(): Step {
+    return this;
+  }
+
+  toJSON(): unknown {
+    return { changes: this.changes };
+  }
 }

@@ -9,7 +9,7 @@ import { applyChange } from "../apply-change";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setDocumentReview, untracked } from "../review-settings";
+import { setComments, setDocumentReview } from "../review-settings";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
 /** What a comment dialog is about, as it was when the dialog opened. */
@@ -30,7 +30,7 @@ export function applyPendingComment(
       "The document changed while this comment was open. Reopen the comment and try again.",
     );
   const { review, anchorId } = applyCommentAction(model, { kind, id, value });
-  const tr = untracked(state.tr).setDocAttribute("review", review);
+  const tr = setComments(state.tr, review.comments);
   if (anchorId !== undefined) {
     const anchor = schema.marks.comment!.create({ id: anchorId });
     for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, anchor);
@@ -59,7 +59,7 @@ export function deleteCommentThread({ state, view }: Editor, id: number): boolea
   const isRemoved = (comment: DocumentComment) => comment.id === id || comment.parentId === id;
   const removed = new Set(review.comments.filter(isRemoved).map((comment) => comment.id));
   const comments = review.comments.filter((comment) => !removed.has(comment.id));
-  const tr = untracked(state.tr).setDocAttribute("review", { ...review, comments });
+  const tr = setComments(state.tr, comments);
   removeAnchors(tr, removed);
   view.dispatch(tr);
   return true;

@@ -93,7 +93,8 @@ class TextStep extends Step {
   }
 
   map(mapping: Mappable): Step | null {
-    return this.#plain().map(mapping);
+    const stays = mapping.map(this.from, -1) === this.from && mapping.map(this.to, 1) === this.to;
+    return stays ? this : this.#plain().map(mapping);
   }
 
   toJSON(): unknown {

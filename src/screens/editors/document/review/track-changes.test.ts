@@ -269,3 +269,18 @@ test("edits are recorded only while the review says so", () => {
   type(opened.editor, "d");
   expect(shown(opened)).toBe("ab+c+d");
 });
+
+test("undo takes back what was written, but never turns tracking off", () => {
+  const opened = open([paragraph("a")], {});
+  const { editor } = opened;
+  goBehind(opened, "a");
+  type(editor, "b");
+  setDocumentReview(editor, { ...reviewOf(editor.state.doc), enabled: true });
+  goBehind(opened, "ab");
+  type(editor, "c");
+  while (editor.commands.undo());
+  expect(shown(opened)).toBe("a");
+  expect(reviewOf(editor.state.doc).enabled).toBe(true);
+  while (editor.commands.redo());
+  expect(shown(opened)).toBe("ab+c+");
+});
