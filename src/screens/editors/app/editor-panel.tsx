@@ -7,6 +7,7 @@ import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import { notAvailable } from "../../../core/model/not-available";
 import { QuietPanel } from "../../look/quiet-panel";
+import { afterFrame } from "../after-frame";
 import type { EditorProps, Flush } from "../editor-props";
 import { useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
@@ -18,7 +19,8 @@ type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedS
 
 export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
-  const session = useSyncExternalStore(app.files.subscribe, () => app.files.get(id));
+  const subscribe = useMemo(() => subscribeToFiles(app), [app]);
+  const session = useSyncExternalStore(subscribe, () => app.files.get(id));
   const lastFocused = useRef<HTMLElement>(null);
 
   useEffect(() => {
@@ -45,6 +47,11 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       </FaultBoundary>
     </section>
   );
+}
+
+/** Editors show by themselves what is typed in them, and need not draw anything again for it. */
+function subscribeToFiles({ files }: AppWindow) {
+  return (listener: () => void) => files.subscribe(afterFrame(listener));
 }
 
 function Editor({ session, screens }: { session: DocumentView; screens: Partial<HostedScreens> }) {

@@ -7,6 +7,7 @@ import { createContext, useContext, type ReactNode } from "react";
 import { sameValue } from "../../../core/model/same-value";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import type { DocumentEditorProps } from "../editor-props";
+import { afterFrame } from "../after-frame";
 import { useValueOf } from "../use-value-of";
 import { createEditor } from "./create-editor";
 import { documentSummary, type DocumentSummary } from "./model/document-summary";
@@ -44,7 +45,10 @@ export class OpenDocument {
       latestModel: () => this.#model,
     });
     this.editor.on("update", () => this.#reportChange());
-    this.editor.on("transaction", () => this.#tell());
+    this.editor.on(
+      "transaction",
+      afterFrame(() => this.#tell()),
+    );
   }
 
   /** What the window gave last: the file's record and its actions. */

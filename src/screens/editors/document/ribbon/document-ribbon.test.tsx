@@ -3,6 +3,7 @@ import { act, Profiler } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { DocumentView } from "../../../../core/model/document-session";
+import { actAndDraw } from "../../../testing/act-and-draw";
 import { fakeTamwick } from "../../../testing/fake-tamwick";
 import type { DocumentEditorProps } from "../../editor-props";
 import { DocumentContext, OpenDocument } from "../open-document";
@@ -72,7 +73,7 @@ async function open(content: object[], settings: Settings = {}) {
     messages,
     drawings,
     control,
-    click: (name: string) => act(async () => control(name).click()),
+    click: (name: string) => actAndDraw(() => control(name).click()),
     choose: (name: string, value: string) =>
       act(async () => {
         const field = control<HTMLSelectElement>(name);
@@ -80,7 +81,7 @@ async function open(content: object[], settings: Settings = {}) {
         field.dispatchEvent(new Event("change", { bubbles: true }));
       }),
     select: (from: number, to = from) =>
-      act(async () => void editor.commands.setTextSelection({ from, to })),
+      actAndDraw(() => void editor.commands.setTextSelection({ from, to })),
     /** For `checkEdit`. */
     checked: { editor, messages, model: () => opened.model } as const,
   };
@@ -267,8 +268,8 @@ test("long numbers from files are shown in short", async () => {
 
 test("the ribbon isn't drawn again while nothing changes in it", async () => {
   const { editor, drawings } = await open([paragraph(text("ab"))]);
-  await act(async () => typeText(editor, "c")); // now there is something to undo
+  await actAndDraw(() => typeText(editor, "c")); // now there is something to undo
   drawings.mockClear();
-  await act(async () => typeText(editor, "def"));
+  await actAndDraw(() => typeText(editor, "def"));
   expect(drawings).not.toHaveBeenCalled();
 });

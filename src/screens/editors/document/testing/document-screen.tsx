@@ -9,6 +9,7 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import type { DocumentEditorProps } from "../../editor-props";
 import { DocumentEditor } from "../document-editor";
+import { actAndDraw } from "../../../testing/act-and-draw";
 import { button, dialog, fill } from "../../../testing/dialog-controls";
 import { checkEdit } from "./check-edit";
 
@@ -59,7 +60,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
     close: () => act(async () => root.unmount()),
     /** A button in the ribbon, below the tab of this name, or in the open dialog. */
     async click(...names: string[]) {
-      for (const name of names) await act(async () => button(name).click());
+      for (const name of names) await actAndDraw(() => button(name).click());
     },
     /** Clicks a button that edits the document, and checks the edit. */
     async clickAndCheck(name: string) {
@@ -72,7 +73,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
     },
     fill,
     select: (from: number, to = from) =>
-      act(async () => void content.editor.commands.setTextSelection({ from, to })),
+      actAndDraw(() => void content.editor.commands.setTextSelection({ from, to })),
     doubleClick: (selector: string) =>
       act(async () => {
         const event = new MouseEvent("dblclick", { bubbles: true, cancelable: true });

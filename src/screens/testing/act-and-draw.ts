@@ -1,0 +1,10 @@
+import { act } from "react";
+
+/** For what is drawn a frame after the text that was edited. */
+export function actAndDraw(action: () => void): Promise<void> {
+  return act(async () => {
+    action();
+    await new Promise((frame) => requestAnimationFrame(frame));
+    await new Promise((task) => setTimeout(task));
+  });
+}
