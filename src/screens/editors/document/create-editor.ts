@@ -26,6 +26,8 @@ export function createEditor(
         "aria-label": "Document content",
         "aria-multiline": "true",
         spellcheck: "true",
+        // Only what can be edited takes the keyboard by itself, and readers scroll with it.
+        ...(!editable && { tabindex: "0", "aria-readonly": "true" }),
       },
     },
     onBeforeCreate: ({ editor }) => {

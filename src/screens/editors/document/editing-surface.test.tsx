@@ -13,8 +13,9 @@ test("what is typed into a document just opened stands before its text", async (
   expect(model().doc.content).toMatchObject([contents, { content: [{ text: "A text" }] }]);
 });
 
-test("everything that Ctrl+A selects in a read-only document is its text", async () => {
-  await openScreen(documentOf(paragraph("text")), { editable: false });
+test("a read-only document has the keyboard, and Ctrl+A selects its text alone", async () => {
+  const { editor } = await openScreen(documentOf(paragraph("text")), { editable: false });
+  expect(document.activeElement).toBe(editor.view.dom); // so that keys scroll it
   vi.spyOn(Element.prototype, "checkVisibility").mockReturnValue(true);
   document.body.dispatchEvent(
     new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }),

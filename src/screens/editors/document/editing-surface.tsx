@@ -5,6 +5,7 @@ import { Selection } from "@tiptap/pm/state";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
+import { focusSelection } from "./show-selection";
 
 export function EditingSurface() {
   const { editor } = useOpenDocument();
@@ -36,13 +37,10 @@ export function EditingSurface() {
 function startWriting({ state, view }: Editor) {
   const start = Selection.findFrom(state.doc.resolve(0), 1, true);
   if (start) view.dispatch(state.tr.setSelection(start));
-  view.focus();
+  focusSelection(view);
 }
 
-/**
- * With Ctrl+A. A text that can't be edited has no keyboard and no bounds for the browser:
- * it would select the whole window.
- */
+/** With Ctrl+A. For the browser, only text that can be edited has bounds. */
 function selectReadOnlyText({ view }: Editor) {
   function press(event: KeyboardEvent) {
     const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a";

@@ -13,7 +13,17 @@ export function showSelection(view: EditorView): Range {
   const shown = range.getClientRects().length > 0 ? range : element;
   const away = middle(shown) - middle(scrolled);
   if (Math.abs(away) > scrolled.clientHeight / 3) scrolled.scrollBy({ top: away });
+  scrolled.scrollBy({ left: aside(range.getClientRects()[0], scrolled) });
   return range;
+}
+
+/** How far a page that is wider than the window must move to show where a text begins. */
+function aside(text: DOMRect | undefined, scrolled: Element): number {
+  if (!text) return 0;
+  const { left, right, width } = scrolled.getBoundingClientRect();
+  const away = text.left - left - width / 3;
+  const isShown = text.left >= left && (text.right <= right || away <= 0);
+  return isShown ? 0 : away;
 }
 
 /** For text that the review display hides, the paragraph around it. */
@@ -29,12 +39,13 @@ function middle(shown: Element | Range): number {
 }
 
 /**
- * Gives the keyboard to the selected text. A read-only text can't take it, and there the
- * toolkit doesn't show what is selected.
+ * Gives the keyboard to the selected text. Where the text is read-only, the toolkit neither
+ * does that nor shows what is selected.
  */
 export function focusSelection(view: EditorView): void {
   view.focus();
   if (view.editable) return;
+  view.dom.focus({ preventScroll: true, focusVisible: false });
   const shown = getSelection();
   shown?.removeAllRanges();
   shown?.addRange(selectedRange(view));
