@@ -17,6 +17,11 @@ test.each<[string, BlockNode[], BlockNode[]]>([
   ["runs of equal marks joined", [paragraph("a", "b")], [paragraph("ab")]],
   ["an empty run dropped", [paragraph("a", text("", bold))], [paragraph("a")]],
   [
+    "a line end in text as a break",
+    [paragraph(text("a\r\nb", bold))],
+    [paragraph(text("a", bold), { type: "hardBreak", marks: [bold] }, text("b", bold))],
+  ],
+  [
     "marks in another order, with empty attributes",
     [paragraph(text("a", bold, red))],
     [

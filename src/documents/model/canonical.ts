@@ -1,6 +1,7 @@
 // Tells whether a user would see any difference between two documents. An editor
 // gives back the document it was given with defaults and nulls filled in, marks
-// in another order and equal runs joined. All of that is the same document.
+// in another order, equal runs joined and line ends in text as breaks. All of that is
+// the same document.
 
 import { sameValue } from "../../core/model/same-value";
 import { reviewDefaults } from "../review/defaults";
@@ -8,11 +9,13 @@ import { documentLayout, type DocumentLayout } from "./layout";
 import { paragraphLineSpacing } from "./line-spacing";
 import type { CommentTextMark, DocumentReview } from "./review-state";
 import type {
+  HardBreakNode,
   Mark,
   NodeType,
   ParagraphAttributes,
   RichDocument,
   RichDocumentNode,
+  TextNode,
 } from "./rich-document";
 
 export function sameDocument(before: RichDocument, after: RichDocument): boolean {
@@ -53,7 +56,7 @@ function normalForm(node: RichDocumentNode): RichDocumentNode {
   if (content.length > 0) result.content = content;
   const marks = showsMarks.has(node.type) ? canonicalMarks(node.marks) : [];
   if (marks.length > 0) result.marks = marks;
-  if (node.type === "text") result.text = node.text;
+  if (node.type === "text") result.text = node.text.replace(/\r\n?/g, "\n");
   return result as unknown as RichDocumentNode;
 }
 
@@ -76,7 +79,8 @@ const heldOpenBy = new Map<NodeType, RichDocumentNode>([
 function canonicalContent(node: RichDocumentNode): RichDocumentNode[] {
   const content: RichDocumentNode[] = [];
   for (const child of node.content ?? []) {
-    const next = child.type === "text" ? normalForm(child) : canonicalNode<RichDocumentNode>(child);
+    const isText = child.type === "text" || child.type === "hardBreak";
+    const next = isText ? normalForm(asText(child)) : canonicalNode<RichDocumentNode>(child);
     if (next.type !== "text") {
       content.push(next);
       continue;
@@ -89,6 +93,11 @@ function canonicalContent(node: RichDocumentNode): RichDocumentNode[] {
   }
   const filling = heldOpenBy.get(node.type);
   return content.length === 0 && filling ? [filling] : content;
+}
+
+/** A break looks like a line end in text, and Word files hold the same for both. */
+function asText(node: TextNode | HardBreakNode): TextNode {
+  return node.type === "text" ? node : { ...node, type: "text", text: "\n" };
 }
 
 function canonicalMarks(marks: readonly Mark[] = []): Mark[] {

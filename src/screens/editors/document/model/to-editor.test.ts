@@ -40,6 +40,18 @@ test.each(Object.entries(atTheLimits))("%s open whole", (_, model) => {
   expectSame(validateRichDocument(toModel(model, doc)), model);
 });
 
+test("a line end in text opens as a break, and in program text as it is", () => {
+  const lines = text("a\r\nb\n");
+  const doc = toEditor(
+    documentOf(paragraph(lines), { type: "codeBlock", content: [lines] }),
+    schema,
+  );
+  expect(doc.children.map(String)).toEqual([
+    'paragraph("a", hardBreak, "b", hardBreak)',
+    'codeBlock("a\\nb\\n")',
+  ]);
+});
+
 const marks = fc.uniqueArray(
   fc.constantFrom<Mark[]>(
     { type: "bold" },

@@ -1,12 +1,13 @@
 // Makes the editor's tree of a document. Every valid document opens whole: runs
 // without text go, and containers where nothing could be typed get an empty paragraph.
 
-import { Fragment, Mark, type Node, type Schema } from "@tiptap/pm/model";
+import { Fragment, Mark, type Node, type NodeType, type Schema } from "@tiptap/pm/model";
 import { documentLayout } from "../../../../documents/model/layout";
 import type {
   Mark as MarkRecord,
   RichDocument,
   RichDocumentNode,
+  TextNode,
 } from "../../../../documents/model/rich-document";
 import { reviewDefaults } from "../../../../documents/review/defaults";
 import { keepRecord, recordKept } from "./records";
@@ -25,7 +26,7 @@ function toNode(record: RichDocumentNode, schema: Schema): Node {
     if (child.type === "text") {
       // Its comment would keep a hold in the record that the page doesn't show.
       if (child.text === "") isSame = false;
-      else content.push(schema.text(child.text, toMarks(child.marks, schema)));
+      else content.push(...toText(child, type));
     } else {
       const node = toNode(child, schema);
       isSame &&= recordKept(node) === child;
@@ -38,6 +39,21 @@ function toNode(record: RichDocumentNode, schema: Schema): Node {
   const node = type.createChecked(record.attrs, filled, marks);
   if (isSame) keepRecord(node, record);
   return node;
+}
+
+/**
+ * Line ends become breaks, as the page shows them. In text they would be lost at the next
+ * key there, and "Track changes" would refuse that key. Program text keeps its lines.
+ */
+function toText({ text, marks: records }: TextNode, { schema, spec }: NodeType): Node[] {
+  const marks = toMarks(records, schema);
+  if (!/[\r\n]/.test(text)) return [schema.text(text, marks)];
+  const lines = text.split(/\r\n?|\n/);
+  if (spec.code) return [schema.text(lines.join("\n"), marks)];
+  return lines.flatMap((line, i) => [
+    ...(i > 0 ? [schema.nodes.hardBreak.create(null, null, marks)] : []),
+    ...(line ? [schema.text(line, marks)] : []),
+  ]);
 }
 
 /** Whether the editor's own record of this node would do nothing but fill in defaults. */
