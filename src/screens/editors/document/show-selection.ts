@@ -13,7 +13,8 @@ export function showSelection(view: EditorView): Range {
   const shown = range.getClientRects().length > 0 ? range : element;
   const away = middle(shown) - middle(scrolled);
   if (Math.abs(away) > scrolled.clientHeight / 3) scrolled.scrollBy({ top: away });
-  scrolled.scrollBy({ left: aside(range.getClientRects()[0], scrolled) });
+  const left = aside(range.getClientRects()[0], scrolled);
+  if (left !== 0) scrolled.scrollBy({ left });
   return range;
 }
 
