@@ -152,6 +152,15 @@ test("a format is pressed where all of the selected text has it", async () => {
   expect(editor.state.doc.firstChild!.lastChild!.marks).toHaveLength(2);
 });
 
+test("paragraphs that become headings stay aligned", async () => {
+  const centered = { ...paragraph(text("ab")), attrs: { textAlign: "center" } };
+  const { checked, choose, editor, select } = await open([centered, centered]);
+  await select(1, 6);
+  await act(() => checkEdit(checked, () => choose("Paragraph style", "3")));
+  for (const { type, attrs } of editor.state.doc.children)
+    expect([type.name, attrs.level, attrs.textAlign]).toEqual(["heading", 3, "center"]);
+});
+
 test("clearing the formatting keeps comments and tracked changes", async () => {
   const date = "2030-01-02T03:04:05.000Z";
   const comment = { id: 7, text: "Why?", author: "Ada", initials: "A", date, resolved: false };

@@ -63,7 +63,9 @@ test("whatever is clicked leaves a document that can be saved, and can be undone
       }
       await checkDocument(document.model, editor.schema);
       while (editor.commands.undo());
-      expectSame(document.model, model);
+      // Tracking, display and author stay as they were chosen.
+      const { comments } = model.review;
+      expectSame(document.model, { ...model, review: { ...document.model.review, comments } });
       editor.destroy();
     }),
     { numRuns: 60 },

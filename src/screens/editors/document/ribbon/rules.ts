@@ -117,10 +117,19 @@ export const paragraphStyles: RibbonOption[] = [
   ...[1, 2, 3, 4, 5, 6].map((level) => ({ value: `${level}`, text: `Heading ${level}` })),
 ];
 
+/** Alignment and spacing stay. The toolkit's own command drops them from several paragraphs. */
 export function setParagraphStyle(document: OpenDocument, level: number): void {
-  const chain = edit(document);
-  if (level === 0) chain.setParagraph().run();
-  else chain.setHeading({ level: level as 1 | 2 | 3 | 4 | 5 | 6 }).run();
+  const { heading, paragraph } = document.editor.schema.nodes;
+  edit(document)
+    .command(({ tr }) => {
+      for (const { $from, $to } of tr.selection.ranges)
+        tr.setBlockType($from.pos, $to.pos, level ? heading! : paragraph!, ({ attrs }) => ({
+          ...attrs,
+          level,
+        }));
+      return true;
+    })
+    .run();
 }
 
 // ── Review ───────────────────────────────────────────────────────────────────
