@@ -236,7 +236,7 @@ test("the name of an author has one line", async () => {
   const screen = await openScreen(documentOf(paragraph("text")));
   await screen.click("Review", "Review author");
   await screen.fill({ "Name shown on comments and changes": "Ada\nLovelace " });
-  await screen.clickAndCheck("Apply");
+  await screen.click("Apply"); // a setting, which undo leaves
   expect(screen.model().review!.author).toBe("Ada Lovelace");
 });
 
