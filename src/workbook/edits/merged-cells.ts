@@ -4,6 +4,7 @@
 import {
   type CellPosition,
   type CellRectangle,
+  cellName,
   dataRange,
   parseCellRef,
 } from "../../formula/cell-address";
@@ -55,6 +56,14 @@ export function mergeAt(
   return merges
     ?.map(dataRange)
     .find(({ start, end }) => start.row === row && start.col <= col && end.col >= col);
+}
+
+/** The cell that shows in the place of this one. Merges of several rows are drawn cell by cell. */
+export function shownCell(merges: readonly string[] | undefined, address: string): string {
+  const { start: cell } = cellRange(address);
+  const merge = mergeAt(merges, cell);
+  const isMerged = merge && merge.start.row === merge.end.row;
+  return cellName(cell.row, isMerged ? merge.start.col : cell.col);
 }
 
 /** Refuses new contents that nobody would see, though formulas count them. */

@@ -9,9 +9,8 @@ import type { ReactNode } from "react";
 import { zezavavRequest } from "../../zezavav-request";
 import { cellInputText, enterCellText } from "../../../workbook/edits/cell-input";
 import { cellRange, type SelectedRange } from "../../../workbook/edits/cell-range";
-import { mergeAt } from "../../../workbook/edits/merged-cells";
+import { shownCell } from "../../../workbook/edits/merged-cells";
 import { moveToShownCell } from "../../../workbook/edits/move-selection";
-import { cellName } from "../../../formula/cell-address";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import type { CellReader } from "../../../workbook/rules/filter";
 import { failureMessage } from "../../failure-message";
@@ -87,7 +86,7 @@ export class OpenWorkbook {
         this.#known.add(edited);
         this.#props.onChange(edited);
       },
-      onChange: () => this.#stayOnSheet(),
+      onChange: () => this.#stayOnShownCell(),
     });
   }
 
@@ -255,9 +254,7 @@ export class OpenWorkbook {
 
   /** Merged cells are selected by their first one. */
   selectCell(address: string, extend = false) {
-    const cell = cellRange(address).start;
-    const merge = mergeAt(this.sheet.merges ?? [], cell);
-    const target = cellName(cell.row, merge?.start.col ?? cell.col);
+    const target = shownCell(this.sheet.merges, address);
     this.#setPlace({
       activeCell: target,
       selection: extend ? `${this.activeCell}:${target}` : target,
@@ -367,13 +364,18 @@ export class OpenWorkbook {
 
   #setPlace(changes: Partial<Place>) {
     this.#place = { ...this.#place, sheetIndex: this.sheetIndex, ...changes };
-    this.#tell();
+    this.#stayOnShownCell();
   }
 
-  /** When the worksheet comes back that an edit took away, the user is no longer there. */
-  #stayOnSheet() {
+  /**
+   * An edit may take the user's worksheet away, and when that comes back, the user is no
+   * longer there. Or it merges the active cell into another, which then shows in its place.
+   */
+  #stayOnShownCell() {
     const { sheetIndex } = this;
-    if (sheetIndex !== this.#place.sheetIndex) this.#place = { ...this.#place, sheetIndex };
+    const activeCell = shownCell(this.sheet.merges, this.activeCell);
+    if (sheetIndex !== this.#place.sheetIndex || activeCell !== this.activeCell)
+      this.#place = { ...this.#place, sheetIndex, activeCell };
     this.#tell();
   }
 

@@ -72,6 +72,33 @@ test("a refused text is in its editor again and has the keyboard", async () => {
   expect(await page.evaluate(() => window.editorPage.messages)).toEqual(["No.", ""]);
 });
 
+test("a text shows while it is typed, in merged cells and in a row that the filter hides by now", async () => {
+  const page = await browser.open(
+    workbook({
+      cells: { B1: { value: "State" }, B2: { value: "open" }, B3: { value: "open" } },
+      autoFilter: { ref: "A1:C3", columns: [{ column: 1, operator: "equal", values: ["open"] }] },
+    }),
+  );
+  await cell(page, "A5").click();
+  await cell(page, "C5").click({ modifiers: ["Shift"] });
+  await page.getByRole("button", { name: "Merge cells" }).click();
+  await press(page, "heading", "Enter");
+
+  await cell(page, "B2").click();
+  await press(page, "done", "Tab", "tod");
+  const editor = page.getByRole("textbox", { name: "Edit One C2" });
+  expect(await editor.inputValue()).toBe("tod");
+  await press(page, "ay", "Enter");
+  expect(await stored(page)).toEqual({
+    A5: "heading",
+    B1: "State",
+    B2: "done",
+    B3: "open",
+    C2: "today",
+  });
+  expect(await cell(page, "C2").count()).toBe(0);
+});
+
 test("both editors keep line breaks, and leaving them keeps the cell as it was", async () => {
   const page = await browser.open(workbook({ cells: { A1: { value: "one\ntwo", type: "text" } } }));
   const bar = page.getByRole("textbox", { name: "Formula bar" });

@@ -59,7 +59,7 @@ export function sheetWindow(
 type RowOptions = {
   /** The first row stays in view. */
   isTopFrozen: boolean;
-  /** Drawn wherever it is, because it is edited. */
+  /** Drawn wherever it is, because it is edited: also where the filter hides it by now. */
   keptRow?: number | undefined;
   /** How far the page has moved up against the worksheet: see tall-sheet. */
   shift?: number;
@@ -74,7 +74,7 @@ export function rowPieces(rows: Lines, view: View, options: RowOptions): RowPiec
   let end = 0;
   return [...drawn]
     .sort((a, b) => a - b)
-    .map((row) => ({ row, height: sizeOf(rows, row) }))
+    .map((row) => ({ row, height: sizeOf(rows, row) || (row === keptRow ? rows.size : 0) }))
     .filter(({ height }) => height > 0)
     .map(({ row, height }) => {
       const start = Math.max(end, startOf(rows, row) - shift);
