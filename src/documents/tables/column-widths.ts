@@ -12,7 +12,7 @@ export function documentTableColumnWidths(table: TableNode): number[] | undefine
   const columns = documentTableColumnCount(table);
   if (grid.length === columns) return [...grid];
 
-  // Rows were added or taken since the grid was drawn: its whole width stays.
+  // Columns were added or taken since the grid was drawn: its whole width stays.
   const total = sum(grid);
   const share = Math.floor(total / columns);
   if (share < 1) throw new Error("The table grid is too narrow for its columns.");
