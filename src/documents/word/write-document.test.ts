@@ -241,6 +241,15 @@ test.each([["everything", everything] as const, ...Object.entries(atTheLimits)])
   },
 );
 
+test("control characters in links and titles don't keep a document from being saved", async () => {
+  const link: Mark = { type: "link", attrs: { href: "https://example.org/\u0001a" } };
+  const model = { ...documentOf(paragraph(text("a", link))), title: "a\u0001b" };
+  const bytes = await writeRichDocument(model);
+  expect(readRichDocument(bytes).model).toMatchObject(model);
+  const files = validateOfficeArchive(bytes);
+  expect(partText(files, "word/_rels/document.xml.rels")).toContain("https://example.org/%01a");
+});
+
 test("a document that would not open again is not written", async () => {
   const model = documentOf(...Array.from({ length: 40 }, () => paragraph("&".repeat(50_000))));
   await expect(writeRichDocument(model)).rejects.toThrow("Office file exceeds the editing limits");

@@ -4,6 +4,7 @@
 import type { CommentInline } from "../../model/review-state";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
 import { citationLabel } from "../../model/references";
+import { hasTextControl } from "../../model/text-controls";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { plainRun, runText, word } from "./markup";
 import { runFormat } from "./run-properties";
@@ -70,6 +71,8 @@ function linked(run: string, marks: readonly Mark[] | undefined, writing: Writin
   const link = marks?.find((mark): mark is LinkMark => mark.type === "link");
   if (!link) return run;
   const { href } = link.attrs;
-  const address = { type: "hyperlink", target: href, external: true };
+  // XML can't hold control characters, which browsers escape or leave out.
+  const target = hasTextControl(href) ? new URL(href).href : href;
+  const address = { type: "hyperlink", target, external: true };
   return word("hyperlink", { "r:id": writing.package.relate(writing.part, address) }, run);
 }

@@ -34,6 +34,7 @@ const metadata = "http://schemas.openxmlformats.org/package/2006";
 
 export function addCoreProperties(target: WordPackage, title: string, now: Date): void {
   const time = `${now.toISOString().slice(0, 19)}Z`;
+  const line = title.replace(/[\x00-\x1f]+/g, " "); // not all of them fit in XML
   const date = (name: string) =>
     `<dcterms:${name} xsi:type="dcterms:W3CDTF">${time}</dcterms:${name}>`;
   target.addTyped(
@@ -42,7 +43,7 @@ export function addCoreProperties(target: WordPackage, title: string, now: Date)
     `${xmlDeclaration}<cp:coreProperties xmlns:cp="${metadata}/metadata/core-properties"` +
       ` xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/"` +
       ` xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">` +
-      `<dc:title>${escapeText(title)}</dc:title><dc:creator>Tamwick Zezavav</dc:creator>` +
+      `<dc:title>${escapeText(line)}</dc:title><dc:creator>Tamwick Zezavav</dc:creator>` +
       `${date("created")}${date("modified")}</cp:coreProperties>`,
   );
   target.relate("", {

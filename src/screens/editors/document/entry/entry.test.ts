@@ -88,7 +88,11 @@ test.each([
     `<a href="http://a.org">a</a><a href="https://a.org/b">b</a><a href="https://u:p@a.org">c</a>`,
     "<paragraph>ab[link{href:https://a.org/b}]c",
   ],
-  ["characters that no file can hold", "<p>a\u0001\ufffeb\ud800c</p>", "<paragraph>ab\ufffdc"],
+  [
+    "characters that no file can hold",
+    `<p>a\u0001\ufffeb\ud800c<a href="https://a.org/\ufffe\nb">d</a><span style="font-family:'e\ufffe'">e</span></p>`,
+    "<paragraph>ab\ufffdcd[link{href:https://a.org/b}]e",
+  ],
   [
     "pictures: only those that bring their bytes",
     `<img src="https://a.org/b.png"><img src="data:image/png;base64,AAAA">` +

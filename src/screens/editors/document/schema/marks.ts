@@ -5,6 +5,7 @@ import { Code as ToolkitCode } from "@tiptap/extension-code";
 import { Link as ToolkitLink } from "@tiptap/extension-link";
 import { Strike as ToolkitStrike } from "@tiptap/extension-strike";
 import { isDocumentLink } from "../../../../documents/model/mark-rules";
+import { plainText } from "./plain-text";
 
 /** Comments and tracked changes must find hold on program text too. */
 export const Code = ToolkitCode.extend({ excludes: "code" });
@@ -26,10 +27,8 @@ export const Strike = ToolkitStrike.extend({
 
 /** Text of a link that a document may not hold is read as plain text. */
 export const Link = ToolkitLink.extend({
-  addAttributes: () => ({ href: { default: null } }),
-  parseHTML: () => [
-    { tag: "a[href]", getAttrs: (link) => isDocumentLink(link.getAttribute("href")) && null },
-  ],
+  addAttributes: () => ({ href: { default: null, parseHTML: address } }),
+  parseHTML: () => [{ tag: "a[href]", getAttrs: (link) => isDocumentLink(address(link)) && null }],
 }).configure({
   openOnClick: false,
   autolink: false,
@@ -38,6 +37,10 @@ export const Link = ToolkitLink.extend({
   isAllowedUri: isDocumentLink,
   shouldAutoLink: () => false,
 });
+
+function address(link: HTMLElement): string {
+  return plainText(link.getAttribute("href")!).replace(/[\t\n\r]/g, "");
+}
 
 export const Superscript = Mark.create({
   name: "superscript",

@@ -30,7 +30,7 @@ export const Picture = Node.create({
     width: side("width"),
     height: side("height"),
     alt: hidden("", (element) =>
-      plainLine(element.getAttribute("alt") ?? "").slice(0, longestDescription),
+      plainLine((element.getAttribute("alt") ?? "").slice(0, longestDescription)),
     ),
     textAlign: hidden("left", ({ style }) => {
       if (style.marginLeft !== "auto") return "left";

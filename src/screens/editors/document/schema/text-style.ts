@@ -12,6 +12,7 @@ import { documentFontFamily } from "../../../../documents/model/font-family";
 import { isFontName } from "../../../../documents/model/layout";
 import { ligatureCss, ligatureFromCss } from "../../../../documents/model/ligatures";
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
+import { plainText } from "./plain-text";
 import { cssColor, cssFontName, cssFontSize } from "./css-values";
 
 /** Only what the element says itself. Its size may depend on that of the text around it. */
@@ -20,10 +21,11 @@ export function readTextStyle(
   around: TextStyleAttributes = {},
 ): TextStyleAttributes {
   const font = dataset.tamwickFontFamily ?? cssFontName(style.fontFamily);
+  const isFont = font && isFontName(font) && plainText(font) === font;
   const read: TextStyleAttributes = {
     color: cssColor(style.color),
     backgroundColor: cssColor(style.backgroundColor),
-    fontFamily: font && isFontName(font) ? font : null,
+    fontFamily: isFont ? font : null,
     fontSize: cssFontSize(style.fontSize, around.fontSize ?? undefined),
     ligatures: ligatureFromCss(style.getPropertyValue("font-variant-ligatures")),
   };
