@@ -2,7 +2,8 @@
 // is a part of the words beside it. Text that the review display hides is no place for its
 // cursor, and goes with the letter beside it. So edits near such text are made here.
 
-import { TextSelection } from "@tiptap/pm/state";
+import type { ResolvedPos } from "@tiptap/pm/model";
+import { TextSelection, type EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { reviewOf } from "../model/to-model";
 
@@ -19,6 +20,15 @@ export function leaveHiddenText({ dom, state }: EditorView): void {
   place.selectNode(hidden);
   place.collapse(cursor.focusOffset === 0);
   cursor.collapse(place.startContainer, place.startOffset);
+}
+
+/** The cursor's place, or the one behind what is hidden right after it. */
+export function behindHiddenText({ doc, selection }: EditorState): ResolvedPos {
+  const hiddenMark = hiddenMarks[reviewOf(doc).display];
+  let $pos = selection.$from;
+  while ($pos.nodeAfter?.marks.some(({ type }) => type.name === hiddenMark))
+    $pos = doc.resolve($pos.pos + $pos.nodeAfter.nodeSize);
+  return $pos;
 }
 
 /** Tells whether it took the place of the browser's own edit. */

@@ -90,12 +90,13 @@ function changeAttributes(
   return ({ from, to, removed }) => {
     const { nodeBefore, nodeAfter } = state.doc.resolve(from);
     const marks = [nodeBefore, nodeAfter, ...removed].flatMap((node) => node?.marks ?? []);
-    // What composed text replaces was deleted before, and stands behind it.
-    const replaced = composed ? state.doc.resolve(to).nodeAfter : null;
+    // What composed text replaces was deleted before, and stands beside it.
+    const beside = composed ? [nodeBefore, state.doc.resolve(to).nodeAfter] : [];
+    const replaced = beside.flatMap((node) => node?.marks ?? []);
     const continued =
       marks.find((mark) => isRecent(mark, "insertion")) ??
       // A word deleted letter by letter is one change.
-      (from === to ? marks : replaced?.marks)?.find((mark) => isRecent(mark, "deletion"));
+      (from === to ? marks : replaced).find((mark) => isRecent(mark, "deletion"));
     if (continued) return continued.attrs as ChangeAttributes;
     used ??= reviewIds(state.doc);
     const id = freeReviewId(used);

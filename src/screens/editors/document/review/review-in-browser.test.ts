@@ -42,16 +42,22 @@ async function draft(isReady: (model: RichDocument) => boolean): Promise<RichDoc
   return read();
 }
 
-test("text composed over a selection is one change, and one undo takes it back", async () => {
+const display = () => page.getByRole("combobox", { name: "Review display" });
+
+test.each(["final", "markup"])("composed over a selection in %s: one change", async (shown) => {
+  await display().selectOption(shown);
   await selectWord();
   const input = await page.context().newCDPSession(page);
   for (const text of ["k", "か", "かn"])
     await input.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
   await input.send("Input.insertText", { text: "かん" });
   const { doc } = await draft((model) => documentRevisions(model.doc).length === 2);
-  const [insertion, deletion] = documentRevisions(doc);
-  expect(insertion).toMatchObject({ type: "insertion", text: "かん" });
-  expect(deletion).toMatchObject({ type: "deletion", text: "word", id: insertion!.id });
+  const revisions = documentRevisions(doc);
+  const { id } = revisions[0]!;
+  expect(revisions).toContainEqual(
+    expect.objectContaining({ type: "insertion", text: "かん", id }),
+  );
+  expect(revisions).toContainEqual(expect.objectContaining({ type: "deletion", text: "word", id }));
 
   await page.keyboard.press("Control+Z");
   const undone = await draft((model) => documentRevisions(model.doc).length === 0);
@@ -59,7 +65,6 @@ test("text composed over a selection is one change, and one undo takes it back",
 });
 
 test("keys write and delete what each review display shows", async () => {
-  const display = page.getByRole("combobox", { name: "Review display" });
   const changes = (...texts: string[]) =>
     draft(
       ({ doc }) =>
@@ -68,16 +73,16 @@ test("keys write and delete what each review display shows", async () => {
           .join() === texts.join(),
     );
   await selectWord();
-  await display.selectOption("original");
+  await display().selectOption("original");
   await page.keyboard.press("End");
   await page.keyboard.type("abc");
   await page.keyboard.press("Backspace");
   await changes("d", "abc");
-  await display.selectOption("final");
+  await display().selectOption("final");
   await page.keyboard.press("Home");
   for (let i = 0; i < 2; i += 1) await page.keyboard.press("Delete");
   await changes("wo", "d", "abc");
-  await display.selectOption("markup");
+  await display().selectOption("markup");
   await page.keyboard.press("End");
   await page.keyboard.press("Control+Backspace");
   await changes("wor", "d");

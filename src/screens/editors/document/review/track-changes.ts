@@ -5,13 +5,13 @@
 import { Extension } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
-import { Plugin, type Transaction } from "@tiptap/pm/state";
+import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { fixTablesKey } from "@tiptap/pm/tables";
 import type { EditorView } from "@tiptap/pm/view";
 import { refuse } from "../apply-change";
 import { reviewOf } from "../model/to-model";
 import { tamwickTrackChanges } from "../review-settings";
-import { editAtCursor, leaveHiddenText } from "./edit-at-cursor";
+import { behindHiddenText, editAtCursor, leaveHiddenText } from "./edit-at-cursor";
 import { recordChanges } from "./record-changes";
 import { textChanges } from "./text-changes";
 import { trackingRefusal } from "./tracked-steps";
@@ -87,11 +87,17 @@ function prepareComposition(view: EditorView): void {
   // the number that the next one will have.
   if (!empty) tr.deleteSelection().setMeta("composition", input.compositionID);
   view.dispatch(tr.setStoredMarks(marks));
-  if (view.state.selection.empty) return;
-  // It was refused, but the browser would still replace the selection. Without the keyboard
-  // in the text, the composition ends.
-  view.dom.blur();
-  setTimeout(() => view.focus());
+  if (!view.state.selection.empty) {
+    // It was refused, but the browser would still replace the selection. Without the
+    // keyboard in the text, the composition ends.
+    view.dom.blur();
+    setTimeout(() => view.focus());
+    return;
+  }
+  // The browser loses a composition right before hidden text.
+  const $cursor = behindHiddenText(view.state);
+  if ($cursor.pos === view.state.selection.from) return;
+  view.dispatch(view.state.tr.setSelection(new TextSelection($cursor)).setStoredMarks(marks));
 }
 
 function isTracked(doc: Node): boolean {
