@@ -12,6 +12,7 @@ import {
   RibbonColor,
   RibbonList,
   type RibbonColorProps,
+  type RibbonListProps,
   type RibbonOption,
 } from "./ribbon-fields";
 
@@ -39,9 +40,9 @@ type Field<File, Value> = {
 
 type List<File> = {
   list: string;
-  caption?: string;
   options: Rule<File, RibbonOption[]>;
-} & Field<File, string>;
+} & Pick<RibbonListProps, "caption" | "holds"> &
+  Field<File, string>;
 type Color<File> = { color: string } & Pick<RibbonColorProps, "caption" | "colors"> &
   Field<File, string>;
 type Check<File> = { check: string } & Field<File, boolean>;
@@ -93,11 +94,12 @@ function ButtonView<File extends RibbonFile>(props: Of<File, Rules<File> & Butto
 }
 
 function ListView<File extends RibbonFile>(props: Of<File, Rules<File> & List<File>>) {
-  const { file, list, caption, options } = props;
+  const { file, list, caption, holds, options } = props;
   return (
     <RibbonList
       label={list}
       caption={caption}
+      holds={holds}
       options={useShown(file, options)}
       {...useField(props)}
     />

@@ -18,10 +18,12 @@ export type RibbonOption = {
   hidden?: boolean;
 };
 
-type RibbonListProps = FieldProps<string> & {
+export type RibbonListProps = FieldProps<string> & {
   /** Shown before the list. */
   caption?: string;
   options: readonly RibbonOption[];
+  /** Fixes the width where the options change with what is selected, so that nothing moves. */
+  holds?: "name" | "number";
   /** Among "lines": stands over two buttons. */
   wide?: boolean;
 };
@@ -31,13 +33,15 @@ export function RibbonList({
   caption,
   value,
   options,
+  holds,
   disabled,
   wide,
   onChoose,
 }: RibbonListProps) {
   const wayBack = useWayBack();
+  const classes = ["ribbon-list", wide && "wide", holds];
   return (
-    <label className={wide ? "ribbon-list wide" : "ribbon-list"} title={label} {...wayBack}>
+    <label className={classes.filter(Boolean).join(" ")} title={label} {...wayBack}>
       {caption && <span>{caption}</span>}
       <select
         aria-label={label}

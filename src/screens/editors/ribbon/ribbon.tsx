@@ -134,7 +134,7 @@ export function RibbonRow({ children }: { children: ReactNode }) {
 /** A sentence beside the commands, or the path of the file, which breaks between folders. */
 export function RibbonHint({ children }: { children: string }) {
   return (
-    <p className="ribbon-hint">
+    <p className="ribbon-hint" title={children}>
       {children.split(/(?<=[\\/])/).map((part, i) => (
         <Fragment key={i}>
           {part}

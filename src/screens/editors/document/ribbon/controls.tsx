@@ -159,6 +159,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
         [
           {
             list: "Document font",
+            holds: "name",
             enabled: isEditable,
             value: fontFamily,
             options: fontOptions,
@@ -166,6 +167,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
           },
           {
             list: "Document font size",
+            holds: "number",
             enabled: isEditable,
             value: fontSizeValue,
             options: fontSizeOptions,

@@ -121,6 +121,7 @@ export const spreadsheetControls: RibbonTable<OpenWorkbook, (typeof ribbonTabs)[
         [
           {
             list: "Cell font",
+            holds: "name",
             enabled: isEditable,
             value: (workbook) => activeFormat(workbook).font ?? "Arial",
             options: fontOptions,
@@ -128,6 +129,7 @@ export const spreadsheetControls: RibbonTable<OpenWorkbook, (typeof ribbonTabs)[
           },
           {
             list: "Cell font size",
+            holds: "number",
             enabled: isEditable,
             value: (workbook) => String(fontSize(workbook)),
             options: fontSizeOptions,
