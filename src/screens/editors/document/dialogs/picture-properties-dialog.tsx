@@ -103,7 +103,8 @@ function sizeOf({ width, height }: ImageAttributes): Size {
  * Where the document sets no size, the one that the picture has on the page: keeping other
  * proportions than its own would distort it.
  */
-function withOwnSize(picture: ImageAttributes, shown: HTMLImageElement): ImageAttributes {
+function withOwnSize(picture: ImageAttributes, shown: Node | null): ImageAttributes {
+  if (!(shown instanceof HTMLImageElement)) return picture;
   const { naturalWidth, naturalHeight } = shown;
   if (!naturalWidth || !naturalHeight) return picture; // it is not loaded
   const { width, height } = picture;
@@ -123,10 +124,7 @@ export function openPictureProperties(document: OpenDocument): void {
   if (!picture) return;
   document.showDialog(
     <PicturePropertiesDialog
-      picture={withOwnSize(
-        picture.attrs as ImageAttributes,
-        editor.view.nodeDOM(from) as HTMLImageElement,
-      )}
+      picture={withOwnSize(picture.attrs as ImageAttributes, editor.view.nodeDOM(from))}
       onApply={(attrs) =>
         applyFromDialog(document, () =>
           editor.view.dispatch(setAttributes(editor.state.tr, from, attrs)),
