@@ -74,6 +74,11 @@ test.each([
     "<paragraph>ab[italic]c[textStyle{backgroundColor:#ffff00} italic]",
   ],
   [
+    "lines that no paragraph stands around",
+    `<dl><dt>a</dt><dt>b</dt></dl><details><summary>c</summary>d</details><span style="display: block">e</span>f`,
+    "<paragraph>a<paragraph>b<paragraph>c<paragraph>d<paragraph>e<paragraph>f",
+  ],
+  [
     "as many empty lines as there were",
     `<div>a<br>\n</div><br><div>b<br><br></div><p><i>c<br></i>d</p>`,
     "<paragraph>a<paragraph><paragraph>b<hardBreak><paragraph>c[italic]<hardBreak>d",

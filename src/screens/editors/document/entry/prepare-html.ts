@@ -4,49 +4,17 @@
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
 import { cssColor } from "../schema/css-values";
 import { readTextStyle, textStyleHtml } from "../schema/text-style";
+import { inline, keepLines } from "./html-lines";
 
-const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
 const heading = /^H[1-6]$/;
 const textBlock = /^(?:P|H[1-6]|PRE)$/;
-const block = /^(?:P|H[1-6R]|PRE|DIV|[UOD]L|TABLE|BLOCKQUOTE|SECTION|ARTICLE|FIGURE)$/;
 
 /** Changes the elements in place. They belong to no page. */
 export function prepareHtml(root: HTMLElement): void {
   for (const element of root.querySelectorAll<HTMLElement>("[align]"))
     element.style.textAlign ||= element.getAttribute("align")!.toLowerCase();
-  for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
-  for (const lineBreak of root.querySelectorAll("br")) endBlock(lineBreak);
+  keepLines(root);
   styleText(root, {}, { page: pageGround(root), isDark: false });
-}
-
-/** The browser doesn't show it either. */
-function dropLastLineEnd(code: HTMLPreElement): void {
-  let last: ChildNode | null = code;
-  while (last?.lastChild) last = last.lastChild;
-  if (last instanceof Text) last.data = last.data.replace(/\n$/, "");
-}
-
-/** At the end of its text, a break says nothing. Between two blocks it is an empty line. */
-function endBlock(lineBreak: HTMLBRElement): void {
-  const before = beside(lineBreak, "previousSibling");
-  const after = beside(lineBreak, "nextSibling");
-  const isBlock = (node: Node) => block.test(node.nodeName);
-  if (!before || (after && !isBlock(after))) return;
-  // Something must stand there, or the toolkit drops a break before it too.
-  if (!isBlock(before)) lineBreak.replaceWith("");
-  else if (after) lineBreak.replaceWith(lineBreak.ownerDocument.createElement("p"));
-}
-
-/** What stands beside it in the same block, or the block there. */
-function beside(node: Node, side: "previousSibling" | "nextSibling"): Node | null {
-  const sibling = node[side];
-  if (sibling) return isBlank(sibling) ? beside(sibling, side) : sibling;
-  const parent = node.parentNode;
-  return parent && inline.test(parent.nodeName) ? beside(parent, side) : null;
-}
-
-function isBlank(node: Node): boolean {
-  return node instanceof Comment || (node instanceof Text && !/[^ \t\r\n\f]/.test(node.data));
 }
 
 /** What text stands on where it comes from. Documents have no ground but white. */

@@ -1,0 +1,53 @@
+// Keeps the lines of pasted HTML as the browser shows them: no text joins the line before
+// it, and no break makes an empty line that wasn't there.
+
+/** Elements within a line. */
+export const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
+const block = /^(?:P|H[1-6R]|PRE|DIV|[UOD]L|TABLE|BLOCKQUOTE|SECTION|ARTICLE|FIGURE)$/;
+
+/** Blocks that the toolkit would read as part of the line before them. */
+const otherBlocks = `dt, summary, details, main, nav, center, legend, :not(pre) > span[style*="display: block"]`;
+
+/** Changes the elements in place. */
+export function keepLines(root: HTMLElement): void {
+  for (const element of root.querySelectorAll<HTMLElement>(otherBlocks)) makeDivision(element);
+  for (const code of root.querySelectorAll("pre")) dropLastLineEnd(code);
+  for (const lineBreak of root.querySelectorAll("br")) endBlock(lineBreak);
+}
+
+function makeDivision(element: HTMLElement): void {
+  const division = element.ownerDocument.createElement("div");
+  division.style.cssText = element.style.cssText;
+  division.append(...element.childNodes);
+  element.replaceWith(division);
+}
+
+/** The browser doesn't show it either. */
+function dropLastLineEnd(code: HTMLPreElement): void {
+  let last: ChildNode | null = code;
+  while (last?.lastChild) last = last.lastChild;
+  if (last instanceof Text) last.data = last.data.replace(/\n$/, "");
+}
+
+/** At the end of its text, a break says nothing. Between two blocks it is an empty line. */
+function endBlock(lineBreak: HTMLBRElement): void {
+  const before = beside(lineBreak, "previousSibling");
+  const after = beside(lineBreak, "nextSibling");
+  const isBlock = (node: Node) => block.test(node.nodeName);
+  if (!before || (after && !isBlock(after))) return;
+  // Something must stand there, or the toolkit drops a break before it too.
+  if (!isBlock(before)) lineBreak.replaceWith("");
+  else if (after) lineBreak.replaceWith(lineBreak.ownerDocument.createElement("p"));
+}
+
+/** What stands beside it in the same block, or the block there. */
+function beside(node: Node, side: "previousSibling" | "nextSibling"): Node | null {
+  const sibling = node[side];
+  if (sibling) return isBlank(sibling) ? beside(sibling, side) : sibling;
+  const parent = node.parentNode;
+  return parent && inline.test(parent.nodeName) ? beside(parent, side) : null;
+}
+
+function isBlank(node: Node): boolean {
+  return node instanceof Comment || (node instanceof Text && !/[^ \t\r\n\f]/.test(node.data));
+}
