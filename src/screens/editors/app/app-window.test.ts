@@ -187,6 +187,15 @@ test("a file that was saved while the window closed is saved when the window sta
   ]);
 });
 
+test("a file whose draft was refused as the window closed still has unsaved changes", async () => {
+  tamwick.answer({ draft: refuse("Use UTF-8 text up to 4 MiB.") });
+  const id = await newText("too long");
+  await tamwick.flush().catch(() => {});
+  tamwick.sendStatus({ recovery: [] });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(app.state.files).toMatchObject([{ id, dirty: true }]);
+});
+
 test("input that no model holds yet goes into each request", async () => {
   const id = await newText("cell");
   app.files.registerFlush(id, async () => type(id, "cell, committed"));

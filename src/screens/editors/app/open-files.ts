@@ -157,8 +157,10 @@ export class OpenFiles {
       this.writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
     );
     await Promise.all(drafts);
+    // After a failure the window stays open, and nobody but the page saves its files.
+    if (failures.length > 0) return failures[0];
     for (const file of this.all()) if (file.dirty) this.#handedOver.set(file.id, file);
-    return failures[0];
+    return undefined;
   }
 
   /**
