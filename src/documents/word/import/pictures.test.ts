@@ -14,7 +14,15 @@ const parts: WordParts = {
   files: { "word/media/image1.png": bytes, "notes.txt": "a" },
 };
 
-type Look = { extent?: string; blip?: string; turn?: string; crop?: string; more?: string };
+type Look = {
+  extent?: string;
+  blip?: string;
+  turn?: string;
+  crop?: string;
+  more?: string;
+  shape?: string;
+  beside?: string;
+};
 
 function drawing({
   extent = `cx="19050" cy="9525"`,
@@ -22,8 +30,10 @@ function drawing({
   turn = "",
   crop = "",
   more = "",
+  shape = `<a:prstGeom prst="rect"/><a:ln><a:noFill/></a:ln>`,
+  beside = "",
 }: Look = {}) {
-  const picture = `<pic:pic><pic:blipFill><a:blip ${blip}/>${crop}</pic:blipFill><pic:spPr><a:xfrm ${turn}/></pic:spPr></pic:pic>`;
+  const picture = `<pic:pic><pic:blipFill><a:blip ${blip}/>${crop}</pic:blipFill><pic:spPr><a:xfrm ${turn}/>${shape}</pic:spPr></pic:pic>${beside}`;
   return (
     `<w:drawing><wp:inline><wp:extent ${extent}/><wp:docPr id="1" name="a" descr="two pixels">${more}</wp:docPr>` +
     `<a:graphic><a:graphicData>${picture}</a:graphicData></a:graphic></wp:inline></w:drawing>`
@@ -40,6 +50,16 @@ test.each([
   expect(issues).toEqual([]);
   const attrs = { src: smallPng, width: 2, height: 1, alt: "two pixels", ...expected };
   expect(blocks).toEqual([{ type: "image", attrs }]);
+});
+
+test("a picture stands where its paragraph's style puts it", () => {
+  const styles = `<w:style w:styleId="Figure"><w:pPr>${w("jc", "center")}</w:pPr></w:style>`;
+  const { blocks, issues } = readWord(p(run(drawing()), w("pStyle", "Figure")), {
+    ...parts,
+    styles,
+  });
+  expect(issues).toEqual([]);
+  expect(blocks[0].attrs).toMatchObject({ textAlign: "center" });
 });
 
 test("a picture may be 8,000 pixels wide", () => {
@@ -64,6 +84,10 @@ test.each([
   [changed, "floating", p(run(drawing().replaceAll("wp:inline", "wp:anchor")))],
   [changed, "cropped", alone({ crop: `<a:srcRect l="1000"/>` })],
   [changed, "turned", alone({ turn: `rot="5400000"` })],
+  [changed, "round", alone({ shape: `<a:prstGeom prst="ellipse"/>` })],
+  [changed, "framed", alone({ shape: "<a:ln><a:solidFill/></a:ln>" })],
+  [changed, "with a shadow", alone({ shape: "<a:effectLst><a:outerShdw/></a:effectLst>" })],
+  [changed, "with an arrow over it", alone({ beside: "<x:arrow/>" })],
   ["linked pictures", "outside", alone({ blip: `r:embed="outside"` })],
   ["linked pictures", "inside and outside", alone({ blip: `r:embed="picture" r:link="outside"` })],
   [unsupported, "a text", alone({ blip: `r:embed="text"` })],

@@ -17,7 +17,7 @@ import { pictureInfo } from "../../model/pictures/picture-info";
 import type { Alignment, ImageNode } from "../../model/rich-document";
 import { drawingInText, drawingMain, drawingPicture } from "../namespaces";
 import { main, type WordReading } from "./reading";
-import { wordValue } from "./word-values";
+import { childValue, wordValue } from "./word-values";
 
 const emuPerPixel = 9_525;
 
@@ -50,13 +50,23 @@ export function standalonePicture(
   const size = shownSize(inline);
   const src = size && pictureSource(part, reading);
   if (!src) return refuse("unsupported or oversized pictures");
-  const justification = child(child(paragraph, NS.word, "pPr"), NS.word, "jc");
-  const textAlign = alignments.get(wordValue(justification));
+  const format = child(paragraph, NS.word, "pPr");
+  const justification = child(format, NS.word, "jc");
+  const textAlign = justification
+    ? alignments.get(wordValue(justification))
+    : styledAlignment(childValue(format, "pStyle"), reading);
   if (justification && !textAlign) return refuse("unsupported picture alignment");
 
   reading.pictures.shown.add(part);
   const alt = attribute(child(inline, drawingInText, "docPr"), "", "descr");
   return { type: "image", attrs: { src, ...size, ...(textAlign ? { textAlign } : {}), alt } };
+}
+
+/** Styles for figures place them in the middle. Justified text begins at the left, pictures too. */
+function styledAlignment(styleId: string, { formatting }: WordReading): Alignment | undefined {
+  const { base, style } = formatting;
+  const { textAlign } = { ...base.paragraph, ...style(styleId).paragraph };
+  return textAlign === "center" || textAlign === "right" ? textAlign : undefined;
 }
 
 // ── What stands beside it ────────────────────────────────────────────────────
@@ -90,14 +100,17 @@ function isEmpty(part: XmlElement): boolean {
 function plainBlip(drawing: XmlElement): XmlElement | undefined {
   const below = (local: string) => descendants(drawing, drawingMain, local);
   const [inline, ...otherChildren] = elements(drawing);
+  const pictures = descendants(drawing, drawingPicture, "pic");
   const blips = below("blip");
   const isPlain =
     otherChildren.length === 0 &&
     child(inline, drawingInText, "extent") !== undefined &&
-    descendants(drawing, drawingPicture, "pic").length === 1 &&
+    pictures.length === 1 &&
     blips.length === 1 &&
     elements(blips[0]).length === 0 &&
-    !below("srcRect").some((crop) =>
+    elements(pictures[0].parent).length === 1 && // no shapes drawn over it
+    elements(child(pictures[0], drawingPicture, "spPr")).every(isPlainShape) &&
+    ![...below("srcRect"), ...below("fillRect")].some((crop) =>
       ["l", "t", "r", "b"].some((side) => Number(attribute(crop, "", side)) !== 0),
     ) &&
     !below("xfrm").some((turn) =>
@@ -106,6 +119,22 @@ function plainBlip(drawing: XmlElement): XmlElement | undefined {
       ),
     );
   return isPlain ? blips[0] : undefined;
+}
+
+/** Not a frame, a shadow or another outline than the picture's own. */
+function isPlainShape(property: XmlElement): boolean {
+  switch (property.local) {
+    case "xfrm":
+    case "noFill":
+    case "extLst":
+      return true;
+    case "prstGeom":
+      return attribute(property, "", "prst") === "rect";
+    case "ln":
+      return !elements(property).some(({ local }) => local.endsWith("Fill") && local !== "noFill");
+    default:
+      return elements(property).length === 0;
+  }
 }
 
 function picturePart(blip: XmlElement, { relationships }: WordReading): string | undefined {
