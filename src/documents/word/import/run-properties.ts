@@ -20,7 +20,8 @@ export type RunProperties = {
   strike?: boolean;
   color?: string; // "#" and six hexadecimal digits
   colorAutomatic?: boolean;
-  backgroundColor?: string;
+  highlight?: string; // lies over the shading
+  shading?: string;
   ligatures?: LigatureSetting;
   vertical?: "superscript" | "subscript" | "";
 };
@@ -69,7 +70,8 @@ export function runProperties(
     ...fontFamily(part("rFonts"), theme),
     ...fontSize(part("sz"), issues),
     ...textColor(part("color"), { issues, theme }),
-    ...background(part("shd"), part("highlight"), issues),
+    ...shading(part("shd")),
+    ...highlight(part("highlight"), issues),
     ...vertical(part("vertAlign")),
   };
 }
@@ -137,17 +139,18 @@ function textColor(part: XmlElement | undefined, { issues, theme }: FormatSource
   return color && isHexColor(color) ? { color: `#${color}`, colorAutomatic: false } : {};
 }
 
-function background(
-  shading: XmlElement | undefined,
-  highlight: XmlElement | undefined,
-  issues: ImportIssues,
-): RunProperties {
-  const name = wordValue(highlight);
-  const color = highlights.get(name);
-  if (color) return { backgroundColor: color };
-  if (name && name !== "none") issues.add("unsupported text highlight");
-  const fill = attribute(shading, NS.word, "fill");
-  return isHexColor(fill) ? { backgroundColor: `#${fill}` } : {};
+function shading(part: XmlElement | undefined): RunProperties {
+  if (!part) return {};
+  const fill = attribute(part, NS.word, "fill");
+  return { shading: isHexColor(fill) ? `#${fill}` : "" };
+}
+
+function highlight(part: XmlElement | undefined, issues: ImportIssues): RunProperties {
+  const name = wordValue(part);
+  if (name === "") return {};
+  const color = name === "none" ? "" : highlights.get(name);
+  if (color === undefined) issues.add("unsupported text highlight");
+  return color === undefined ? {} : { highlight: color };
 }
 
 function vertical(part: XmlElement | undefined): RunProperties {
@@ -159,8 +162,6 @@ function vertical(part: XmlElement | undefined): RunProperties {
 // ── Marks ────────────────────────────────────────────────────────────────────
 
 const simpleMarks = ["bold", "italic", "underline", "strike"] as const;
-const styleFields = ["fontFamily", "fontSize", "color", "backgroundColor", "ligatures"] as const;
-
 export function runMarks(properties: RunProperties, href?: string): CommentTextMark[] {
   const marks: CommentTextMark[] = simpleMarks
     .filter((type) => properties[type])
@@ -173,11 +174,10 @@ export function runMarks(properties: RunProperties, href?: string): CommentTextM
 }
 
 function styleAttributes(properties: RunProperties): TextStyleAttributes | undefined {
-  const { colorAutomatic } = properties;
-  const fields = styleFields.filter((name) => properties[name]);
-  if (fields.length === 0 && colorAutomatic === undefined) return undefined;
-  const attrs: TextStyleAttributes = Object.fromEntries(
-    fields.map((name) => [name, properties[name]]),
-  );
+  const { fontFamily, fontSize, color, highlight, shading, ligatures, colorAutomatic } = properties;
+  const texts = { fontFamily, fontSize, color, backgroundColor: highlight || shading, ligatures };
+  const given = Object.entries(texts).filter(([, value]) => value);
+  if (given.length === 0 && colorAutomatic === undefined) return undefined;
+  const attrs: TextStyleAttributes = Object.fromEntries(given);
   return colorAutomatic === undefined ? attrs : { ...attrs, colorAutomatic };
 }

@@ -54,16 +54,22 @@ describe("a run", () => {
   });
 
   test("switches off what its style switches on", () => {
+    const colored = w("highlight", "yellow") + `<w:shd w:val="clear" w:fill="00FF00"/>`;
     const styles = style(
       "Loud",
-      rPr(w("b"), w("i"), w("u", "single"), w("vertAlign", "superscript")),
+      rPr(w("b"), w("i"), w("u", "single"), w("vertAlign", "superscript"), colored),
     );
     const rStyle = w("rStyle", "Loud");
     expect(Object.keys(look(rStyle, { styles }))).toEqual([
       ...["bold", "italic", "underline", "superscript", "textStyle"],
     ]);
     const off = w("b", "0") + w("i", "false") + w("u", "none") + w("vertAlign", "baseline");
-    expect(look(rStyle + off, { styles })).toEqual({ textStyle: arial });
+    const plain = w("highlight", "none") + `<w:shd w:val="clear" w:fill="auto"/>`;
+    expect(look(rStyle + off + plain, { styles })).toEqual({ textStyle: arial });
+    // The shading is still there below the highlight.
+    expect(look(rStyle + w("highlight", "none"), { styles }).textStyle).toMatchObject({
+      backgroundColor: "#00FF00",
+    });
   });
 
   test("follows its paragraph's style, its own style and itself, in this order", () => {
