@@ -6,6 +6,7 @@ import { buildSettings } from "./build-settings";
 import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
 import { quit } from "./core/app/quit";
+import { sayFailedStart } from "./core/app/say-failed-start";
 import { receiveShellFile } from "./core/app/shell-files";
 import { broadcast } from "./core/app/status";
 import { isApplicationPage } from "./core/app/trusted";
@@ -56,11 +57,7 @@ export async function startZezavav(
   } catch (error) {
     if (zezavav?.closing) return;
     window.ignoreInput();
-    const title = `${buildSettings.applicationName} could not start`;
-    const { message } = error as Error;
-    await shell.dialogs
-      .showError({ title, message, window })
-      .catch(() => console.error(`${title}: ${message}`));
+    await sayFailedStart(shell, buildSettings.applicationName, error as Error, window);
     process.exitCode = 1;
     await (zezavav ? quit(zezavav) : shell.quit());
   }

@@ -5,7 +5,9 @@ import path from "node:path";
 import { buildSettings } from "./build-settings";
 import { readCommandLine } from "./core/app/command-line";
 import { openApplicationWindow } from "./core/app/open-window";
+import { sayFailedStart } from "./core/app/say-failed-start";
 import type { Handover } from "./core/app/zezavav";
+import { dialogs } from "./shell/dialogs/dialogs";
 import { startShell } from "./shell/start-shell";
 
 const args = process.argv.slice(2);
@@ -14,7 +16,14 @@ const folder = import.meta.dirname;
 if (args.includes("--tamwick-pdf-text-worker")) {
   console.error("The text of PDF files can’t be read in this version yet.");
   process.exitCode = 1;
-} else await startApplication();
+} else {
+  try {
+    await startApplication();
+  } catch (error) {
+    await sayFailedStart({ dialogs }, buildSettings.applicationName, error as Error);
+    process.exit(1); // also where the window stands already
+  }
+}
 
 async function startApplication() {
   const { applicationName, isPreview } = buildSettings;

@@ -1,0 +1,14 @@
+import type { AppWindow, Shell } from "../../shell/shell";
+
+/** Whoever starts the application from the desktop sees no terminal, so a dialog says why. */
+export async function sayFailedStart(
+  { dialogs }: Pick<Shell, "dialogs">,
+  applicationName: string,
+  { message }: Error,
+  window?: AppWindow,
+): Promise<void> {
+  const title = `${applicationName} could not start`;
+  await dialogs
+    .showError({ title, message, ...(window && { window }) })
+    .catch(() => console.error(`${title}: ${message}`));
+}
