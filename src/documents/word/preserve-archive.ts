@@ -1,6 +1,7 @@
 // Saves an edited document over the Word file that it was imported from. The content is
 // written anew; whatever else the file holds outside Word's own folder comes along:
-// properties, data of other programs, thumbnails.
+// properties, data of other programs, thumbnails. So do headers and footers that nobody
+// has edited.
 
 import { contentTypeLookup, contentTypesPart } from "../../core/office/content-types";
 import type { OfficeFiles } from "../../core/office/office-files";
@@ -24,6 +25,7 @@ import {
 } from "../../core/office/xml-tree";
 import type { RichDocument } from "../model/rich-document";
 import { addDocumentState, documentStates } from "./document-state";
+import { keepMargins } from "./keep-margins";
 
 const main = "word/document.xml";
 const packageRelationships = relationshipsPart("");
@@ -34,7 +36,7 @@ export function preserveWordArchive(
   fresh: OfficeFiles,
   model: RichDocument,
 ): OfficeFiles {
-  const result = new Map(fresh);
+  const result = keepMargins(fresh, original);
   makeRoomForProperties(result, original);
   const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
   const carriedOver = [...original.keys()].filter(

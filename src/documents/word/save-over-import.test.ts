@@ -32,3 +32,25 @@ test.each([
   expect(heading.type).toBe("heading");
   expect(sameDocument({ ...read, doc: { type: "doc", content: [heading] } }, model)).toBe(true);
 });
+
+test("a header stays where it stands on the line until its text is edited", async () => {
+  const original = wordPackage(p(r("text")), {
+    section: `<w:headerReference w:type="default" r:id="top"/>`,
+    links: { top: ["header", "header1.xml"] },
+    header1: p(r("Top"), w("jc", "right")),
+  });
+  const { model } = importWordDocument(original);
+  let archive: Uint8Array = writeOfficeArchive(original);
+  const headerAfter = async (header: string) => {
+    const content = [...model.doc.content!, paragraph(header)];
+    const edited = {
+      ...model,
+      doc: { ...model.doc, content },
+      layout: { ...model.layout, header },
+    };
+    archive = await saveOverImport(edited, archive);
+    return Buffer.from(validateOfficeArchive(archive).get("word/header1.xml")!).toString();
+  };
+  for (const _ of ["first", "second"]) expect(await headerAfter("Top")).toContain(`"right"`);
+  expect(await headerAfter("Edited")).toMatch(/^(?!.*"right").*Edited/s);
+});

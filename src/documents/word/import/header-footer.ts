@@ -46,8 +46,8 @@ function marginLayout(
   { issues, formatting }: WordReading,
 ): DocumentLayout {
   const line = readLine(root);
+  const { text, hasNumber } = contentOf(line);
   if (!line.isPlain) issues.add("complex headers or footers");
-  const hasNumber = line.fields.includes("PAGE");
   const isNumberAlone = kind === "footer" && line.fields.length === 1 && hasNumber;
   const isLast = line.behindField.trim() === "" && line.openFields === 0;
   if (line.fields.length > 0 && !(isNumberAlone && isLast)) issues.add("header/footer fields");
@@ -55,8 +55,18 @@ function marginLayout(
   const formats = descendants(root, NS.word, "rPr").map(formatting.runProperties);
   if (formats.some((format) => Object.keys(format).length > 0))
     issues.add("formatted headers or footers");
-  const text = (line.text + line.behindField).trimEnd();
   return { [kind]: text, ...(hasNumber ? { pageNumbers: true } : {}) };
+}
+
+/** All that the model keeps of a header or footer. */
+export type MarginContent = { text: string; hasNumber: boolean };
+
+export function marginContent(bytes: Uint8Array | undefined): MarginContent {
+  return contentOf(readLine(parseOfficeXml(bytes).root));
+}
+
+function contentOf({ text, behindField, fields }: Line): MarginContent {
+  return { text: (text + behindField).trimEnd(), hasNumber: fields.includes("PAGE") };
 }
 
 // ── The line ─────────────────────────────────────────────────────────────────
@@ -75,7 +85,10 @@ const withoutContent = new Set(
 
 function readLine(root: XmlElement): Line {
   const paragraphs = elements(root);
-  const isPlain = paragraphs.length === 1 && isElement(paragraphs[0], NS.word, "p");
+  const isPlain =
+    paragraphs.length === 1 &&
+    isElement(paragraphs[0], NS.word, "p") &&
+    descendants(root, NS.word, "numPr").length === 0;
   const line = { text: "", behindField: "", fields: [], openFields: 0, isPlain };
   for (const paragraph of paragraphs) readInto(line, paragraph);
   return { ...line, fields: line.fields.map((field: string) => field.trim()) };
