@@ -29,9 +29,17 @@ export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
       clearCells(model, sheetIndex, selection, read),
     );
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
+  else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
+  else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
   else if (isTyped(event)) workbook.beginCellEdit(key);
   else return;
   event.preventDefault();
+}
+
+/** The cells keep the Tab key, so the worksheet tabs are far away for it. */
+function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
+  const index = workbook.sheetIndex + step;
+  if (workbook.model.sheets[index]) workbook.showSheet(index);
 }
 
 /** AltGr types characters too, though some systems report it as Ctrl and Alt. */

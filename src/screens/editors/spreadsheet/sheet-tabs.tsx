@@ -2,6 +2,7 @@
 // keyboard to the grid.
 
 import { Plus } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { keepKeyboard } from "../keep-keyboard";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 import { showNewWorksheetDialog } from "./worksheet-dialogs";
@@ -11,19 +12,27 @@ export function SheetTabs() {
   const sheets = useWorkbook(({ model }) => model.sheets);
   const shown = useWorkbook(({ sheetIndex }) => sheetIndex);
   const isEditable = useWorkbook((workbook) => workbook.isEditable);
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => showTab(list.current!, shown), [shown]);
   return (
     <nav className="sheet-tabs" aria-label="Workbook worksheets" onMouseDown={keepKeyboard}>
-      {sheets.map(({ name }, index) => (
-        <button
-          key={name}
-          type="button"
-          className={index === shown ? "selected" : undefined}
-          aria-current={index === shown ? "true" : undefined}
-          onClick={() => workbook.showSheet(index)}
-        >
-          {name}
-        </button>
-      ))}
+      <div
+        ref={list}
+        className="sheet-tab-list"
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      >
+        {sheets.map(({ name }, index) => (
+          <button
+            key={name}
+            type="button"
+            className={index === shown ? "selected" : undefined}
+            aria-current={index === shown ? "true" : undefined}
+            onClick={() => workbook.showSheet(index)}
+          >
+            {name}
+          </button>
+        ))}
+      </div>
       <button
         type="button"
         aria-label="Add worksheet"
@@ -36,6 +45,12 @@ export function SheetTabs() {
       <SelectedCount />
     </nav>
   );
+}
+
+/** Undo, search and new worksheets lead to tabs that may be out of sight. */
+function showTab(list: HTMLElement, index: number) {
+  const { offsetLeft: start, offsetWidth: width } = list.children[index] as HTMLElement;
+  list.scrollLeft = Math.min(start, Math.max(list.scrollLeft, start + width - list.clientWidth));
 }
 
 function SelectedCount() {

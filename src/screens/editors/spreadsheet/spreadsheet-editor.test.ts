@@ -160,7 +160,7 @@ test("copied cells keep their values, number formats and lines", async () => {
   expect(await editor.inputValue()).toBe("50.00%\tone\ntwo\n1\t007");
 });
 
-test("keys lead to search, to a range and to the ribbon, and back to the cells", async () => {
+test("keys lead to search, a range, the ribbon and other worksheets, and back to the cells", async () => {
   const page = await browser.open(workbook({ cells: { C50: { value: "Pears" } } }));
   const activeCell = () => page.locator(".formula-bar strong").textContent();
   await press(page, "first", "Enter"); // a new editor has the keyboard
@@ -177,8 +177,13 @@ test("keys lead to search, to a range and to the ribbon, and back to the cells",
   await press(page, "F6", "Tab", "Enter");
   expect(await page.getByRole("button", { name: "Table" }).isVisible()).toBe(true);
   await press(page, "F6", "down", "Enter");
+  await page.keyboard.press("Control+PageDown");
+  await press(page, "on two", "Enter");
+  await page.keyboard.press("Control+PageUp");
+  await press(page, "ArrowDown", "on one", "Enter");
   expect(await stored(page)).toEqual({
     A1: "first",
+    A2: "on one",
     B300: "far",
     B301: "down",
     C50: "Pears",
