@@ -2,6 +2,8 @@
 // change, everything between them stays as it was written. Unusual markup hides a text or
 // shows one too many, so callers compare what they get with the imported document.
 
+import { withoutLineFeeds } from "./import/word-values";
+
 export type TextPlace = {
   text: string;
   /** Tabs and special hyphens are elements that can't hold other text. */
@@ -30,7 +32,7 @@ export function textPlaces(markup: string): TextPlace[] {
   const places: TextPlace[] = [];
   for (let match = pattern.exec(markup); match; match = pattern.exec(markup)) {
     const [whole, tag, , content, emptyTag, name] = match;
-    const text = name ? characters.get(name)! : unescaped(content);
+    const text = name ? characters.get(name)! : withoutLineFeeds(unescaped(content));
     if (text === "") continue;
     const to = match.index + whole.length;
     places.push({ text, isFixed: name !== undefined, tag: tag ?? emptyTag, from: match.index, to });

@@ -9,13 +9,12 @@ import {
   declarations,
   elements,
   givenAttribute,
-  textContent,
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { CommentInline, CommentTextMark } from "../../model/review-state";
 import { commentLinkHref } from "../../review/comment-link";
 import type { NumberedParagraph, ParagraphNumber } from "./nest-comment-paragraphs";
-import { childValue, onOff, type ImportIssues } from "./word-values";
+import { childValue, onOff, shownText, type ImportIssues } from "./word-values";
 
 export type CommentReading = {
   issues: ImportIssues;
@@ -138,7 +137,7 @@ function readRun(
           issues.add("unsupported comment break");
         return [{ type: "hardBreak" }];
       case "t": {
-        const value = textContent(part);
+        const value = shownText(part);
         return value === "" ? [] : [text(value)];
       }
       case "tab":

@@ -14,6 +14,7 @@ import {
 } from "../../../core/office/xml-tree";
 import type { DocumentLayout } from "../../model/layout";
 import { main, type WordReading } from "./reading";
+import { shownText } from "./word-values";
 
 export type MarginKind = "header" | "footer";
 
@@ -98,7 +99,7 @@ function readInto(line: Line, element: XmlElement): void {
   for (const part of elements(element)) {
     const local = part.namespace === NS.word ? part.local : "";
     if (withoutContent.has(local)) continue;
-    if (local === "t") addText(line, textContent(part));
+    if (local === "t") addText(line, shownText(part));
     else if (local === "fldSimple") line.fields.push(attribute(part, NS.word, "instr"));
     else if (local === "fldChar") markField(line, attribute(part, NS.word, "fldCharType"));
     else if (local === "instrText") addInstruction(line, textContent(part));

@@ -14,7 +14,7 @@ import {
 } from "../../../core/office/xml-tree";
 import { longestNote } from "../../model/references";
 import type { EndnoteNode, FootnoteNode } from "../../model/rich-document";
-import { isDecimalId, onOff, wordValue, type ImportIssues } from "./word-values";
+import { isDecimalId, onOff, shownText, wordValue, type ImportIssues } from "./word-values";
 
 export type NoteType = "footnote" | "endnote";
 
@@ -117,7 +117,7 @@ function pieceText(part: XmlElement, type: NoteType, issues: ImportIssues): stri
   }
   switch (part.local) {
     case "t":
-      return textContent(part);
+      return shownText(part);
     case "tab":
       return "\t";
     case "br":

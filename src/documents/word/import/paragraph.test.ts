@@ -12,9 +12,9 @@ const annotations = (nodes: readonly InlineNode[]) =>
 
 test("every text of the file is a text of its own, with what stands for a letter", () => {
   const pieces = `<w:t>a</w:t><w:t>b</w:t><w:t/><w:tab/><w:softHyphen/><w:noBreakHyphen/><w:br/><w:cr/>`;
-  const nodes = inline(run(pieces) + w("bookmarkStart") + r("c"));
+  const nodes = inline(run(pieces) + w("bookmarkStart") + r("c\nd"));
   expect(nodes.map((node) => node.text ?? node.type)).toEqual([
-    ...["a", "b", "\t", "\u00ad", "\u2011", "hardBreak", "hardBreak", "c"],
+    ...["a", "b", "\t", "\u00ad", "\u2011", "hardBreak", "hardBreak", "c d"],
   ]);
 });
 
@@ -106,7 +106,7 @@ test("a paragraph with nothing but a page break is a page break", () => {
 
 const note = `<w:footnote w:id="1">${p(r("a"))}</w:footnote>`;
 const reference = run(`<w:footnoteReference w:id="1"/>`);
-const joined = w("rPr").replace("/>", `>${w("ins")}</w:rPr>`);
+const mark = (content: string) => `<w:rPr>${content}</w:rPr>`;
 
 test.each([
   ["embedded document objects", p("<x:object/>")],
@@ -116,10 +116,13 @@ test.each([
   ["inline content: delText", p(run("<w:delText>a</w:delText>"))],
   ["column breaks", p(run(`<w:br w:type="column"/>`))],
   ["page breaks inside a paragraph", p(r("a") + run(`<w:br w:type="page"/>`))],
+  ["page breaks inside a paragraph", p(run(`<w:br w:type="page"/>`.repeat(2)))], // an empty page
   ["complex links", p(`<w:hyperlink r:id="a">${w("fldSimple")}</w:hyperlink>`)],
+  ["complex links", p(`<w:hyperlink r:id="a" w:tooltip="a tip">${r("a")}</w:hyperlink>`)],
   ["complex tracked revisions", p(`<w:ins>${w("fldSimple")}</w:ins>`)],
   ["complex tracked revisions", p(`<w:del>${run("<w:br/>")}</w:del>`)],
-  ["complex tracked revisions", p(r("a"), joined)], // two paragraphs that were one
+  ["complex tracked revisions", p(r("a"), mark(w("ins")))], // two paragraphs that were one
+  ["text formatting: vanish", p(r("a"), mark(w("vanish")))], // shown in one line with the next
   ["note references inside review annotations or links", p(`<w:ins>${reference}</w:ins>`), note],
 ])("%s", (phrase, body, footnotes = "") => {
   const links: WordParts["links"] = { a: ["hyperlink", "https://example.org/"] };

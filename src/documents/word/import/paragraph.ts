@@ -9,7 +9,6 @@ import {
   child,
   elements,
   isElement,
-  textContent,
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import { isDocumentLink } from "../../model/mark-rules";
@@ -25,6 +24,7 @@ import type { ParagraphNumber } from "./nest-comment-paragraphs";
 import type { ParagraphProperties } from "./paragraph-properties";
 import type { WordReading } from "./reading";
 import { runMarks, type RunProperties } from "./run-properties";
+import { enabled, shownText, type ImportIssues } from "./word-values";
 
 export type ReadParagraph = {
   block: ParagraphNode | HeadingNode | PageBreakNode;
@@ -32,7 +32,7 @@ export type ReadParagraph = {
 };
 
 /** What is gathered of a paragraph while its runs are read. */
-type Content = { inline: InlineNode[]; hasPageBreak: boolean };
+type Content = { inline: InlineNode[]; pageBreaks: number };
 
 /** What stands around a run. */
 type Around = { format: RunProperties; href?: string | undefined; change?: TrackedChangeMark };
@@ -40,7 +40,7 @@ type Around = { format: RunProperties; href?: string | undefined; change?: Track
 export function readParagraph(element: XmlElement, reading: WordReading): ReadParagraph {
   const { issues, formatting, anchors } = reading;
   const { run: format, paragraph: properties } = formatting.ofParagraph(element);
-  const content: Content = { inline: [], hasPageBreak: false };
+  const content: Content = { inline: [], pageBreaks: 0 };
   for (const part of elements(element)) {
     if (part.namespace !== NS.word) {
       issues.add("embedded document objects");
@@ -64,7 +64,7 @@ export function readParagraph(element: XmlElement, reading: WordReading): ReadPa
         anchors.end(attribute(part, NS.word, "id"));
         break;
       case "pPr":
-        if (isMarkTracked(part)) issues.add("complex tracked revisions");
+        checkMark(child(part, NS.word, "rPr"), issues);
         break;
       case "bookmarkStart":
       case "bookmarkEnd":
@@ -78,12 +78,12 @@ export function readParagraph(element: XmlElement, reading: WordReading): ReadPa
 }
 
 function buildBlock(
-  { inline, hasPageBreak }: Content,
+  { inline, pageBreaks }: Content,
   { numbering: _, level, ...attrs }: ParagraphProperties,
   { issues }: WordReading,
 ): ReadParagraph["block"] {
-  if (hasPageBreak) {
-    if (inline.length > 0) issues.add("page breaks inside a paragraph");
+  if (pageBreaks > 0) {
+    if (inline.length > 0 || pageBreaks > 1) issues.add("page breaks inside a paragraph");
     return { type: "pageBreak" };
   }
   const content = inline.length > 0 ? { content: inline } : {};
@@ -93,12 +93,13 @@ function buildBlock(
 
 // ── Around runs ──────────────────────────────────────────────────────────────
 
-const paragraphMarkChanges = ["ins", "del", "moveFrom", "moveTo"];
+const markChanges = ["ins", "del", "moveFrom", "moveTo", "rPrChange"];
 
-/** Two paragraphs joined or parted by a tracked change. */
-function isMarkTracked(properties: XmlElement): boolean {
-  const mark = child(properties, NS.word, "rPr");
-  return paragraphMarkChanges.some((local) => child(mark, NS.word, local));
+/** Tracked changes join and part paragraphs by their end marks; a hidden one joins them too. */
+function checkMark(mark: XmlElement | undefined, issues: ImportIssues): void {
+  if (markChanges.some((local) => child(mark, NS.word, local)))
+    issues.add("complex tracked revisions");
+  if (enabled(child(mark, NS.word, "vanish"))) issues.add("text formatting: vanish");
 }
 
 function readChange(
@@ -131,6 +132,7 @@ function readLink(
   const target = relationships.get(attribute(element, NS.relationship, "id"));
   const href = linkAddress(target, attribute(element, NS.word, "anchor"));
   if (!href) issues.add("internal or unsupported links");
+  if (attribute(element, NS.word, "tooltip")) issues.add("complex links");
   for (const part of elements(element))
     if (isElement(part, NS.word, "r")) readRun(part, { format, href }, content, reading);
     else issues.add("complex links");
@@ -164,7 +166,7 @@ function readRun(run: XmlElement, around: Around, content: Content, reading: Wor
     }
     switch (part.local) {
       case "t":
-        addText(textContent(part));
+        addText(shownText(part));
         break;
       case "tab":
         addText("\t");
@@ -196,14 +198,14 @@ function readRun(run: XmlElement, around: Around, content: Content, reading: Wor
       case "lastRenderedPageBreak":
         break;
       default:
-        if (part.local === "delText" && change?.type === "deletion") addText(textContent(part));
+        if (part.local === "delText" && change?.type === "deletion") addText(shownText(part));
         else issues.add(`inline content: ${part.local}`);
     }
   }
 }
 
 function readBreak(type: string, content: Content, { issues }: WordReading): void {
-  if (type === "page") content.hasPageBreak = true;
+  if (type === "page") content.pageBreaks += 1;
   else if (type === "" || type === "textWrapping") content.inline.push({ type: "hardBreak" });
   else issues.add("column breaks");
 }

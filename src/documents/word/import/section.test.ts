@@ -48,6 +48,7 @@ test.each([
   ["custom paper sizes", { section: size(12000, 15840) }],
   ["page gutters", { section: `<w:pgMar w:gutter="360"/>` }],
   ["mirrored margins", { settings: w("mirrorMargins") }],
+  ["document protection", { settings: `<w:writeProtection w:recommended="1"/>` }],
   [
     "document protection",
     { settings: `<w:documentProtection w:edit="readOnly" w:enforcement="1"/>` },

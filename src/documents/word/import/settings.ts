@@ -19,6 +19,7 @@ export function readSettings(files: OfficeFiles, issues: ImportIssues): WordSett
   // Without enforcement a protection is only prepared.
   if (all("documentProtection").some((each) => onOff(attribute(each, NS.word, "enforcement"))))
     issues.add("document protection");
+  if (all("writeProtection").length > 0) issues.add("document protection");
   if (isOn("mirrorMargins")) issues.add("mirrored margins");
   return {
     tracksChanges: isOn("trackRevisions"),

@@ -1,7 +1,7 @@
 // Values as Word files write them.
 
 import { NS } from "../../../core/office/office-xml";
-import { attribute, child, type XmlElement } from "../../../core/office/xml-tree";
+import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml-tree";
 
 /**
  * What a file holds that the model can't: short phrases in the order of their
@@ -17,6 +17,15 @@ export function wordValue(element: XmlElement | undefined): string {
 /** The `w:val` of the first child of that name. */
 export function childValue(parent: XmlElement | undefined, local: string): string {
   return wordValue(child(parent, NS.word, local));
+}
+
+/** What a `t` shows. Line feeds in it are blanks: real line breaks are elements. */
+export function shownText(element: XmlElement): string {
+  return withoutLineFeeds(textContent(element));
+}
+
+export function withoutLineFeeds(text: string): string {
+  return /[\r\n]/.test(text) ? text.replace(/[\r\n]/g, " ") : text;
 }
 
 const switchedOn = new Set(["1", "true", "on"]);
