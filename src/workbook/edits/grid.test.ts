@@ -300,9 +300,9 @@ test("merging discards nothing", () => {
     expect(() => mergeCells(model, 0, selection)).toThrow(sentence);
 });
 
-test("a sum keeps the note of its cell", () => {
+test("a sum keeps the note of its cell, and reads selections drawn from any corner", () => {
   const model = workbook({ cells: { A1: number("1"), A3: { ...bold, ...noted } } });
-  expect(sumBelow(model, 0, "A1:B2").sheets[0].cells.A3).toEqual({
+  expect(sumBelow(model, 0, "B2:A1").sheets[0].cells.A3).toEqual({
     value: "",
     formula: "=SUM(A1:B2)",
     ...noted,

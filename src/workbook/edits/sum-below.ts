@@ -4,6 +4,7 @@ import { cellName, isOnGrid } from "../../formula/cell-address";
 import type { WorkbookModel } from "../model/workbook-model";
 import { cellRange } from "./cell-range";
 import { checkHiddenCells } from "./merged-cells";
+import { areaText } from "./moved-places";
 import { hasContent, withCells } from "./with-cells";
 
 /** Of what the empty cell held, its note stays. */
@@ -12,7 +13,8 @@ export function sumBelow(
   sheetIndex: number,
   selection: string,
 ): WorkbookModel {
-  const { start, end } = cellRange(selection);
+  const range = cellRange(selection);
+  const { start, end } = range;
   const target = { row: end.row + 1, col: start.col };
   const sheet = model.sheets[sheetIndex];
   if (!sheet || !isOnGrid(target)) throw new Error("There is no cell below the selection.");
@@ -20,7 +22,9 @@ export function sumBelow(
   const before = sheet.cells[address];
   if (hasContent(before)) throw new Error("The cell below the selection is not empty.");
   const { note } = before ?? {};
-  const sum = { value: "", formula: `=SUM(${selection})`, ...(note && { note }) };
+  // A selection may be drawn from any corner. Formulas begin at the top left.
+  const summed = range.count === 1 ? selection : areaText(range);
+  const sum = { value: "", formula: `=SUM(${summed})`, ...(note && { note }) };
   const changed = new Map([[address, sum]]);
   checkHiddenCells(sheet, changed);
   return withCells(model, sheetIndex, changed);

@@ -1,6 +1,6 @@
 // The text being typed into a cell: in the cell itself and in the formula bar. Both keep
-// line breaks. Enter and Tab bring it into the cell and go on from there; so does whatever
-// takes the keyboard away. Escape leaves the cell as it was.
+// line breaks, which Alt+Enter types. Enter and Tab bring the text into the cell and go on
+// from there; so does whatever takes the keyboard away. Escape leaves the cell as it was.
 
 import { useLayoutEffect, useRef, type KeyboardEvent, type TextareaHTMLAttributes } from "react";
 import type { CellEdit } from "./open-workbook";
@@ -49,7 +49,10 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
   function pressKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") workbook.cancelCellEdit();
-    else if (event.key === "Enter" || event.key === "Tab") {
+    else if (event.key === "Enter" && event.altKey) {
+      event.preventDefault();
+      document.execCommand("insertText", false, "\n"); // can be undone while one types
+    } else if (event.key === "Enter" || event.key === "Tab") {
       event.preventDefault();
       if (!workbook.leaveCellEdit()) return;
       workbook.moveSelection(event.key, event.shiftKey);

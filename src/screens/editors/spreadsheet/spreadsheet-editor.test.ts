@@ -108,8 +108,15 @@ test("both editors keep line breaks, and leaving them keeps the cell as it was",
   await bar.press("Enter");
   await cell(page, "A1").dblclick();
   await press(page, "?", "Escape", "ArrowDown", "below", "Enter");
+  await press(page, "first");
+  await page.keyboard.press("Alt+Enter");
+  await press(page, "second", "Enter");
   const cells = await stored(page);
-  expect([cells.A1, cells.A2]).toEqual([expect.stringMatching(/^one!?\ntwo!?$/), "below"]);
+  expect([cells.A1, cells.A2, cells.A3]).toEqual([
+    expect.stringMatching(/^one!?\ntwo!?$/),
+    "below",
+    "first\nsecond",
+  ]);
   expect(cells.A1).toHaveLength(8);
 });
 
