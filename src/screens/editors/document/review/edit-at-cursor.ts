@@ -10,16 +10,21 @@ import { reviewOf } from "../model/to-model";
 const hiddenMarks = { markup: "", final: "deletion", original: "insertion" };
 
 /** The browser may take no key where its cursor is in hidden text, so there it steps out. */
-export function leaveHiddenText({ dom, state }: EditorView): void {
+export function leaveHiddenText(view: EditorView): void {
+  const { state, dom } = view;
   const hiddenMark = hiddenMarks[reviewOf(state.doc).display];
   const cursor = dom.ownerDocument.getSelection();
-  if (!hiddenMark || !cursor?.isCollapsed) return;
-  const hidden = cursor.focusNode?.parentElement?.closest(`.review-${hiddenMark}`);
-  if (!hidden) return;
+  const hidden = () => cursor?.focusNode?.parentElement?.closest(`.review-${hiddenMark}`);
+  if (!hiddenMark || !state.selection.empty || !hidden()) return;
+
+  const $behind = behindHiddenText(state);
+  if ($behind.pos !== state.selection.from)
+    view.dispatch(state.tr.setSelection(new TextSelection($behind)));
+  const left = hidden();
+  if (!left) return;
   const place = dom.ownerDocument.createRange();
-  place.selectNode(hidden);
-  place.collapse(cursor.focusOffset === 0);
-  cursor.collapse(place.startContainer, place.startOffset);
+  place.selectNode(left);
+  cursor!.collapse(place.endContainer, place.endOffset);
 }
 
 /** The cursor's place, or the one behind what is hidden right after it. */
