@@ -1,6 +1,8 @@
 // Calculates an imported workbook once, to find formulas that would show something
 // else here than in the program that wrote them.
 
+import { NS } from "../../../core/office/office-xml";
+import { attribute, child, type XmlDocument } from "../../../core/office/xml-tree";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel } from "../../model/workbook-model";
@@ -9,8 +11,17 @@ import { unreadCells } from "./unread-cells";
 
 const unknownSyntax = "formula syntax or named ranges that are not supported yet";
 const aboveLimit = "calculations above the local calculation limit; saved cell values are shown";
+const ownResults = "formulas that build on their own results";
+const roundedValues = "formulas that calculate with rounded values";
 
-export function checkFormulas(model: WorkbookModel, issues: ImportIssues): void {
+export function checkFormulas(
+  { root }: XmlDocument,
+  model: WorkbookModel,
+  issues: ImportIssues,
+): void {
+  const settings = child(root, NS.sheet, "calcPr");
+  const goesInCircles = ["1", "true"].includes(attribute(settings, "", "iterate"));
+  const roundsToFormat = ["0", "false"].includes(attribute(settings, "", "fullPrecision"));
   const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
   try {
     for (const { name, cells } of model.sheets) {
@@ -26,6 +37,8 @@ export function checkFormulas(model: WorkbookModel, issues: ImportIssues): void 
         if (isBroken || (result.unresolvedName && !isKnown) || unread === "lines")
           issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
+        if (goesInCircles && result.error && result.value === "#CIRCULAR!") issues.add(ownResults);
+        if (roundsToFormat) issues.add(roundedValues);
       }
     }
   } catch (failure) {

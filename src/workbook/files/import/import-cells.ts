@@ -65,12 +65,21 @@ function importValue(cell: XmlElement, value: string, type: StoredCell["type"]):
     case "boolean":
       return { value: value === "1" || value === "true", type };
     case "number":
-      return { value, type: Number.isFinite(Number(value)) ? type : "text" };
+      return Number.isFinite(Number(value))
+        ? { value: typedNumber(value), type }
+        : { value, type: "text" };
     case "text": {
       const isError = isWorksheetError(value) && attribute(cell, "", "t") === "e";
       return { value, type: isError ? "error" : type };
     }
   }
+}
+
+const mostTyped = 16; // digits and point, of numbers as people type them
+
+/** Some programs store 1.1 as 1.1000000000000001, which is the same number. */
+function typedNumber(stored: string): string {
+  return stored.length > mostTyped ? String(Number(stored)) : stored;
 }
 
 function isShared(cell: XmlElement): boolean {

@@ -55,6 +55,8 @@ test.each<[string, WorksheetCell]>([
   ['<c r="A1" t="b"><v>0</v></c>', { value: false, type: "boolean" }],
   ['<c r="A1" t="e"><v>#N/A</v></c>', { value: "#N/A", type: "error" }],
   ['<c r="A1" t="d"><v>2024-01-01</v></c>', { value: "45292", type: "number" }],
+  ['<c r="A1"><v>1.50</v></c>', { value: "1.50", type: "number" }],
+  ['<c r="A1"><v>1.1000000000000001</v></c>', { value: "1.1", type: "number" }], // was typed as 1.1
   ['<c r="A1"><v>nan</v></c>', { value: "nan", type: "text" }], // or the workbook could never be written anew
   ['<c r="A1"><f>1+1</f><v>2</v></c>', { value: "2", type: "number", formula: "=1+1" }],
   [
@@ -191,6 +193,18 @@ test.each<[string, SmallPackage]>([
   [
     "calculations above the local calculation limit; saved cell values are shown",
     sheet(`<sheetData><row r="2000">${sums}</row></sheetData>`),
+  ],
+  // Saved anew, the cells would have lost the results that they go on from.
+  [
+    "formulas that build on their own results",
+    {
+      ...withCell('<c r="A1"><f>B1+1</f><v>100</v></c><c r="B1"><f>A1</f><v>99</v></c>'),
+      afterSheets: '<calcPr iterate="1"/>',
+    },
+  ],
+  [
+    "formulas that calculate with rounded values",
+    { ...withCell('<c r="A1"><f>1/3</f></c>'), afterSheets: '<calcPr fullPrecision="0"/>' },
   ],
   ["rich text within cells", withCell('<c r="A1" t="inlineStr"><is><r><t>a</t></r></is></c>')],
   ["rich text within cells", { sharedStrings: ["<r><t>a</t></r>"] }],

@@ -65,7 +65,7 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
   };
   const sheets = importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  checkFormulas(model, issues);
+  checkFormulas(book, model, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   if (issues.size === 0) checkFirstSave(files, bytes, model, issues);
 

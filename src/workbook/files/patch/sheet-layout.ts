@@ -92,6 +92,8 @@ export function patchFrozenRow(
   if (after.freezeTopRow) {
     const frozen = { ySplit: 1, topLeftCell: "A2", activePane: "bottomLeft", state: "frozen" };
     insertBefore(view, createElement(NS.sheet, "pane", frozen), view.children[0]);
+    // In a view that was scrolled, the row at its top would freeze in place of the first.
+    removeAttribute(view, "", "topLeftCell");
   } else
     for (const selection of childrenNamed(view, NS.sheet, "selection"))
       if (attribute(selection, "", "pane")) removeNode(selection);

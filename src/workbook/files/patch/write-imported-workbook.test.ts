@@ -212,6 +212,7 @@ test.each<[string, Record<string, number | undefined>, string]>([
 });
 
 test("sizes, merged cells and the frozen row go to their places and back", () => {
+  const scrolled = '<sheetViews><sheetView topLeftCell="A40" workbookViewId="0"/></sheetViews>';
   const plain =
     '<sheetViews><sheetView workbookViewId="0"/></sheetViews><sheetFormatPr defaultRowHeight="15"/><sheetData><row r="2"/></sheetData><pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>';
   const changed =
@@ -219,7 +220,7 @@ test("sizes, merged cells and the frozen row go to their places and back", () =>
     '<sheetFormatPr defaultRowHeight="20" customHeight="1" defaultColWidth="9"/><sheetData><row r="1" ht="30" customHeight="1"/><row r="2"/></sheetData>' +
     '<mergeCells count="1"><mergeCell ref="A1:B1"/></mergeCells><pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>';
   expect(
-    savedSheet(plain, (sheet) =>
+    savedSheet(plain.replace(/<sheetViews>.*<\/sheetViews>/, scrolled), (sheet) =>
       Object.assign(sheet, {
         rowHeights: { 1: 30 },
         merges: ["A1:B1"],
