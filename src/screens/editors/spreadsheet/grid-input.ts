@@ -82,6 +82,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   event.preventDefault();
   const text = event.clipboardData.getData("text/plain");
   const cells = event.clipboardData.getData(copiedCellsType);
+  if (!text && !cells) return; // a picture, for instance, may not clear the cell
   void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
     pasteCells(model, sheetIndex, activeCell, text, cells),
   );

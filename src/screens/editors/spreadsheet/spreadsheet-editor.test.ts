@@ -134,7 +134,7 @@ test("the keyboard is in the grid after commands, and undo goes back step by ste
   expect(await stored(page)).toEqual({ A1: "1", A2: "2" });
 });
 
-test("copied cells keep their values, number formats and lines", async () => {
+test("copied cells keep their values, number formats and lines; a picture changes none", async () => {
   const page = await browser.open(
     workbook({
       cells: {
@@ -160,6 +160,15 @@ test("copied cells keep their values, number formats and lines", async () => {
     { value: 1, type: "number" },
     { value: "007", type: "text" },
   ]);
+
+  await cell(page, "A1").click();
+  await page.evaluate(() => {
+    const picture = new DataTransfer();
+    picture.items.add(new File(["<svg/>"], "picture.svg", { type: "image/svg+xml" }));
+    const options = { clipboardData: picture, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", options));
+  });
+  expect(await stored(page)).toMatchObject({ A1: 0.5 });
 
   await cell(page, "G1").dblclick();
   await page.keyboard.press("Control+v");
