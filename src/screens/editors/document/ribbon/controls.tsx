@@ -92,6 +92,7 @@ import {
   setSpellCheck,
   setZoom,
 } from "./rules";
+import { toggleList } from "./toggle-list";
 
 export type TabName =
   | "File"
@@ -215,14 +216,14 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
             icon: List,
             enabled: isEditable,
             pressed: (document) => formatOf(document).around.has("bulletList"),
-            does: (document) => edit(document).toggleBulletList().run(),
+            does: (document) => toggleList(document, "bulletList"),
           },
           {
             button: "Numbering",
             icon: ListOrdered,
             enabled: isEditable,
             pressed: (document) => formatOf(document).around.has("orderedList"),
-            does: (document) => edit(document).toggleOrderedList().run(),
+            does: (document) => toggleList(document, "orderedList"),
           },
         ],
         [

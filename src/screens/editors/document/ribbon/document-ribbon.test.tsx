@@ -161,6 +161,19 @@ test("paragraphs that become headings stay aligned", async () => {
     expect([type.name, attrs.level, attrs.textAlign]).toEqual(["heading", 3, "center"]);
 });
 
+test("all selected cells become lists, and stop being lists", async () => {
+  const cell = (word: string) => ({ type: "tableCell", content: [paragraph(text(word))] });
+  const row = { type: "tableRow", content: [cell("ab"), cell("cd"), cell("ef")] };
+  const { checked, click, control, editor } = await open([{ type: "table", content: [row] }]);
+  const kinds = () =>
+    editor.state.doc.firstChild!.firstChild!.children.map((cell) => cell.firstChild!.type.name);
+  await act(async () => void editor.commands.setCellSelection({ anchorCell: 8, headCell: 2 }));
+  await act(() => checkEdit(checked, () => control("Bullets").click()));
+  expect(kinds()).toEqual(["bulletList", "bulletList", "paragraph"]);
+  await click("Bullets");
+  expect(kinds()).toEqual(["paragraph", "paragraph", "paragraph"]);
+});
+
 test("clearing the formatting keeps comments and tracked changes", async () => {
   const date = "2030-01-02T03:04:05.000Z";
   const comment = { id: 7, text: "Why?", author: "Ada", initials: "A", date, resolved: false };

@@ -1,8 +1,9 @@
 // How the selected text looks, for everything in the ribbon that shows it. It is worked
 // out once for each state of the editor, in one walk.
 
-import type { Mark, Node } from "@tiptap/pm/model";
-import { NodeSelection, type EditorState } from "@tiptap/pm/state";
+import type { Mark, Node, ResolvedPos } from "@tiptap/pm/model";
+import { NodeSelection, TextSelection, type EditorState } from "@tiptap/pm/state";
+import { CellSelection } from "@tiptap/pm/tables";
 import type {
   ParagraphAttributes,
   TextStyleAttributes,
@@ -42,15 +43,22 @@ function readFormat(state: EditorState): SelectionFormat {
     : selected(state);
   const next = (selection.empty && storedMarks) || first;
   const node = selection instanceof NodeSelection ? selection.node : undefined;
+  // Selected cells begin outside their text, and so outside its lists.
+  const $text =
+    selection instanceof CellSelection ? TextSelection.between($from, selection.$to).$from : $from;
   return {
     marks: shared,
     textStyle: next.find((mark) => mark.type.name === "textStyle")?.attrs ?? {},
     block: block?.attrs ?? {},
     headingLevel: block?.type.name === "heading" ? block.attrs.level : 0,
-    around: new Set(Array.from({ length: $from.depth + 1 }, (_, i) => $from.node(i).type.name)),
+    around: new Set(kindsAround($text)),
     picture: node?.type.name === "image" ? node : undefined,
     change: first.find((mark) => revisionTypes.has(mark.type.name)),
   };
+}
+
+export function kindsAround($pos: ResolvedPos): string[] {
+  return Array.from({ length: $pos.depth + 1 }, (_, i) => $pos.node(i).type.name);
 }
 
 function selected({ doc, selection }: EditorState) {
