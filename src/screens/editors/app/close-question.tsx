@@ -21,7 +21,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
   }
 
   return (
-    <Modal title={title} onClose={() => app.cancelClose()}>
+    <Modal title={title} onClose={() => app.cancelClose()} shown={problem}>
       <p>Save changes to {app.files.get(id)?.name}?</p>
       {problem && (
         <p className="field-error" role="alert">

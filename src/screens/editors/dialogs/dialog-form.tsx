@@ -2,8 +2,7 @@
 // what was typed. `FormDialog` is the usual one; this is for those with more than one
 // thing to do.
 
-import { useContext, useEffect, useRef, type FormEvent, type ReactNode } from "react";
-import { WindowNotice } from "../../look/window-notice";
+import { useEffect, useRef, type FormEvent, type ReactNode } from "react";
 import type { DialogWork } from "./dialog-work";
 import { Modal } from "./modal";
 
@@ -28,7 +27,6 @@ type DialogFormProps = {
 export function DialogForm(props: DialogFormProps) {
   const { title, work, problem, onSubmit, onClose, actions, wide, below, children } = props;
   const form = useRef<HTMLFormElement>(null);
-  const notice = useContext(WindowNotice);
   const sentence = problem || work.refusal;
 
   useEffect(() => focusFirstField(form.current!), []);
@@ -44,24 +42,21 @@ export function DialogForm(props: DialogFormProps) {
   }
 
   return (
-    // What the dialog says itself needs no second line as a message of the window.
-    <WindowNotice value={notice === work.refusal ? "" : notice}>
-      <Modal title={title} onClose={onClose}>
-        <form
-          className={wide ? "zezavav-form wide" : "zezavav-form"}
-          ref={form}
-          noValidate
-          onSubmit={submit}
-        >
-          <fieldset className="dialog-fields" disabled={work.isBusy}>
-            {children}
-          </fieldset>
-          {sentence && <Alert key={sentence}>{sentence}</Alert>}
-          <div className="dialog-actions">{actions}</div>
-        </form>
-        {below}
-      </Modal>
-    </WindowNotice>
+    <Modal title={title} onClose={onClose} shown={work.refusal}>
+      <form
+        className={wide ? "zezavav-form wide" : "zezavav-form"}
+        ref={form}
+        noValidate
+        onSubmit={submit}
+      >
+        <fieldset className="dialog-fields" disabled={work.isBusy}>
+          {children}
+        </fieldset>
+        {sentence && <Alert key={sentence}>{sentence}</Alert>}
+        <div className="dialog-actions">{actions}</div>
+      </form>
+      {below}
+    </Modal>
   );
 }
 

@@ -13,10 +13,12 @@ export type ModalProps = {
   title: string;
   /** Called by the close button and by Escape. */
   onClose: () => void;
+  /** A failure that the content shows. It needs no second line as a message of the window. */
+  shown?: string | undefined;
   children: ReactNode;
 };
 
-export function Modal({ title, onClose, children }: ModalProps) {
+export function Modal({ title, onClose, shown, children }: ModalProps) {
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLElement>(null);
   const close = useRef(onClose);
@@ -61,7 +63,7 @@ export function Modal({ title, onClose, children }: ModalProps) {
           <h2>{title}</h2>
           <IconButton label={`Close ${title}`} icon={X} onClick={onClose} />
         </header>
-        {message && (
+        {message && message !== shown && (
           <p className="notice" role="alert">
             {message}
           </p>
