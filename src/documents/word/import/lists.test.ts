@@ -49,6 +49,18 @@ describe("items", () => {
   });
 });
 
+test("items are indented by their list, or by themselves, but not by their style", () => {
+  const styles = `<w:style w:styleId="Item"><w:pPr><w:ind w:left="720"/></w:pPr></w:style>`;
+  const place = w("pStyle", "Item") + `<w:numPr>${w("numId", 2)}</w:numPr>`;
+  const body = p(r("a"), place) + p(r("b"), `${place}<w:ind w:left="360"/>`);
+  const { blocks } = readWord(body, { numbering, styles });
+  const items = blocks[0].content as RichDocumentNode[];
+  expect(items.map(({ content }) => content![0].attrs)).toEqual([
+    { spaceBefore: 0, spaceAfter: 0 },
+    { spaceBefore: 0, spaceAfter: 0, indentLeft: 18 },
+  ]);
+});
+
 test.each([
   ["unsupported or ambiguous Word comment numbering", "unsupported numbering styles", item("a", 9)],
   ["discontinuous list nesting", undefined, p(r("a")) + item("b", 1, 1)],

@@ -80,7 +80,7 @@ export function wordFormatting(files: OfficeFiles, issues: ImportIssues): WordFo
     const start = startOf(childValue(properties, "pStyle"));
     if (!properties) return start;
     const own = paragraphProperties(properties, issues);
-    return { run: start.run, paragraph: { ...start.paragraph, ...own } };
+    return { run: start.run, paragraph: overlayParagraph(start.paragraph, own) };
   }
 
   /** Comments ask again for each of their runs. */
@@ -107,8 +107,18 @@ export function wordFormatting(files: OfficeFiles, issues: ImportIssues): WordFo
 function overlay(below: ResolvedStyle, above: ResolvedStyle): ResolvedStyle {
   return {
     run: { ...below.run, ...above.run },
-    paragraph: { ...below.paragraph, ...above.paragraph },
+    paragraph: overlayParagraph(below.paragraph, above.paragraph),
   };
+}
+
+/** A list indents its items itself, whatever they inherited before they came into it. */
+function overlayParagraph(
+  below: ParagraphProperties,
+  above: ParagraphProperties,
+): ParagraphProperties {
+  if (!above.numbering) return { ...below, ...above };
+  const { indentLeft, indentFirst, ...others } = below;
+  return { ...others, ...above };
 }
 
 function defaultStyleId(styles: readonly XmlElement[]): string {
