@@ -57,6 +57,18 @@ test("only the parts that an edit reaches are written again", () => {
   expect(after.get(sheet1)).toContain('<f ca="1">SUM(B1:B9)*Rate</f><v>0.095</v>');
 });
 
+test("our own part has a type also where XML parts are workbooks unless they say otherwise", () => {
+  const usual = texts(foreignWorkbook()).get("[Content_Types].xml")!;
+  const workbook = /<Override PartName="\/xl\/workbook.xml" ContentType="([^"]*)"\/>/;
+  const types = usual
+    .replace('"application/xml"', `"${workbook.exec(usual)![1]}"`)
+    .replace(workbook, "");
+  const archive = foreignWorkbook({ parts: { "[Content_Types].xml": types } });
+  expect(saved(archive, () => {}).get("[Content_Types].xml")).toContain(
+    '<Override PartName="/customXml/tamwick-workbook.xml" ContentType="application/xml"/>',
+  );
+});
+
 test.each<[string, WorksheetCell | undefined, string]>([
   [
     '<c r="A1" t="s" ph="1"><v>0</v></c>',

@@ -7,7 +7,7 @@
 
 import { sameValue } from "../../../core/model/same-value";
 import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
-import { contentTypesPart } from "../../../core/office/content-types";
+import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
 import { workbookChild } from "../../../core/office/edit/workbook-child";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
@@ -15,7 +15,14 @@ import { validateOfficeArchive } from "../../../core/office/read-archive";
 import { relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { packXml } from "../../../core/office/write-xml";
-import { attribute, elements, removeNode, type XmlDocument } from "../../../core/office/xml-tree";
+import {
+  append,
+  attribute,
+  createElement,
+  elements,
+  removeNode,
+  type XmlDocument,
+} from "../../../core/office/xml-tree";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
@@ -71,6 +78,7 @@ export function writeImportedWorkbook(
   if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
     patchImportedNames(book, source, edited, renames);
   askForCalculation(files, book, rels, types);
+  declareState(types);
 
   for (const { part, document, bytes } of untouched) {
     const written = packXml(document);
@@ -124,4 +132,15 @@ function askForCalculation(
     for (const type of elements(types.root))
       if (attribute(type, "", "PartName") === `/${part}`) removeNode(type);
   }
+}
+
+/**
+ * Most packages say what XML parts are in general. In others ours would have no type, or
+ * that of the workbook itself, and programs take such a file for damaged.
+ */
+function declareState(types: XmlDocument) {
+  const type = "application/xml";
+  if (contentTypeLookup(types)(workbookStatePart) === type) return;
+  const entry = { PartName: `/${workbookStatePart}`, ContentType: type };
+  append(types.root, createElement(types.root.namespace, "Override", entry));
 }
