@@ -66,6 +66,11 @@ async function open(content: object[], settings: Settings = {}) {
     if (!found) throw new Error(`There is no “${name}”.`);
     return found;
   };
+  const pick = (name: string, value: string) => {
+    const field = control<HTMLSelectElement>(name);
+    field.value = value;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+  };
   return {
     document: opened,
     editor,
@@ -74,12 +79,8 @@ async function open(content: object[], settings: Settings = {}) {
     drawings,
     control,
     click: (name: string) => actAndDraw(() => control(name).click()),
-    choose: (name: string, value: string) =>
-      act(async () => {
-        const field = control<HTMLSelectElement>(name);
-        field.value = value;
-        field.dispatchEvent(new Event("change", { bubbles: true }));
-      }),
+    pick,
+    choose: (name: string, value: string) => act(async () => pick(name, value)),
     select: (from: number, to = from) =>
       actAndDraw(() => void editor.commands.setTextSelection({ from, to })),
     /** For `checkEdit`. */
@@ -154,11 +155,22 @@ test("a format is pressed where all of the selected text has it", async () => {
 
 test("paragraphs that become headings stay aligned", async () => {
   const centered = { ...paragraph(text("ab")), attrs: { textAlign: "center" } };
-  const { checked, choose, editor, select } = await open([centered, centered]);
+  const { checked, pick, editor, select } = await open([centered, centered]);
   await select(1, 6);
-  await act(() => checkEdit(checked, () => choose("Paragraph style", "3")));
+  await act(() => checkEdit(checked, () => pick("Paragraph style", "3")));
   for (const { type, attrs } of editor.state.doc.children)
     expect([type.name, attrs.level, attrs.textAlign]).toEqual(["heading", 3, "center"]);
+});
+
+test("a heading takes the size of headings, unless another was chosen", async () => {
+  const size = (fontSize: string) => mark("textStyle", { fontFamily: "Caslon", fontSize });
+  const { checked, pick, editor } = await open(
+    [paragraph(text("as all text", size("11pt")), text("chosen", size("14pt")))],
+    { layout: { defaultFont: "Caslon", defaultSize: 11 } },
+  );
+  await act(() => checkEdit(checked, () => pick("Paragraph style", "1")));
+  const { children } = editor.state.doc.firstChild!;
+  expect(children.map(({ marks }) => marks[0]!.attrs.fontSize)).toEqual([null, "14pt"]);
 });
 
 test("all selected cells become lists, and stop being lists", async () => {
