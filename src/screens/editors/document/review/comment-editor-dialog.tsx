@@ -61,7 +61,13 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
   useLayoutEffect(() => {
     editor.mount(place.current!);
     editor.view.focus();
-    return () => editor.unmount();
+    // An edit that applies leaves the refusal of an earlier one behind.
+    const clearProblem = () => setProblem("");
+    editor.on("update", clearProblem);
+    return () => {
+      editor.off("update", clearProblem);
+      editor.unmount();
+    };
   }, [editor]);
 
   function attempt(work: () => void) {

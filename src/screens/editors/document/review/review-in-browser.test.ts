@@ -42,10 +42,13 @@ async function draft(isReady: (model: RichDocument) => boolean): Promise<RichDoc
   return read();
 }
 
-const display = () => page.getByRole("combobox", { name: "Review display" });
+async function show(display: string) {
+  await page.getByRole("combobox", { name: "Review display" }).selectOption(display);
+  await page.locator(`.review-display-${display}`).waitFor();
+}
 
 test.each(["final", "markup"])("composed over a selection in %s: one change", async (shown) => {
-  await display().selectOption(shown);
+  await show(shown);
   await selectWord();
   const input = await page.context().newCDPSession(page);
   for (const text of ["k", "か", "かn"])
@@ -73,16 +76,16 @@ test("keys write and delete what each review display shows", async () => {
           .join() === texts.join(),
     );
   await selectWord();
-  await display().selectOption("original");
+  await show("original");
   await page.keyboard.press("End");
   await page.keyboard.type("abc");
   await page.keyboard.press("Backspace");
   await changes("d", "abc");
-  await display().selectOption("final");
+  await show("final");
   await page.keyboard.press("Home");
   for (let i = 0; i < 2; i += 1) await page.keyboard.press("Delete");
   await changes("wo", "d", "abc");
-  await display().selectOption("markup");
+  await show("markup");
   await page.keyboard.press("End");
   await page.keyboard.press("Control+Backspace");
   await changes("wor", "d");
@@ -93,7 +96,11 @@ test("keys write and delete what each review display shows", async () => {
 test("a comment is written, linked and answered with the keyboard", async () => {
   await selectWord();
   await button("New comment").click();
-  await page.keyboard.type("See here");
+  await page.keyboard.type("See");
+  await page.keyboard.press("Control+K");
+  await page.getByText("Select comment text to add a link.").waitFor();
+  await page.keyboard.type(" here");
+  expect(await page.locator(".modal").getByRole("alert").count()).toBe(0);
   for (let i = 0; i < 4; i += 1) await page.keyboard.press("Shift+ArrowLeft");
   await page.keyboard.press("Control+K");
   await page.keyboard.press("Escape");
