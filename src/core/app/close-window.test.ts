@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { fake, testZezavav, text } from "../testing/test-zezavav";
 import { confirmWindowClose } from "./close-window";
 import { receiveFlushed } from "./flush";
+import { quit } from "./quit";
 
 const save = 0;
 const discard = 1;
@@ -93,6 +94,17 @@ test("a dialog that could not be shown is no answer", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   await confirmWindowClose(zezavav);
   expect(shell.hasQuit).toBe(false);
+  expect(drafts()).toBe(files.length);
+});
+
+test("a question that ends with the application brings no other dialog", async () => {
+  const { drafts, files, shell, zezavav } = changedFiles();
+  shell.answerDialog("ask", async () => {
+    await quit(zezavav);
+    throw new Error("The dialog was taken away.");
+  });
+  await confirmWindowClose(zezavav);
+  expect(shell.shownDialogs).toHaveLength(1);
   expect(drafts()).toBe(files.length);
 });
 

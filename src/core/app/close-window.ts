@@ -15,6 +15,7 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
   zezavav.closePending = true;
   // What is typed from here on could no longer be asked about.
   const releaseInput = window.ignoreInput();
+  let isDecided = false;
   try {
     services.pdfImport?.cancel();
     await Promise.allSettled(saveJobs.values());
@@ -22,17 +23,19 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
     const discarded = await askAboutChanges(zezavav);
     if (discarded) {
       for (const id of discarded) store.clearDraft(id);
-      zezavav.closing = true;
+      zezavav.closing = isDecided = true;
     }
   } catch (error) {
-    await shell.dialogs
-      .showError({ title: "Your work is still open", message: (error as Error).message, window })
-      .catch(console.error);
+    // A log-out ends the application without its answer, and takes the question away.
+    if (!zezavav.closing)
+      await shell.dialogs
+        .showError({ title: "Your work is still open", message: (error as Error).message, window })
+        .catch(console.error);
   } finally {
     zezavav.closePending = false;
     if (!zezavav.closing) releaseInput();
   }
-  if (zezavav.closing) await quit(zezavav);
+  if (isDecided) await quit(zezavav);
 }
 
 /** The files whose changes are dropped. Nothing when the window is to stay open. */
