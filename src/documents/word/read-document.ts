@@ -9,12 +9,13 @@ import { NS } from "../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
 import { validateOfficeArchive } from "../../core/office/read-archive";
 import { documentStatePart, findState } from "../../core/office/state-part";
-import { descendants, isElement, textContent } from "../../core/office/xml-tree";
+import { isElement } from "../../core/office/xml-tree";
 import { documentLayout } from "../model/layout";
 import type { ParagraphNode, RichDocument } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
 import { importWordDocument } from "./import/import-document";
 import { rememberImport } from "./known-imports";
+import { paragraphTexts } from "./paragraph-texts";
 
 export type DocumentReadResult = ModelReadResult<RichDocument>;
 
@@ -64,14 +65,13 @@ function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResul
 function plainText(files: OfficeFiles): RichDocument {
   const { root } = parseLargeXml(files.get("word/document.xml"), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
-  const content = descendants(root, NS.word, "p")
+  const content = paragraphTexts(root)
     .slice(0, mostParagraphs)
-    .map((paragraph): ParagraphNode => {
-      const text = descendants(paragraph, NS.word, "t").map(textContent).join("");
-      return text === ""
+    .map((text): ParagraphNode =>
+      text === ""
         ? { type: "paragraph" }
-        : { type: "paragraph", content: [{ type: "text", text }] };
-    });
+        : { type: "paragraph", content: [{ type: "text", text }] },
+    );
   const doc = {
     type: "doc" as const,
     content: content.length > 0 ? content : [{ type: "paragraph" as const }],
