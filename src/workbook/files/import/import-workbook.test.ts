@@ -253,6 +253,12 @@ test("the empty drawings of other programs change nothing, the others do", () =>
   expect(open(drawing("", "urn:x")).reason).toContain(objects);
 });
 
+test("folders without content change nothing", () => {
+  const files = smallPackageParts();
+  for (const name of ["xl/charts/", "xl/tables/_rels/"]) files.set(name, new Uint8Array());
+  expect(importWorkbook(writeOfficeArchive(files)).reason).toBe("");
+});
+
 test("a name that the other program didn't know either is no reason", () => {
   const { reason } = open(withCell('<c r="A1" t="e"><f>Nowhere</f><v>#NAME?</v></c>'));
   expect(reason).toBe("");

@@ -14,8 +14,9 @@ import {
 } from "../../../core/office/xml-tree";
 import type { ImportIssues } from "./import-issues";
 
+/** Names that end in a slash are empty folders, which some programs leave behind. */
 const objectPart =
-  /^xl\/(?:charts|drawings|pivotTables|pivotCache|tables|externalLinks|activeX|embeddings)\/./i;
+  /^xl\/(?:charts|drawings|pivotTables|pivotCache|tables|externalLinks|activeX|embeddings)\/.*[^/]$/i;
 const objectElements = ["legacyDrawing", "tableParts", "extLst", "hyperlinks"];
 
 export function findObjectParts(files: OfficeFiles, issues: ImportIssues): void {
