@@ -22,7 +22,7 @@ export function Modal({ title, onClose, shown, children }: ModalProps) {
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLElement>(null);
   const close = useRef(onClose);
-  const message = useNewNotice();
+  const message = useNewNotice(shown);
   // Read before a field of the content can take the focus.
   const [before] = useState(() => document.activeElement);
 
@@ -63,7 +63,7 @@ export function Modal({ title, onClose, shown, children }: ModalProps) {
           <h2>{title}</h2>
           <IconButton label={`Close ${title}`} icon={X} onClick={onClose} />
         </header>
-        {message && message !== shown && (
+        {message && (
           <p className="notice" role="alert">
             {message}
           </p>
@@ -75,11 +75,15 @@ export function Modal({ title, onClose, shown, children }: ModalProps) {
   );
 }
 
-/** The window's message, once it has changed since the dialog opened. */
-function useNewNotice() {
+/**
+ * The window's message, once it has changed since the dialog opened. One that the content
+ * has shown is no news afterwards either.
+ */
+function useNewNotice(shown: string | undefined) {
   const notice = useContext(WindowNotice);
   const [old, setOld] = useState(notice);
-  if (old && notice !== old) setOld("");
+  const known = notice === shown ? notice : "";
+  if (notice !== old && old !== known) setOld(known);
   return notice === old ? "" : notice;
 }
 

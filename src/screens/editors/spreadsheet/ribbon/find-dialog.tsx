@@ -24,6 +24,7 @@ function FindDialog() {
       workbook.report(refusal);
       return refusal;
     }
+    workbook.props.report("");
     workbook.selectCell(address);
     // Closed first, the dialog gives the keyboard back to where it was.
     flushSync(() => workbook.showDialog(null));
