@@ -1,7 +1,8 @@
 // The tables, charts and summaries of the worksheet, above its cells. The panel is there
 // only when there are any.
 
-import { useDeferredValue, useMemo } from "react";
+import { Trash2 } from "lucide-react";
+import { useDeferredValue, useMemo, type MouseEvent } from "react";
 import { convertTableToRange } from "../../../../formula/convert-table";
 import {
   refreshPivotSummary,
@@ -10,6 +11,7 @@ import {
 import { chartSvg } from "../../../../workbook/look/chart-picture";
 import type { WorksheetChart } from "../../../../workbook/model/analysis";
 import { failureMessage } from "../../../failure-message";
+import { IconButton } from "../../../look/icon-button";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import "./analysis-panel.css";
@@ -31,7 +33,7 @@ export function AnalysisPanel() {
       <summary>Tables, charts &amp; summaries</summary>
       {/* Charts are drawn only for those who look at them. */}
       {isOpen && (
-        <div className="analysis-objects">
+        <div className="analysis-objects" onMouseDown={(event) => letResize(event, workbook)}>
           <div className="analysis-entries">
             <Tables />
             <Summary />
@@ -41,6 +43,13 @@ export function AnalysisPanel() {
       )}
     </details>
   );
+}
+
+/** Only the browser can make the row taller, and it takes the keyboard with it. */
+function letResize(event: MouseEvent, workbook: OpenWorkbook) {
+  if (event.target !== event.currentTarget) return;
+  event.stopPropagation();
+  window.addEventListener("mouseup", () => workbook.focusGrid(), { once: true });
 }
 
 /** The button that was used may be gone afterwards. */
@@ -104,17 +113,16 @@ function Charts() {
   return charts?.map((chart, index) => (
     <figure key={index}>
       <ChartPicture chart={chart} />
-      <button
-        type="button"
+      <IconButton
+        label="Remove chart"
+        icon={Trash2}
         disabled={!isEnabled}
         onClick={() =>
           change(workbook, (model, { sheetIndex }) =>
             removeWorksheetChart(model, sheetIndex, index),
           )
         }
-      >
-        Remove chart
-      </button>
+      />
     </figure>
   ));
 }
