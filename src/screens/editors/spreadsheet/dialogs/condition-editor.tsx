@@ -64,7 +64,7 @@ export function ConditionEditor<Operator extends ComparisonOperator>(
   const [first, second] = values;
   const count = valueCount(operator);
   return (
-    <div className="field-grid">
+    <div className="field-grid choice-with-values">
       <ChoiceField
         caption="Condition"
         choices={operators}

@@ -39,6 +39,7 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
   const { name, originalName, scope, sheet, ref, comment } = draft;
   const isComplete = name.trim() !== "" && ref.trim() !== "";
   const edit = (changes: Partial<NameDraft>) => setDraft({ ...draft, ...changes });
+  const names = (model.namedRanges ?? []).filter(isListed);
   const sheets = model.sheets.map(({ name }) => [name, name] as const);
 
   function load(draft: NameDraft) {
@@ -88,7 +89,8 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
       </p>
       <div className="name-manager">
         <ul className="entry-list">
-          {(model.namedRanges ?? []).filter(isListed).map((entry) => (
+          {names.length === 0 && <li className="no-names">This workbook has no names.</li>}
+          {names.map((entry) => (
             <NameItem
               key={`${nameScope(entry)}!${entry.name}`}
               entry={entry}

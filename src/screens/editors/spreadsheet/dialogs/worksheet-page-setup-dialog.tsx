@@ -186,7 +186,7 @@ function ScalingFields({ value: scaling, onChange }: ScalingFieldsProps) {
   ] as const;
   return (
     <>
-      <div className="field-grid scaling">
+      <div className="field-grid choice-with-values">
         <ChoiceField
           caption="Scaling"
           label="Print scaling mode"
