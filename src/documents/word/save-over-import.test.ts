@@ -54,3 +54,20 @@ test("a header stays where it stands on the line until its text is edited", asyn
   for (const _ of ["first", "second"]) expect(await headerAfter("Top")).toContain(`"right"`);
   expect(await headerAfter("Edited")).toMatch(/^(?!.*"right").*Edited/s);
 });
+
+test("the language and the tab stops of a file outlast larger edits", async () => {
+  const original = wordPackage(p(r("text")), {
+    settings: w("zoom", 100) + w("defaultTabStop", 1304),
+    styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
+  });
+  const { model } = importWordDocument(original);
+  let archive: Uint8Array = writeOfficeArchive(original);
+  for (const words of ["one", "two"]) {
+    const content = [...model.doc.content!, paragraph(words)];
+    archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
+  }
+  const saved = validateOfficeArchive(archive);
+  const text = (part: string) => Buffer.from(saved.get(part)!).toString();
+  expect(text("word/settings.xml").match(/<w:defaultTabStop w:val="1304"\/>/g)).toHaveLength(1);
+  expect(text("word/styles.xml").match(/<w:lang w:val="sv-SE"\/>/g)).toHaveLength(1);
+});
