@@ -124,12 +124,6 @@ export type FunctionEngine = {
   readonly date1904: boolean;
   /** `charge()` for each item or step, `charge(length, "text")` for texts that are built. */
   readonly calculationBudget: CalculationBudget;
-  /**
-   * How many comparisons in the formula being calculated had a range of several
-   * cells beside them. Such a comparison gives one value and not a list, which a
-   * function that expects a list can learn by looking before and after `evalArg`.
-   */
-  readonly rangeComparisons: number;
 
   /** An argument's value; the empty text for an empty argument. A blank cell reads as "". */
   evalArg(text: string | undefined): FormulaValue;

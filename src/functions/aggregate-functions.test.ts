@@ -29,6 +29,9 @@ test.each([
   ["SUM(E1,E1)", "#NUM!"],
   ["SUM(D1:D3)", 11],
   ["SUM(IFERROR(C1:C2,3))", 3],
+  ["SUM(IF(ISERROR(A1:B4),0,1))", "#ERROR!"], // not one answer for all cells
+  ["MAX(IF(D1:D3>5,D1:D3))", "#ERROR!"],
+  ["SUM(COUNTIF(D1:D3,5)*2,-MAX(D1:D2))", -4],
   ['COUNT(1,"2","x",TRUE)', 3],
   ["COUNT(1,)", 2],
   ["COUNT(1/0,1)", 1],

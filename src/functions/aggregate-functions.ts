@@ -3,6 +3,7 @@
 
 import { argumentTree } from "../formula/formula-tree";
 import type { OperandResult } from "../formula/types";
+import { refuseEachCell } from "./each-cell";
 import { type ArgumentCount, functionFamily } from "./function-family";
 import { formulaOperandResults } from "./operands";
 import { failWith } from "./worksheet-errors";
@@ -50,11 +51,13 @@ export const aggregateFunction = functionFamily(aggregates, ({ add, result }, en
     smallest: Infinity,
     largest: -Infinity,
   };
-  for (const text of args)
+  for (const text of args) {
+    refuseEachCell(engine, text);
     for (const item of formulaOperandResults(engine, argumentTree(text))) {
       engine.calculationBudget.charge();
       add(totals, item);
     }
+  }
   return result(totals);
 });
 

@@ -13,6 +13,9 @@ test.each([
   ["AND(A1:A3,A8)", true],
   ["AND(TRUE,)", false],
   ["AND(FALSE,1/0)", "#DIV/0!"],
+  ["AND(ISNUMBER(A4:A8))", "#ERROR!"], // not one answer for all cells
+  ["AND(A2:A4=0)", "#ERROR!"],
+  ["OR(ISERROR(A4:A8))", true],
   ["OR(TRUE,A5)", "#N/A"],
   ["OR(A4,IFERROR(A1,1))", false],
   ["NOT(A1)", true],
@@ -26,6 +29,7 @@ test.each([
   ["IF(A1,1,2)", 2],
   ['IF("abc",1,2)', "#VALUE!"],
   ["IF(A1:A2,1,2)", "#VALUE!"],
+  ['IF(A1:A2="",1,2)', "#ERROR!"],
   ["IF(TRUE,A1:A2)", "#VALUE!"],
   ["IF(TRUE,A1)", 0],
   ["IF(TRUE,A2)", ""],

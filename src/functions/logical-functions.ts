@@ -1,7 +1,9 @@
 // IF and the other functions that decide. A value that is not chosen is never
 // calculated; AND and OR look at all of theirs.
 
+import { argumentTree } from "../formula/formula-tree";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../formula/types";
+import { refuseEachCell } from "./each-cell";
 import { type ArgumentCount, functionFamily } from "./function-family";
 import { isLogicalText, logical } from "./logical";
 import {
@@ -42,14 +44,22 @@ function isTrue(engine: FunctionEngine, text: string): boolean {
 function hasLogical(wanted: boolean, engine: FunctionEngine, ...args: string[]): boolean {
   let counted = 0;
   let found = false;
-  for (const text of args)
+  for (const text of args) {
+    if (!(wanted && isErrorTest(text))) refuseEachCell(engine, text);
     for (const item of worksheetOperandRows(engine, text)) {
       engine.calculationBudget.charge();
       if (isPassedOver(item)) continue;
       counted++;
       if (logical(item) === wanted) found = true;
     }
+  }
   return counted > 0 ? found : failWith("#VALUE!");
+}
+
+/** Of a whole range, these tell whether any cell has the error, as OR would. */
+function isErrorTest(text: string): boolean {
+  const node = argumentTree(text);
+  return node.kind === "call" && ["ISERROR", "ISERR", "ISNA"].includes(node.name);
 }
 
 /** Blank cells and texts, except for "TRUE" and "FALSE" in the formula itself. */

@@ -3,12 +3,13 @@
 
 import { passSignals } from "../formula/calculation-signals";
 import type { FunctionEngine, OperandResult, ReferenceData } from "../formula/types";
+import { refuseEachCell } from "./each-cell";
 import { worksheetOperandRows } from "./operands";
 import { failWith } from "./worksheet-errors";
 
 /** The sum over all places of the product of the cells there. Cells without a number are 0. */
 export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): number {
-  const areas = texts.map((text) => readArea(engine, text, refuseComparisons));
+  const areas = texts.map((text) => readArea(engine, text));
   const [first] = areas;
   if (!areas.every((area) => hasShapeOf(first!, area))) failWith("#VALUE!");
   let total = 0;
@@ -63,22 +64,13 @@ function numberIn({ value, blank }: OperandResult): number | undefined {
   return typeof value === "number" && !blank ? value : undefined;
 }
 
-type AreaReader = (engine: FunctionEngine, text: string) => ReferenceData;
-
-function readArea(
-  engine: FunctionEngine,
-  text: string,
-  read: AreaReader = cellsOrValues,
-): ReferenceData {
-  const area = read(engine, text);
+/** The cells of a reference; the values of anything else stand in a column. */
+function readArea(engine: FunctionEngine, text: string): ReferenceData {
+  refuseEachCell(engine, text);
+  const area = referencedArea(engine, text) ?? column(worksheetOperandRows(engine, text));
   for (const { error } of area.results) if (error) failWith(error);
   if (area.results.length === 1 && area.results[0]!.blank) failWith("#VALUE!");
   return area;
-}
-
-/** The cells of a reference; the values of anything else stand in a column. */
-function cellsOrValues(engine: FunctionEngine, text: string): ReferenceData {
-  return referencedArea(engine, text) ?? column(worksheetOperandRows(engine, text));
 }
 
 function referencedArea(engine: FunctionEngine, text: string): ReferenceData | undefined {
@@ -92,18 +84,6 @@ function referencedArea(engine: FunctionEngine, text: string): ReferenceData | u
 
 function column(results: OperandResult[]): ReferenceData {
   return { start: { row: 0, col: 0 }, end: { row: results.length - 1, col: 0 }, results };
-}
-
-/**
- * (A1:A9="x")*1 is the common way to count with SUMPRODUCT, but here a comparison gives
- * one value and not one for each cell. A wrong sum would go unnoticed.
- */
-function refuseComparisons(engine: FunctionEngine, text: string): ReferenceData {
-  const before = engine.rangeComparisons;
-  const area = cellsOrValues(engine, text);
-  if (engine.rangeComparisons > before)
-    throw new Error("SUMPRODUCT can't compare a range. Use COUNTIFS or SUMIFS.");
-  return area;
 }
 
 function hasShapeOf(first: ReferenceData, { start, end }: ReferenceData): boolean {

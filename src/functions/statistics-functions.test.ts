@@ -47,6 +47,12 @@ test.each([
   ['IF(SUMPRODUCT((A1:A4="x")*1)=0,1,2)', "#ERROR!"],
   ['SUMPRODUCT(IF(A1:A4<>"x",B1:B4))', "#ERROR!"],
   ["IF(Large,1,1)+SUMPRODUCT(Large*1)", "#ERROR!"], // a name that compares a range
+  ["SUMPRODUCT(--ISNUMBER(D1:D4))", "#ERROR!"], // not one answer for all cells
+  ['SUMPRODUCT(--ISNUMBER(SEARCH("t",D1:D4)))', "#ERROR!"],
+  ["IFERROR(SUMPRODUCT(A1:A4*B1:B4),0)", "#ERROR!"],
+  ["SUMPRODUCT(--ISNUMBER(Few))", "#ERROR!"],
+  ["LARGE(IF(ISNUMBER(D1:D4),1,A1:A4),1)", "#ERROR!"],
+  ["SUMPRODUCT(INDEX(A1:B4,0,1),B1:B4)", 24],
   ["SUMPRODUCT((A1>0)*5)", 5],
   ["CORREL(A1:A4,C1:C4)", "#DIV/0!"],
   ["SLOPE(C1:C4,A1:A4)", 0],
@@ -55,7 +61,10 @@ test.each([
   ["INTERCEPT(A1:A4,A1:A4)", 0],
   ["SLOPE(D1:D4,A1:A4)", "#DIV/0!"],
 ])("%s is %j", (formula, expected) => {
-  const namedRanges = [{ name: "Large", sheet: "Sheet1", formula: "=Sheet1!$A$1:$A$4>2" }];
+  const namedRanges = [
+    { name: "Large", sheet: "Sheet1", formula: "=Sheet1!$A$1:$A$4>2" },
+    { name: "Few", sheet: "Sheet1", ref: "A1:A4" },
+  ];
   const value = calculated(`=${formula}`, { Sheet1: cells }, { namedRanges });
   if (typeof expected === "number" && expected < 1e300) expect(value).toBeCloseTo(expected, 12);
   else expect(value).toBe(expected);

@@ -2,6 +2,7 @@
 // count; values written in the formula are converted.
 
 import type { FunctionEngine } from "../formula/types";
+import { refuseEachCell } from "./each-cell";
 import { type ArgumentCount, functionFamily } from "./function-family";
 import { worksheetNumberArgument, worksheetOperandRows } from "./operands";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
@@ -39,13 +40,15 @@ export const worksheetStatisticsFunction = functionFamily(
 
 function numbersOf(engine: FunctionEngine, texts: readonly string[]): number[] {
   const numbers: number[] = [];
-  for (const text of texts)
+  for (const text of texts) {
+    refuseEachCell(engine, text);
     for (const { error, blank, reference, value } of worksheetOperandRows(engine, text)) {
       engine.calculationBudget.charge();
       if (error) failWith(error);
       if (!reference) numbers.push(worksheetCoerceNumber(value));
       else if (!blank && typeof value === "number") numbers.push(value);
     }
+  }
   return numbers;
 }
 

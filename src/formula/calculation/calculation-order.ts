@@ -61,7 +61,6 @@ export type Run = {
   reads: Finished[] | undefined;
   isVolatile: boolean;
   depth: number; // of expressions within each other
-  rangeComparisons: number;
   unresolvedNames: number;
   nameDepth: number;
   nameVisits: number;
@@ -72,10 +71,7 @@ export type Run = {
 };
 
 /** Results of a defined name and its uses under calculation, by the cell that uses it. */
-export type NameResults = { finished: Map<string, FinishedName>; active: Set<string> };
-
-/** A value, and the comparisons of ranges that led to it: a second use counts them too. */
-type FinishedName = { value: FormulaValue; rangeComparisons: number };
+export type NameResults = { finished: Map<string, FormulaValue>; active: Set<string> };
 
 /** Where references without a sheet or a "$" are seen from. */
 export type FormulaPlace = {
@@ -93,7 +89,6 @@ function newRun(number: number, nesting: number): Run {
     reads: undefined,
     isVolatile: false,
     depth: 0,
-    rangeComparisons: 0,
     unresolvedNames: 0,
     nameDepth: 0,
     nameVisits: 0,

@@ -41,14 +41,11 @@ export function definedNameValue(
   const key = `${nameKey(caller)}!${origin}!${isQualified}`;
   const results = resultsOf(run, entry);
   const known = results.finished.get(key);
-  if (known) {
-    run.rangeComparisons += known.rangeComparisons;
-    return known.value;
-  }
+  if (known !== undefined) return known;
   if (results.active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
-  const { place, outcomes, rangeComparisons } = run;
+  const { place, outcomes } = run;
   results.active.add(key);
   run.nameDepth++;
   try {
@@ -60,7 +57,7 @@ export function definedNameValue(
       ? bindNamedFormulaWorksheet(moved, caller)
       : moved;
     const value = calculator.engine(entry.sheet).evaluateExpression(bound.slice(1));
-    results.finished.set(key, { value, rangeComparisons: run.rangeComparisons - rangeComparisons });
+    results.finished.set(key, value);
     return value;
   } finally {
     run.place = place;

@@ -12,7 +12,6 @@ type Outcome = ({ value: FormulaValue } | { failure: unknown }) & {
   work: number;
   text: number;
   nameVisits: number;
-  rangeComparisons: number;
 };
 
 export type Outcomes = Map<string, Outcome>;
@@ -32,13 +31,12 @@ export function rememberedValue(
     budget.charge(known.work);
     budget.charge(known.text, "text");
     run.nameVisits += known.nameVisits;
-    run.rangeComparisons += known.rangeComparisons;
     if ("failure" in known) throw known.failure;
     return known.value;
   }
 
   const { work, text: characters } = order.unsettled();
-  const { nameVisits, rangeComparisons } = run;
+  const { nameVisits } = run;
   const remember = (result: { value: FormulaValue } | { failure: unknown }) => {
     if (run.isVolatile || outcomes.size >= mostOutcomes) return;
     const charges = order.unsettled();
@@ -47,7 +45,6 @@ export function rememberedValue(
       work: charges.work - work,
       text: charges.text - characters,
       nameVisits: run.nameVisits - nameVisits,
-      rangeComparisons: run.rangeComparisons - rangeComparisons,
     });
   };
   let value: FormulaValue;

@@ -89,10 +89,6 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     return this.calculator.order.run.place.currentCell;
   }
 
-  get rangeComparisons() {
-    return this.calculator.order.run.rangeComparisons;
-  }
-
   forSheet(name: string): ZezavavEngine {
     return this.calculator.engine(name);
   }
@@ -220,7 +216,9 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   /** Tells whether an operand of a comparison is a single blank cell. */
   comparisonOperand(source: string, value: FormulaValue): ComparisonOperand {
     const { order } = this.calculator;
-    if (typeof value === "object" && value.length > 1) order.run.rangeComparisons++;
+    // Other programs compare each cell there. One answer for all would go unnoticed.
+    if (typeof value === "object" && value.length > 1 && order.run.depth > 1)
+      throw new Error("A function can't compare a range. Use COUNTIFS or SUMIFS.");
     if (value !== "" && value !== 0) return { value };
     const node = referringNode(source);
     if (!node) return { value };
