@@ -42,7 +42,9 @@ export function totalSize(lines: Lines): number {
 export function lineAt({ count, size, others, ends }: Lines, offset: number): number {
   const before = countWhile(ends, (end) => end <= offset);
   const [next, start] = before === 0 ? [0, 0] : [others[before - 1]! + 1, ends[before - 1]!];
-  const index = next + Math.floor((offset - start) / size);
+  let index = next + Math.floor((offset - start) / size);
+  // Sizes such as 21⅓ px are not exact, and the line that begins here would be missed.
+  if (start + (index + 1 - next) * size <= offset) index++;
   return Math.max(0, Math.min(index, others[before] ?? index, count - 1));
 }
 

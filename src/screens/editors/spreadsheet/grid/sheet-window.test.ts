@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { linesOf, startOf, totalSize } from "./lines";
+import { lineAt, linesOf, startOf, totalSize } from "./lines";
 import { cellPieces, columnsInView, columnWindow, rowPieces, wholeCells } from "./sheet-window";
 import { placeAt, scrolledPlace, tallestPage } from "./tall-sheet";
 
@@ -23,6 +23,15 @@ test("rows in view lie where the worksheet has them", () => {
     end += gap + height;
   }
 });
+
+test.each([13, 16, 12.8, 14.4])(
+  "each of the rows %s pt high is found where it begins",
+  (points) => {
+    const rows = linesOf(1_000, (points * 4) / 3, new Map([[4, 27.7]]));
+    const starts = Array.from({ length: 1_000 }, (_, row) => startOf(rows, row));
+    expect(starts.map((start) => lineAt(rows, start))).toEqual([...starts.keys()]);
+  },
+);
 
 test("merged and edited cells stay whole out of view, and cost one piece", () => {
   const columns = linesOf(100, 100, new Map());
