@@ -42,11 +42,14 @@ function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
   if (workbook.model.sheets[index]) workbook.showSheet(index);
 }
 
-/** AltGr types characters too, though some systems report it as Ctrl and Alt. */
+/**
+ * AltGr types characters too, though some systems report it as Ctrl and Alt. Screen keyboards
+ * press keys that have no name but a zero: their text comes as from an input method.
+ */
 function isTyped(event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event;
   const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
-  return [...key].length === 1 && !isCommand;
+  return [...key].length === 1 && key !== "\0" && !isCommand;
 }
 
 /** The texts as they show, and beside them the values for other cells of ours. */
