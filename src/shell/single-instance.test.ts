@@ -36,6 +36,18 @@ test("hands the record of a later start to the first instance", async () => {
   expect(records).toEqual([{ file }]);
 });
 
+test("a start while the first instance ends takes its place", async () => {
+  const records: unknown[] = [];
+  const first = await claimInstance(folder, {}, (record) => records.push(record));
+  if (first === "second") throw new Error("The folder is new.");
+  first.endHandovers();
+  const next = claim({ file: "note.txt" });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  first.release();
+  expect(await next).toBe("first");
+  expect(records).toEqual([]);
+});
+
 test("lets exactly one of many simultaneous starts be the first", async () => {
   const records: unknown[] = [];
   const roles = await Promise.all([1, 2, 3, 4, 5, 6].map((n) => claim(n, (r) => records.push(r))));

@@ -13,6 +13,8 @@ const patience = 10_000; // ms that another instance may take to start or to end
 const longestRecord = 1024 * 1024; // characters
 
 export type Instance = {
+  /** Later starts wait from now on until the folder is free. */
+  endHandovers(): void;
   /** Lets go of the folder. */
   release(): void;
 };
@@ -44,7 +46,10 @@ async function becomeFirst(folder: string, onRecord: (record: unknown) => void) 
   if (lock === undefined) return undefined;
   const address = socketIn(folder);
   if (process.platform !== "win32") rmSync(address.path, { force: true }); // of a killed instance
-  const server = createServer({ allowHalfOpen: true }, (socket) => receive(socket, onRecord));
+  let takesRecords = true;
+  const server = createServer({ allowHalfOpen: true }, (socket) =>
+    receive(socket, onRecord, () => takesRecords),
+  );
   const isListening = await new Promise<boolean>((resolve, reject) => {
     server.once("listening", () => resolve(true));
     server.once("error", (error: NodeJS.ErrnoException) =>
@@ -55,6 +60,9 @@ async function becomeFirst(folder: string, onRecord: (record: unknown) => void) 
   });
   if (!isListening) return undefined;
   return {
+    endHandovers() {
+      takesRecords = false;
+    },
     release() {
       server.close(); // removes the socket, so the folder has to be open until then
       address.close();
@@ -103,7 +111,7 @@ function handOver(folder: string, record: unknown) {
   }).finally(() => address.close());
 }
 
-function receive(socket: Socket, onRecord: (record: unknown) => void) {
+function receive(socket: Socket, onRecord: (record: unknown) => void, takes: () => boolean) {
   let text = "";
   socket.setEncoding("utf8");
   socket.on("error", () => socket.destroy());
@@ -112,6 +120,7 @@ function receive(socket: Socket, onRecord: (record: unknown) => void) {
     if (text.length > longestRecord) socket.destroy();
   });
   socket.on("end", () => {
+    if (!takes()) return void socket.destroy();
     let record: unknown;
     try {
       record = JSON.parse(text);

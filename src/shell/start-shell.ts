@@ -53,9 +53,11 @@ export async function startShell<Handover>(
     dataDirectory,
     documentsDirectory: documentsFolder(),
     onSecondStart: (listener) => secondStarts.add(listener),
+    endHandovers: () => instance.endHandovers(),
     onEndRequest: (listener) => endRequests.add(listener),
     quit() {
       closeDialogs();
+      instance.endHandovers();
       quitting ??= browser.end().finally(() => instance.release());
       return quitting;
     },

@@ -7,6 +7,7 @@ const longestWait = 5_000; // ms for each service
 
 export async function quit(zezavav: Zezavav): Promise<void> {
   zezavav.closing = true;
+  zezavav.shell.endHandovers();
   const { services, printJobs } = zezavav;
   services.pdfImport?.cancel();
   for (const job of printJobs.values()) await ended(() => job?.close());
