@@ -26,14 +26,24 @@ const placesByFunction = new Map(
   rangePlaces.flatMap(([names, isPlace]) => names.split(" ").map((name) => [name, isPlace])),
 );
 
-/** Fails, and not with a worksheet error, so that IFERROR doesn't hide it. */
+/**
+ * Refuses such an argument of a function that takes ranges. This is no worksheet error,
+ * so IFERROR doesn't hide it.
+ */
 export function refuseEachCell(engine: FunctionEngine, text: string): void {
   if (hasLoneRange(engine, argumentTree(text), true))
     throw new Error("A range stands where one value belongs. Calculate with each cell beside it.");
 }
 
-/** Whether several cells stand where one value belongs. */
-function hasLoneRange(engine: FunctionEngine, node: FormulaAstNode, takesRange: boolean): boolean {
+/**
+ * Whether several cells stand where one value belongs. `takesRange` tells whether the
+ * expression itself may be a range.
+ */
+export function hasLoneRange(
+  engine: FunctionEngine,
+  node: FormulaAstNode,
+  takesRange: boolean,
+): boolean {
   switch (node.kind) {
     case "range":
     case "name":

@@ -5,6 +5,10 @@ import { NS } from "../../../core/office/office-xml";
 import { attribute, child, type XmlDocument } from "../../../core/office/xml-tree";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
+import { passSignals } from "../../../formula/calculation-signals";
+import { argumentTree } from "../../../formula/formula-tree";
+import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
+import { hasLoneRange } from "../../../functions/each-cell";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { ImportIssues } from "./import-issues";
 import { unreadCells } from "./unread-cells";
@@ -34,8 +38,8 @@ export function checkFormulas(
         const isKnown = isNameError && cell.type === "error" && cell.value === "#NAME?";
         const isBroken = result.error && result.value === "#ERROR!";
         const unread = unreadCells(cell.formula);
-        if (isBroken || (result.unresolvedName && !isKnown) || unread === "lines")
-          issues.add(unknownSyntax);
+        const isMisread = unread === "lines" || takesCellOfRange(sheet, cell.formula, result);
+        if (isBroken || (result.unresolvedName && !isKnown) || isMisread) issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
         if (goesInCircles && result.error && result.value === "#CIRCULAR!") issues.add(ownResults);
         if (roundsToFormat) issues.add(roundedValues);
@@ -44,5 +48,23 @@ export function checkFormulas(
   } catch (failure) {
     if (!isCalculationLimit(failure)) throw failure;
     issues.add(aboveLimit);
+  }
+}
+
+/**
+ * Other programs read =Prices*2 beside a column of prices as the price of the same row.
+ * Here it is an error, which would take the place of the stored value.
+ */
+function takesCellOfRange(
+  engine: WorkbookEngine,
+  formula: string,
+  { value, error }: EvaluationResult,
+): boolean {
+  if (!error && typeof value !== "object") return false;
+  try {
+    return hasLoneRange(engine, argumentTree(formula.slice(1)), false);
+  } catch (failure) {
+    passSignals(failure);
+    return false; // a formula that isn't understood at all
   }
 }

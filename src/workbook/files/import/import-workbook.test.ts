@@ -177,6 +177,18 @@ test.each<[string, SmallPackage]>([
     "formula syntax or named ranges that are not supported yet",
     withCell('<c r="A1"><f>Nowhere</f><v>1</v></c>'),
   ],
+  // Other programs take the cell of the same row.
+  [
+    "formula syntax or named ranges that are not supported yet",
+    {
+      ...withCell('<c r="A1"><f>Prices*2</f><v>6</v></c><c r="B1"><v>3</v></c>'),
+      ...withNames('<definedName name="Prices">Data!$B$1:$B$9</definedName>'),
+    },
+  ],
+  [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>B1:B2</f><v>3</v></c><c r="B1"><v>3</v></c>'),
+  ],
   // COUNT and IFERROR take errors for an answer: these would show 0.
   [
     "formula syntax or named ranges that are not supported yet",
