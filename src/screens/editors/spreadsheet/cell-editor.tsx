@@ -60,9 +60,13 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
     }
   }
 
-  /** A text that was refused may be back in the other editor by now. */
+  /**
+   * Whoever looks something up in another window goes on typing afterwards. And a text that
+   * was refused may be back in the other editor by now.
+   */
   function leave() {
-    if (workbook.cellEdit?.origin === origin) workbook.leaveCellEdit();
+    const isElsewhere = document.activeElement !== field.current;
+    if (isElsewhere && workbook.cellEdit?.origin === origin) workbook.leaveCellEdit();
   }
 
   return (

@@ -120,6 +120,17 @@ test("both editors keep line breaks, and leaving them keeps the cell as it was",
   expect(cells.A1).toHaveLength(8);
 });
 
+test("a text goes on after a look into another window", async () => {
+  const page = await browser.open(workbook());
+  await press(page, "Total for ");
+  // The page stays as it is, and its element with the keyboard is told that this is gone.
+  await page.evaluate(() =>
+    document.activeElement!.dispatchEvent(new FocusEvent("focusout", { bubbles: true })),
+  );
+  await press(page, "march", "Enter");
+  expect(await stored(page)).toEqual({ A1: "Total for march" });
+});
+
 test("the keyboard is in the grid after commands, and undo goes back step by step", async () => {
   const page = await browser.open(workbook());
   await cell(page, "A1").click();
