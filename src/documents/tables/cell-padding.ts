@@ -1,16 +1,8 @@
 // Reads cell margins from the padding of a style sheet.
 
+import { pointsOfUnit } from "../../core/model/length-units";
 import type { CellMargins } from "../model/rich-document";
 import { largestMargin, sides, validateDocumentCellMargins } from "./cell-margins";
-
-const pointsOfUnit = new Map([
-  ["pt", 1],
-  ["px", 0.75],
-  ["in", 72],
-  ["cm", 72 / 2.54],
-  ["mm", 72 / 25.4],
-  ["pc", 12],
-]);
 
 /** Which of the given lengths each side takes, by their number: top, right, bottom, left. */
 const shorthand = [[], [0, 0, 0, 0], [0, 1, 0, 1], [0, 1, 2, 1], [0, 1, 2, 3]];

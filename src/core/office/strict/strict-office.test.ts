@@ -47,6 +47,20 @@ test("a Strict copy of an own document comes back exactly", () => {
   expect(zezavavState(readOfficeArchive(edited.bytes), "document")).toBeUndefined();
 });
 
+test("lengths with a unit become the numbers that they stand for", () => {
+  const body =
+    `<w:rPr><w:rStyle w:val="12pt"/><w:spacing w:val="-0.5pt"/><w:sz w:val="10.5pt"/></w:rPr>` +
+    `<w:ind w:start="1.27cm" w:hanging="18pt"/><w:tcW w:w="50%"/><w:pgSz w:w="8.5in" w:h="15840"/>`;
+  const files = wordFiles();
+  const strict = `<w:document xmlns:w="http://purl.oclc.org/ooxml/wordprocessingml/main">${body}</w:document>`;
+  files.set("word/document.xml", Buffer.from(strict));
+  const { bytes } = normalizeStrictOffice(writeOfficeArchive(files), "document");
+  expect(partText(readOfficeArchive(bytes), "word/document.xml")).toContain(
+    `<w:rPr><w:rStyle w:val="12pt"/><w:spacing w:val="-10"/><w:sz w:val="21"/></w:rPr>` +
+      `<w:ind w:left="720" w:hanging="360"/><w:tcW w:w="50%"/><w:pgSz w:w="12240" w:h="15840"/>`,
+  );
+});
+
 test("a long text opens, however many marks it has", () => {
   const run = `<w:r><w:rPr><w:b w:val="1"/><w:i w:val="1"/></w:rPr></w:r>`;
   const own = ownPackage(wordFiles(`<w:p>${run.repeat(60_000)}</w:p>`), "document");

@@ -9,6 +9,7 @@ import {
   type XmlElement,
 } from "../xml-tree";
 import { drawingPercentage, isDrawingPercentage } from "./drawing-percentage";
+import { wordLength } from "./lengths";
 import { direction, namespace, relationship, side, transitionalRoot } from "./vocabulary";
 
 const deepestNesting = 256;
@@ -96,6 +97,7 @@ function translateAttribute(attribute: XmlAttribute, element: XmlElement, going:
 }
 
 function translateWordAttribute(attribute: XmlAttribute, element: string, toStrict: boolean) {
+  if (!toStrict) attribute.value = wordLength(element, attribute.local, attribute.value);
   if (element === "ind") {
     // "leftChars" and "rightChars" are sides as well.
     const [, name = "", unit = ""] = /^(.*?)(Chars)?$/.exec(attribute.local)!;

@@ -2,15 +2,11 @@
 // documents can't hold gives null.
 
 import { isColor } from "../../../../core/model/color";
+import { pointsOfUnit } from "../../../../core/model/length-units";
 import { isFontSize } from "../../../../documents/model/mark-rules";
 
 const pointsOf = new Map([
-  ["pt", 1],
-  ["px", 0.75],
-  ["pc", 12],
-  ["in", 72],
-  ["cm", 72 / 2.54],
-  ["mm", 72 / 25.4],
+  ...pointsOfUnit,
   ["em", 12], // of text in its usual size
   ["rem", 12],
 ]);
