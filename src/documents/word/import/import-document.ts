@@ -11,6 +11,7 @@ import type { DocumentLayout } from "../../model/layout";
 import type { DocumentReview } from "../../model/review-state";
 import type { DocNode, RichDocument } from "../../model/rich-document";
 import { readBlocks } from "./blocks";
+import { changeIds } from "./change-ids";
 import { CommentAnchors } from "./comment-anchors";
 import { readWordComments } from "./comments";
 import { reportLeftoverParts } from "./leftover-parts";
@@ -49,6 +50,7 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
     formatting,
     notes,
     anchors: new CommentAnchors(commentIds, issues),
+    changeId: changeIds(),
     lists: wordLists(files, issues),
     pictures: { sources: new Map(), shown: new Set() },
   };

@@ -64,6 +64,13 @@ describe("a tracked change", () => {
   });
 });
 
+test("tracked changes of one id can be accepted one by one", () => {
+  const change = `<w:ins w:id="7">${r("a")}</w:ins>`;
+  const marks = annotations(inline(change.repeat(3))).flat() as { attrs: { id: number } }[];
+  expect(marks[0].attrs.id).toBe(8);
+  expect(new Set(marks.map(({ attrs }) => attrs.id)).size).toBe(3);
+});
+
 describe("comments", () => {
   const comment = (id: number) =>
     `<w:comment w:id="${id}" w:author="Ada">${p(r("why?"))}</w:comment>`;

@@ -112,7 +112,7 @@ function readChange(
   const change: TrackedChangeMark = {
     type: element.local === "ins" ? "insertion" : "deletion",
     attrs: {
-      id: Number(given("id")) + 1,
+      id: reading.changeId(given("id")),
       author: given("author") || "User",
       date: given("date") || "1970-01-01T00:00:00Z",
     },

@@ -2,6 +2,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import type { OfficeRelationship } from "../../../core/office/relationships";
+import type { ChangeIds } from "./change-ids";
 import type { CommentAnchors } from "./comment-anchors";
 import type { WordLists } from "./lists";
 import type { WordNotes } from "./notes";
@@ -24,6 +25,7 @@ export type WordReading = {
   formatting: WordFormatting;
   notes: WordNotes;
   anchors: CommentAnchors;
+  changeId: ChangeIds;
   lists: WordLists;
   pictures: WordPictures;
 };
