@@ -1,4 +1,4 @@
-// The values of defined names in formulas.
+// Defined names in formulas: what each use of one stands for, and its value.
 
 import { failWith } from "../../functions/worksheet-errors";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
@@ -12,58 +12,87 @@ import {
 import type { FormulaValue } from "../types";
 import type { NameResults, Run } from "./calculation-order";
 import type { Calculator } from "./calculator";
+import type { ZezavavEngine } from "./zezavav-engine";
 
 const mostVisits = 10_000; // within one formula
 const deepestNesting = 128;
 
-/** The worksheet is that of the formula; `qualifier` is one written before the name. */
-export function definedNameValue(
-  calculator: Calculator,
+/** A name as a formula uses it. */
+export type NameUse = {
+  readonly entry: WorkbookName;
+  readonly caller: string; // the worksheet that its bare "!" stands for
+  readonly isQualified: boolean;
+  readonly origin: string; // the cell from which its relative references count
+  readonly key: string; // the same for uses with the same result
+};
+
+/** `worksheet` is that of the formula; `sheet` is one written before the name. */
+export function nameUse(
+  { workbook, order: { run } }: Calculator,
   worksheet: string,
-  name: string,
-  qualifier?: string,
-): FormulaValue {
-  const { workbook, order } = calculator;
-  const { run } = order;
-  const { currentCell: origin = "A1", name: outer } = run.place;
-  const entry = findNamedRange(workbook, qualifier ?? (outer ? "" : worksheet), name);
+  { name, sheet }: { name: string; sheet?: string | undefined },
+  origin = run.place.currentCell ?? "A1",
+): NameUse {
+  const { name: outer } = run.place;
+  const entry = findNamedRange(workbook, sheet ?? (outer ? "" : worksheet), name);
   if (!entry) {
     if (!workbook.namedRanges.some((other) => isSameName(other.name, name))) run.unresolvedNames++;
     return failWith("#NAME?");
   }
-
   const scope = nameScope(entry);
   const caller = scope || outer?.caller || worksheet;
-  const isQualified = !scope && (qualifier !== undefined || !!outer?.isQualified);
+  const isQualified = !scope && (sheet !== undefined || !!outer?.isQualified);
   if (isQualified && hasWorksheetRelativeNameReferences(entry.formula ?? "")) failWith("#REF!");
-  if (++run.nameVisits > mostVisits) failWith("#NUM!");
-
   const key = `${nameKey(caller)}!${origin}!${isQualified}`;
-  const results = resultsOf(run, entry);
-  const known = results.finished.get(key);
+  return { entry, caller, isQualified, origin, key };
+}
+
+export function definedNameValue(calculator: Calculator, use: NameUse): FormulaValue {
+  const { run } = calculator.order;
+  const { entry, key } = use;
+  if (++run.nameVisits > mostVisits) failWith("#NUM!");
+  const { finished } = resultsOf(run, entry);
+  const known = finished.get(key);
   if (known !== undefined) return known;
-  if (results.active.has(key)) failWith("#CIRCULAR!");
+  return withinName(calculator, use, (engine, formula) => {
+    if (formula === undefined) return rangeValue(engine, entry);
+    const value = engine.evaluateExpression(formula);
+    finished.set(key, value);
+    return value;
+  });
+}
+
+/**
+ * Calculates something of a name as its formula sees the workbook. `calculate` gets the
+ * engine of the name's worksheet and the formula, if the name has one, without "=".
+ */
+export function withinName<Result>(
+  calculator: Calculator,
+  { entry, caller, isQualified, origin, key }: NameUse,
+  calculate: (engine: ZezavavEngine, formula: string | undefined) => Result,
+): Result {
+  const { run } = calculator.order;
+  const { active } = resultsOf(run, entry);
+  if (active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
   const { place, outcomes } = run;
-  results.active.add(key);
+  active.add(key);
   run.nameDepth++;
   try {
-    if (entry.formula === undefined) return rangeValue(calculator, entry);
+    if (entry.formula === undefined) return calculate(calculator.engine(entry.sheet), undefined);
     run.place = { currentCell: origin, name: { caller, isQualified } };
     run.outcomes = undefined;
     const moved = translateNamedFormula(entry.formula, origin);
     const bound = hasWorksheetRelativeNameReferences(moved)
       ? bindNamedFormulaWorksheet(moved, caller)
       : moved;
-    const value = calculator.engine(entry.sheet).evaluateExpression(bound.slice(1));
-    results.finished.set(key, value);
-    return value;
+    return calculate(calculator.engine(entry.sheet), bound.slice(1));
   } finally {
     run.place = place;
     run.outcomes = outcomes;
     run.nameDepth--;
-    results.active.delete(key);
+    active.delete(key);
   }
 }
 
@@ -75,9 +104,9 @@ function resultsOf(run: Run, entry: WorkbookName): NameResults {
 }
 
 /** One cell gives its value, a longer address the list of its cells. */
-function rangeValue(calculator: Calculator, { sheet, ref = "#REF!" }: WorkbookName): FormulaValue {
+function rangeValue(engine: ZezavavEngine, { ref = "#REF!" }: WorkbookName): FormulaValue {
   if (ref === "#REF!") return failWith("#REF!");
   const [first, last] = ref.replaceAll("$", "").split(":");
-  const values = calculator.engine(sheet).getRangeValues(first!, last ?? first!);
+  const values = engine.getRangeValues(first!, last ?? first!);
   return last === undefined ? values[0]! : values;
 }

@@ -48,7 +48,7 @@ export function resolveReferenceExpression(
         ? spanned(resolve(node.left), resolve(node.right))
         : failWith("#VALUE!");
     case "call":
-      return resolveCall(engine, node, resolve);
+      return (callResolvers.get(node.name) ?? failWith("#VALUE!"))(engine, node, resolve);
   }
   return failWith("#VALUE!");
 }
@@ -60,20 +60,36 @@ function spanned(one: ReferenceLocation, other: ReferenceLocation): ReferenceLoc
   return { sheet: one.sheet, start, end };
 }
 
-function resolveCall(engine: FunctionEngine, node: CallNode, resolve: PartResolver) {
-  switch (node.name) {
-    case "IF":
-      return resolve(chosenByIf(engine, node));
-    case "CHOOSE":
-      return resolve(chosenByIndex(engine, node));
-    case "INDEX":
-      return indexedCells(engine, node, resolve);
-    case "OFFSET":
-      return offsetReferenceLocation(engine, node.args, resolve);
-    case "XLOOKUP":
-      return foundCells(engine, node, resolve);
+type CallResolver = (
+  engine: FunctionEngine,
+  node: CallNode,
+  resolve: PartResolver,
+) => ReferenceLocation;
+
+const callResolvers: ReadonlyMap<string, CallResolver> = new Map<string, CallResolver>([
+  ["IF", (engine, node, resolve) => resolve(chosenByIf(engine, node))],
+  ["CHOOSE", (engine, node, resolve) => resolve(chosenByIndex(engine, node))],
+  ["INDEX", indexedCells],
+  ["OFFSET", (engine, { args }, resolve) => offsetReferenceLocation(engine, args, resolve)],
+  ["XLOOKUP", foundCells],
+]);
+
+/** Whether an expression may stand for cells. Only resolving it tells for certain. */
+export function mayLeadToCells(node: FormulaAstNode): boolean {
+  switch (node.kind) {
+    case "group":
+      return mayLeadToCells(node.value);
+    case "binary":
+      return node.operator === ":";
+    case "call":
+      return callResolvers.has(node.name);
+    case "cell":
+    case "range":
+    case "name":
+    case "structured":
+      return true;
   }
-  return failWith("#VALUE!");
+  return false;
 }
 
 function chosenByIf(engine: FunctionEngine, { args }: CallNode): FormulaAstNode {

@@ -30,6 +30,13 @@ function engine(): WorkbookEngine {
         { name: "Five", sheet: "Sheet1", formula: "=5" },
         { name: "Gone", sheet: "Sheet1", ref: "#REF!" },
         { name: "Left", sheet: "Sheet1", formula: "=Sheet1!XFD1" }, // one column back, seen from A1
+        {
+          name: "Regions",
+          sheet: "Other",
+          formula: "=OFFSET(Sheet1!$D$1,1,0,COUNTA(Sheet1!$D$1:$D$9)-1)",
+        },
+        { name: "Same", sheet: "Other", formula: "=Regions" },
+        { name: "Endless", sheet: "Other", formula: "=OFFSET(Endless,1,0)" },
       ],
     },
   );
@@ -52,6 +59,8 @@ test.each([
   ["Other!A1:Other!B2", "Other!A1:B2"],
   ["One", "Sheet1!A1:A1"],
   ["Left", "Sheet1!B2:B2"],
+  ["Regions", "Sheet1!D2:D4"], // a list that grows
+  ["OFFSET(sheet1!Same,0,1)", "Sheet1!E2:E4"],
   ["Orders[Sales]", "Sheet1!E2:E4"],
   ["(A1):(B2)", "Sheet1!A1:B2"],
   ["B2:INDEX(A1:C3,1,1)", "Sheet1!A1:B2"],
@@ -74,6 +83,7 @@ test.each([
   ["Gone", "#REF!"],
   ["Nothing", "#NAME?"],
   ["Five", "#VALUE!"],
+  ["Endless", "#CIRCULAR!"],
   ["5", "#REF!"],
   ["A1+1", "#REF!"],
   ["(A1+1)", "#VALUE!"],
@@ -99,6 +109,14 @@ test("cells remember whether they are blank or failed", () => {
     { error: "#DIV/0!", blank: false, reference: true },
   ]);
   expect(() => engine().referenceData("C1")).toThrow("#ERROR!"); // no worksheet error
+});
+
+test.each([
+  ['=COUNTIF(Regions,"North")', 2],
+  ["=INDEX(Same,2)", "South"],
+  ['=SUMIF(Regions,"North",Orders[Sales])', 40],
+])("%s is %j", (formula, expected) => {
+  expect(engine().evaluate(formula, "Z9")).toBe(expected);
 });
 
 test("an area keeps its corner when it takes another size", () => {

@@ -13,7 +13,8 @@ import { gridCellPoint } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { FormulaAstNode, ReferenceLocation } from "../types";
 import type { Calculator } from "./calculator";
-import { resolveReferenceExpression } from "./reference-expressions";
+import { nameUse, withinName } from "./defined-names";
+import { mayLeadToCells, resolveReferenceExpression } from "./reference-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 export const mostCells = 100_000; // in one area
@@ -39,24 +40,35 @@ export function referencedArea(engine: ZezavavEngine, text: string, origin?: str
 
 function expressionArea(engine: ZezavavEngine, tree: FormulaAstNode, origin: string): Area {
   if (tree.kind === "range") return plainArea(engine, argumentText(tree), origin);
-  const location = resolveReferenceExpression(engine, tree, (text) => {
+  return boundedArea(engine.calculator, expressionLocation(engine, tree, origin));
+}
+
+function expressionLocation(
+  engine: ZezavavEngine,
+  tree: FormulaAstNode,
+  origin: string,
+): ReferenceLocation {
+  return resolveReferenceExpression(engine, tree, (text) => {
     const { engine: found, start, end } = plainArea(engine, text, origin);
     return { sheet: found.sheet.name, start, end };
   });
-  return boundedArea(engine.calculator, location);
 }
 
 /** The tree of an expression that may lead to cells. */
 function referenceTree(text: string): FormulaAstNode | undefined {
-  let tree: FormulaAstNode;
-  try {
-    tree = argumentTree(text);
-  } catch {
-    return undefined;
-  }
+  const tree = parsed(text);
+  if (!tree) return undefined;
   const { kind } = tree;
   const isRange = kind === "range" || (kind === "binary" && tree.operator === ":");
   return isRange || kind === "group" || kind === "call" ? tree : undefined;
+}
+
+function parsed(text: string): FormulaAstNode | undefined {
+  try {
+    return argumentTree(text);
+  } catch {
+    return undefined;
+  }
 }
 
 function plainArea(engine: ZezavavEngine, text: string, origin: string): Area {
@@ -92,7 +104,23 @@ function addressArea(engine: ZezavavEngine, text: string): Area | undefined {
   return { engine: qualifier ? engine.forSheet(qualifier.sheet) : engine, start, end };
 }
 
+/** The formula of a name may also calculate which cells it means, as for a list that grows. */
 function namedLocation(engine: ZezavavEngine, text: string, origin: string): ReferenceLocation {
+  try {
+    return namedAddress(engine, text, origin);
+  } catch (failure) {
+    const node = failureText(failure) === "#VALUE!" ? parsed(text) : undefined;
+    if (node?.kind !== "name") throw failure;
+    const use = nameUse(engine.calculator, engine.sheet.name, node, origin);
+    return withinName(engine.calculator, use, (owner, formula = "") => {
+      const tree = parsed(formula);
+      if (!tree || !mayLeadToCells(tree)) throw failure;
+      return expressionLocation(owner, tree, origin);
+    });
+  }
+}
+
+function namedAddress(engine: ZezavavEngine, text: string, origin: string): ReferenceLocation {
   const { workbook, order } = engine.calculator;
   const { name } = order.run.place;
   const worksheet = engine.sheet.name;

@@ -43,7 +43,7 @@ import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
-import { definedNameValue } from "./defined-names";
+import { definedNameValue, nameUse } from "./defined-names";
 import { type ExpressionContext, zezavavExpression } from "./expression";
 import { FormulaEngine } from "./formula-engine";
 import { rememberedValue } from "./repeated-expressions";
@@ -71,7 +71,8 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
       range: (first, last, sheet) =>
         (sheet === undefined ? this : this.forSheet(sheet)).getRangeValues(first, last),
       call: (name, args) => this.executeFunction(name, this.parseArguments(args)),
-      named: (name, sheet) => definedNameValue(calculator, this.sheet.name, name, sheet),
+      named: (name, sheet) =>
+        definedNameValue(calculator, nameUse(calculator, this.sheet.name, { name, sheet })),
       structured: (reference) => this.tableValue(reference),
       comparisonOperand: (source, value) => this.comparisonOperand(source, value),
     };
