@@ -51,8 +51,9 @@ export function useGridPointer(
       selectBeyondEdges();
     },
     onMouseDown(event: MouseEvent) {
-      // The browser would give the keyboard away and select text.
-      if (cellOf(event)) event.preventDefault();
+      // The browser would give the keyboard away and select text. On a scroll bar, the target
+      // is the grid itself: whoever looks around in the worksheet goes on typing afterwards.
+      if (cellOf(event) || event.target === grid.current) event.preventDefault();
     },
     onPointerMove: sizing.drag,
     onPointerOver(event: PointerEvent) {
