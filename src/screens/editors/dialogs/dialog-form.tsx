@@ -2,7 +2,7 @@
 // what was typed. `FormDialog` is the usual one; this is for those with more than one
 // thing to do.
 
-import { useEffect, useRef, type FormEvent, type ReactNode } from "react";
+import { useEffect, useRef, type FormEvent, type KeyboardEvent, type ReactNode } from "react";
 import type { DialogWork } from "./dialog-work";
 import { Modal } from "./modal";
 
@@ -47,6 +47,7 @@ export function DialogForm(props: DialogFormProps) {
         className={wide ? "zezavav-form wide" : "zezavav-form"}
         ref={form}
         noValidate
+        onKeyDown={submitFromList}
         onSubmit={submit}
       >
         <fieldset className="dialog-fields" disabled={work.isBusy}>
@@ -58,6 +59,13 @@ export function DialogForm(props: DialogFormProps) {
       {below}
     </Modal>
   );
+}
+
+/** Enter means the same in every field. Some browsers would open a list with it. */
+function submitFromList(event: KeyboardEvent<HTMLFormElement>) {
+  if (event.key !== "Enter" || !(event.target instanceof HTMLSelectElement)) return;
+  event.preventDefault();
+  event.currentTarget.requestSubmit();
 }
 
 function focusFirstField(form: HTMLFormElement) {

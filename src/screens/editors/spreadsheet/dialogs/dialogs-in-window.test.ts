@@ -52,3 +52,15 @@ test.each([
   await page.keyboard.press("Escape");
   expect(await page.getByRole("grid").evaluate((it) => it === document.activeElement)).toBe(true);
 });
+
+test("Enter applies a dialog from its lists, and only chooses while one is open", async () => {
+  await page.getByRole("button", { name: "Home", exact: true }).click();
+  await page.getByRole("button", { name: "Format Cells…" }).click();
+  await page.keyboard.press("Space");
+  await page.keyboard.type("Perc");
+  await page.keyboard.press("Enter");
+  expect(await page.getByLabel("Format category").inputValue()).toBe("percent");
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  expect(await page.getByRole("combobox", { name: "Number format" }).inputValue()).toBe("percent");
+});
