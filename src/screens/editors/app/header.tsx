@@ -23,12 +23,12 @@ export function Header() {
   const startsFiles = ["documents", "spreadsheets", "files"].includes(section);
   const kind = section === "spreadsheets" ? "spreadsheet" : "document";
   return (
-    <header className="window-header">
+    <header className="window-header" onMouseDown={keepKeyboard}>
       <div className="title">
         <h1 title={file?.name}>{file?.name ?? sections[section].label}</h1>
         <p role="status">{file ? savedState(file) : message}</p>
       </div>
-      <div className="actions" onMouseDown={keepKeyboard}>
+      <div className="actions">
         {file && (
           <>
             <Action icon={Maximize} label="Full Screen" onClick={() => app.setFullScreen(true)} />

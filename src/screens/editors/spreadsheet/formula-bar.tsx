@@ -1,5 +1,6 @@
 // Shows and edits the content of the active cell as it is typed, never as it looks.
 
+import { keepKeyboard } from "../keep-keyboard";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
 import { useWorkbook } from "./use-workbook";
@@ -10,8 +11,10 @@ export function FormulaBar() {
   const isEditable = useWorkbook((workbook) => workbook.isEditable);
   return (
     <div className="formula-bar">
-      <strong>{activeCell}</strong>
-      <span aria-hidden="true">fx</span>
+      <strong onMouseDown={keepKeyboard}>{activeCell}</strong>
+      <span aria-hidden="true" onMouseDown={keepKeyboard}>
+        fx
+      </span>
       <CellText aria-label="Formula bar" text={text} origin="formula" disabled={!isEditable} />
       <AllowedValues />
     </div>
