@@ -38,7 +38,7 @@ export function checkFormulas(
         const isKnown = isNameError && cell.type === "error" && cell.value === "#NAME?";
         const isBroken = result.error && result.value === "#ERROR!";
         const unread = unreadCells(cell.formula);
-        const isMisread = unread === "lines" || takesCellOfRange(sheet, cell.formula, result);
+        const isMisread = unread === "other form" || takesCellOfRange(sheet, cell.formula, result);
         if (isBroken || (result.unresolvedName && !isKnown) || isMisread) issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
         if (goesInCircles && result.error && result.value === "#CIRCULAR!") issues.add(ownResults);

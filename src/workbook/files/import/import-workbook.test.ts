@@ -199,6 +199,10 @@ test.each<[string, SmallPackage]>([
     withCell('<c r="A1"><f>IFERROR(SUM(2:3)/2,0)</f><v>1</v></c>'),
   ],
   [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>COUNT(Q1:Q4!B2)</f><v>1</v></c>'),
+  ],
+  [
     "calculations above the local calculation limit; saved cell values are shown",
     withCell('<c r="A1"><f>COUNT(B1:B100001)</f><v>1</v></c>'),
   ],

@@ -7,11 +7,17 @@ import { rectangleBetween } from "../../../formula/cell-address";
 import type { FormulaAstNode } from "../../../formula/types";
 import { rangeCells } from "../../rules/rule-range";
 
-/** Whole columns and rows, such as B:B, or more cells than are read at once. */
-export type UnreadCells = "lines" | "too many";
+/**
+ * Whole columns and rows, such as B:B, and the same cells of several worksheets, such as
+ * Jan:Dec!B2, are written in a form of their own.
+ */
+export type UnreadCells = "other form" | "too many";
 
-/** Letters or digits alone before a colon, or a range that may be large. Most formulas have none. */
-const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:\$?(?:[A-Z]{2}|[A-Z]\$?\d{4})/i;
+/**
+ * Letters or digits alone before a colon, a worksheet after it, or a range that may be
+ * large. Most formulas have none.
+ */
+const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:[^\s,()!]+!|:\$?(?:[A-Z]{2}|[A-Z]\$?\d{4})/i;
 
 /** Nothing for a formula that isn't understood at all. */
 export function unreadCells(formula: string): UnreadCells | undefined {
@@ -30,7 +36,7 @@ function unreadIn(node: FormulaAstNode): UnreadCells | undefined {
         ? "too many"
         : undefined;
     case "binary":
-      if (node.operator === ":" && (isLine(node.left) || isLine(node.right))) return "lines";
+      if (node.operator === ":" && hasOtherForm(node.left, node.right)) return "other form";
       return unreadIn(node.left) ?? unreadIn(node.right);
     case "call":
       for (const argument of node.args) {
@@ -46,7 +52,17 @@ function unreadIn(node: FormulaAstNode): UnreadCells | undefined {
   }
 }
 
+function hasOtherForm(first: FormulaAstNode, last: FormulaAstNode): boolean {
+  return isLine(first) || isLine(last) || isWorksheetRun(first, last);
+}
+
 /** The end of a range that is no cell: the letters read as a name, the digits as a number. */
 function isLine(node: FormulaAstNode): boolean {
   return node.kind === "number" || (node.kind === "name" && /^[A-Z]{1,3}$/i.test(node.name));
+}
+
+/** A worksheet's name reads as a defined name or, like Q1, as a cell. */
+function isWorksheetRun(first: FormulaAstNode, last: FormulaAstNode): boolean {
+  const isPlain = (first.kind === "name" || first.kind === "cell") && first.sheet === undefined;
+  return isPlain && last.kind === "cell" && last.sheet !== undefined;
 }
