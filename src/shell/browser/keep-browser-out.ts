@@ -44,11 +44,20 @@ type PageWindow = Record<string, unknown> & {
 
 function keepBrowserOut(reportTo: string) {
   const page = globalThis as unknown as PageWindow;
-  const isReload = ({ key, ctrlKey, metaKey }: Key) =>
-    key === "F5" || ((ctrlKey || metaKey) && key.toLowerCase() === "r");
+
+  /** For the browser, keyboards of other scripts have the Latin letters in their usual places. */
+  function nameOf({ key, code, ctrlKey, altKey }: Key) {
+    const isAltGr = ctrlKey && altKey;
+    return key > "\u007f" && !isAltGr && code.startsWith("Key") ? code.slice(3) : key;
+  }
+
+  const isReload = (event: Key) =>
+    event.key === "F5" || ((event.ctrlKey || event.metaKey) && /^r$/i.test(nameOf(event)));
 
   /** Editing, selecting and zooming are the page's own; all else here is the browser's. */
-  function isBrowserShortcut({ key, ctrlKey, metaKey, altKey, shiftKey }: Key) {
+  function isBrowserShortcut(event: Key) {
+    const { ctrlKey, metaKey, altKey, shiftKey } = event;
+    const key = nameOf(event);
     if (/^(F1|F3|F6|F7|F10|F11|F12|Browser.*)$/.test(key)) return true;
     if (altKey && !ctrlKey) return /^(ArrowLeft|ArrowRight|Home|[a-z])$/i.test(key);
     if (key === "Escape") return shiftKey;

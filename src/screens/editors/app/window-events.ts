@@ -3,6 +3,7 @@
 // open another window, search) never happens.
 
 import type { DocumentView } from "../../../core/model/document-session";
+import { shortcutKey } from "../../shortcut-key";
 import type { AppWindow } from "./app-window";
 
 export function listenToWindow(app: AppWindow): () => void {
@@ -39,7 +40,7 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
     o: () => app.openFile(),
     n: () => app.createFile(),
   };
-  const name = event.key.toLowerCase();
+  const name = shortcutKey(event);
   const action = Object.hasOwn(actions, name) ? actions[name] : undefined;
   return action && hasDialog ? () => {} : action;
 }

@@ -3,6 +3,7 @@
 import type { Editor } from "@tiptap/core";
 import { Selection } from "@tiptap/pm/state";
 import { useEffect, useLayoutEffect, useRef } from "react";
+import { shortcutKey } from "../../shortcut-key";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
 import { focusSelection } from "./show-selection";
@@ -43,7 +44,7 @@ function startWriting({ state, view }: Editor) {
 /** With Ctrl+A. For the browser, only text that can be edited has bounds. */
 function selectReadOnlyText({ view }: Editor) {
   function press(event: KeyboardEvent) {
-    const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a";
+    const isSelectAll = (event.ctrlKey || event.metaKey) && shortcutKey(event) === "a";
     if (!isSelectAll || view.editable || !view.dom.checkVisibility()) return;
     if ((event.target as Element).closest("input, textarea, [contenteditable=true], [role=dialog]"))
       return;

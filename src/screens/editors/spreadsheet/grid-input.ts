@@ -6,6 +6,7 @@ import { cellRange } from "../../../workbook/edits/cell-range";
 import { clearCells } from "../../../workbook/edits/clear-cells";
 import { copiedCellsType, copyCells } from "../../../workbook/edits/copied-cells";
 import { pasteCells } from "../../../workbook/edits/paste-cells";
+import { shortcutKey } from "../../shortcut-key";
 import type { OpenWorkbook } from "./open-workbook";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -22,7 +23,7 @@ const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter
 export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
   const { key, shiftKey, ctrlKey, metaKey } = event;
-  if ((ctrlKey || metaKey) && key.toLowerCase() === "z")
+  if ((ctrlKey || metaKey) && shortcutKey(event) === "z")
     void (shiftKey ? workbook.redo() : workbook.undo());
   else if (key === "Delete" || key === "Backspace")
     void workbook.queueEdit((model, { sheetIndex, selection, read }) =>

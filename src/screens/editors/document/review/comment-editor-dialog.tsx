@@ -15,6 +15,7 @@ import {
   validateCommentBody,
 } from "../../../../documents/review/comment-body";
 import { failureMessage } from "../../../failure-message";
+import { shortcutKey } from "../../../shortcut-key";
 import { Modal } from "../../dialogs/modal";
 import type { CommentValue } from "./comment-actions";
 import "./comment-editor-dialog.css";
@@ -90,7 +91,7 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
+    if (shortcutKey(event) !== "k" || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     event.stopPropagation();
     if (!link) showLink();
