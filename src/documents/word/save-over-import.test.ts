@@ -55,8 +55,9 @@ test("a header stays where it stands on the line until its text is edited", asyn
   expect(await headerAfter("Edited")).toMatch(/^(?!.*"right").*Edited/s);
 });
 
-test("the language and the tab stops of a file outlast larger edits", async () => {
+test("what a file says of all its text and its page outlasts larger edits", async () => {
   const original = wordPackage(p(r("text")), {
+    section: `<w:pgMar w:top="1440" w:header="300"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
     settings: w("zoom", 100) + w("defaultTabStop", 1304),
     styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
   });
@@ -69,5 +70,8 @@ test("the language and the tab stops of a file outlast larger edits", async () =
   const saved = validateOfficeArchive(archive);
   const text = (part: string) => Buffer.from(saved.get(part)!).toString();
   expect(text("word/settings.xml").match(/<w:defaultTabStop w:val="1304"\/>/g)).toHaveLength(1);
+  expect(text("word/document.xml")).toMatch(
+    /w:header="300" .*<w:docGrid w:type="lines" w:linePitch="312"\/><\/w:sectPr>/,
+  );
   expect(text("word/styles.xml").match(/<w:lang w:val="sv-SE"\/>/g)).toHaveLength(1);
 });

@@ -11,6 +11,7 @@ import { documentStates, packDocument } from "./document-state";
 import { headingLooks } from "./import/heading-looks";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
+import { pageDetails } from "./page-details";
 import { patchImportedText } from "./patch-text";
 import { preserveWordArchive } from "./preserve-archive";
 import { freshParts } from "./write-document";
@@ -30,7 +31,10 @@ export async function saveOverImport(
     rememberImport(bytes, patched.model);
     return bytes;
   }
-  const fresh = freshParts(model, now, headingLooks(original, before));
+  const fresh = freshParts(model, now, {
+    headings: headingLooks(original, before),
+    page: pageDetails(original),
+  });
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }

@@ -15,7 +15,7 @@ import { writeComments } from "./write/comments";
 import { ListDefinitions } from "./write/list-definitions";
 import { wordPart } from "./write/markup";
 import { notesPart } from "./write/notes";
-import { textWidth, writeSection } from "./write/section";
+import { textWidth, writeSection, type PageDetails } from "./write/section";
 import { addCoreProperties, settingsPart } from "./write/settings";
 import { stylesPart, type HeadingLook } from "./write/styles";
 import { WordPackage } from "./write/word-package";
@@ -40,14 +40,21 @@ export async function writeRichDocument(
 export function freshParts(
   model: RichDocument,
   now: Date,
-  headings: readonly HeadingLook[] = [],
+  original: OriginalLook = {},
 ): OfficeFiles {
-  return writeParts(validateRichDocument(model), now, headings).files();
+  return writeParts(validateRichDocument(model), now, original).files();
 }
+
+/** What a file that is written anew keeps of its look besides the model. */
+export type OriginalLook = { headings?: readonly HeadingLook[]; page?: PageDetails };
 
 const main = "word/document.xml";
 
-function writeParts(model: RichDocument, now: Date, headings: Writing["headings"]): WordPackage {
+function writeParts(
+  model: RichDocument,
+  now: Date,
+  { headings = [], page }: OriginalLook,
+): WordPackage {
   const layout = documentLayout(model.layout);
   const review = validateReview(model);
   const target = new WordPackage();
@@ -65,7 +72,7 @@ function writeParts(model: RichDocument, now: Date, headings: Writing["headings"
   };
 
   const body = writeBlocks(model.doc.content, { quotes: 0, width: textWidth(layout) }, writing);
-  const section = writeSection(layout, target);
+  const section = writeSection(layout, target, page);
   target.addWordPart(
     "document.xml",
     "document.main",

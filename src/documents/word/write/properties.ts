@@ -43,7 +43,7 @@ const order = {
   trPr: ["tblHeader"],
   tcPr: ["tcW", "gridSpan", "vMerge", "tcMar"],
   tcMar: ["top", "left", "bottom", "right"],
-  sectPr: ["headerReference", "footerReference", "pgSz", "pgMar", "cols"],
+  sectPr: ["headerReference", "footerReference", "pgSz", "pgMar", "cols", "docGrid"],
   lvl: ["start", "numFmt", "lvlText", "lvlJc", "pPr"],
   style: ["name", "basedOn", "next", "uiPriority", "qFormat", "pPr", "rPr"],
   settings: ["trackRevisions", "updateFields", "footnotePr", "endnotePr", "compat"],

@@ -3,16 +3,27 @@
 import { paperSize } from "../../../core/model/paper";
 import { wordColumnOptions } from "../../model/columns";
 import type { FullLayout } from "../../model/layout";
-import { plainRun, word, wordPart } from "./markup";
+import { plainRun, word, wordPart, type Attributes } from "./markup";
 import { paragraph } from "./paragraphs";
 import { properties } from "./properties";
 import type { WordPackage } from "./word-package";
 
 const inches = (length: number) => Math.round(length * 1440);
-const usualDistance = 0.5; // inches from the edge of the page to its header or footer
+const usualDistance = 720; // twips from the edge of the page to its header or footer
+
+/** What a file that was imported says of its page, and the model doesn't know. */
+export type PageDetails = {
+  header?: number; // twips from the edge of the page
+  footer?: number;
+  lineGrid?: Attributes | undefined;
+};
 
 /** Writes the header and footer as parts, and gives the rest as the section's properties. */
-export function writeSection(layout: FullLayout, target: WordPackage): string {
+export function writeSection(
+  layout: FullLayout,
+  target: WordPackage,
+  details: PageDetails = {},
+): string {
   const { width, height } = paperSize(layout.paper, layout.landscape);
   const { top, right, bottom, left } = layout;
   const { column } = wordColumnOptions(layout);
@@ -32,8 +43,8 @@ export function writeSection(layout: FullLayout, target: WordPackage): string {
       right: inches(right),
       bottom: inches(bottom),
       left: inches(left),
-      header: inches(Math.min(usualDistance, top / 2)),
-      footer: inches(Math.min(usualDistance, bottom / 2)),
+      header: distanceFromEdge(inches(top), details.header),
+      footer: distanceFromEdge(inches(bottom), details.footer),
       gutter: 0,
     },
     cols: column && {
@@ -42,7 +53,13 @@ export function writeSection(layout: FullLayout, target: WordPackage): string {
       equalWidth: 1,
       sep: column.separate ? 1 : 0,
     },
+    docGrid: details.lineGrid,
   });
+}
+
+/** In twips. A header or footer that doesn't begin within the margin would push the text away. */
+function distanceFromEdge(margin: number, original = NaN): number {
+  return original < margin ? original : Math.min(usualDistance, Math.round(margin / 2));
 }
 
 /** The room for text in one column, in twips. */
