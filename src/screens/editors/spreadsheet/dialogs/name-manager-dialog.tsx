@@ -1,7 +1,7 @@
 // Lists, defines, renames and removes the names of a workbook. It stays open for the next.
 
 import { Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { translateNamedFormula } from "../../../../formula/named-references";
 import type { NameRequest } from "../../../../workbook/edits/defined-names";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
@@ -170,8 +170,15 @@ function NameItem({ entry, origin, isLoaded, onLoad, onRemove }: NameItemProps) 
   const scope = nameScope(entry);
   const ref = entry.formula ? translateNamedFormula(entry.formula, origin) : entry.ref!;
   const meaning = `${scope || "Workbook"} · ${entry.formula ? ref : `${sheet}!${ref}`}`;
+  const item = useRef<HTMLLIElement>(null);
+
+  // A new name comes last, where a long list may hide it.
+  useEffect(() => {
+    if (isLoaded) item.current!.scrollIntoView?.({ block: "nearest" });
+  }, [isLoaded]);
+
   return (
-    <li className="name-item">
+    <li className="name-item" ref={item}>
       <button
         type="button"
         className="quiet"
