@@ -19,20 +19,28 @@ export function headingLooks(files: OfficeFiles, imported?: RichDocument): Headi
 
   return [1, 2, 3, 4, 5, 6].map((level) => {
     const id = idOfName.get(`heading ${level}`);
-    const { bold, color } = id ? lookOf({ ...base.run, ...style(id).run }) : usualHeading;
+    const { bold, color, ...type } = id ? lookOf({ ...base.run, ...style(id).run }) : usualHeading;
     const own = texts.filter((text) => text.level === level).map(({ marks = [] }) => marks);
     const isColored = own.every((marks) =>
       marks.some((mark) => mark.type === "textStyle" && mark.attrs?.color),
     );
+    // The text has its own type, but line heights and numbers go by the style's.
     return {
+      ...type,
       bold: bold && own.every((marks) => marks.some(({ type }) => type === "bold")),
       color: isColored ? color : undefined,
     };
   });
 }
 
-function lookOf({ bold = false, color, colorAutomatic }: RunProperties): HeadingLook {
-  return { bold, color: colorAutomatic ? "auto" : color?.slice(1) };
+function lookOf(run: RunProperties): HeadingLook {
+  const { bold = false, color, colorAutomatic, fontFamily, fontSize = "" } = run;
+  return {
+    bold,
+    color: colorAutomatic ? "auto" : color?.slice(1),
+    fontFamily,
+    halfPoints: Number.parseFloat(fontSize) * 2 || undefined,
+  };
 }
 
 /** Headings may stand in lists and tables too. */

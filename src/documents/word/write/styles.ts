@@ -14,7 +14,12 @@ const defaultSize = 12; // points
 const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, from level 1
 
 /** What a heading's style gives to all of its text. */
-export type HeadingLook = { bold: boolean; color?: string | undefined }; // six digits or "auto"
+export type HeadingLook = {
+  bold: boolean;
+  color?: string | undefined; // six digits or "auto"
+  fontFamily?: string | undefined;
+  halfPoints?: number | undefined; // its size
+};
 
 export const usualHeading: HeadingLook = { bold: true, color: "152238" };
 
@@ -72,8 +77,8 @@ function paragraphStyle(id: string, name: string, run: RunProperties): string {
 
 function headingStyle(
   level: number,
-  halfPoints: number,
-  { bold, color }: HeadingLook = usualHeading,
+  usualSize: number,
+  { bold, color, fontFamily = defaultFont, halfPoints = usualSize }: HeadingLook = usualHeading,
 ): string {
   return style("paragraph", `Heading${level}`, {
     name: { val: `heading ${level}` },
@@ -83,7 +88,7 @@ function headingStyle(
     qFormat: {},
     pPr: properties("pPr", { outlineLvl: { val: level - 1 } }),
     rPr: properties("rPr", {
-      rFonts: font("Arial"),
+      rFonts: font(fontFamily),
       ...(bold ? { b: {}, bCs: {} } : {}),
       color: color ? { val: color } : undefined,
       ...size(halfPoints),
