@@ -10,6 +10,7 @@ import { argumentTree } from "../../../formula/formula-tree";
 import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
 import { hasLoneRange } from "../../../functions/each-cell";
 import type { WorkbookModel } from "../../model/workbook-model";
+import { arrayFormulas } from "./import-cells";
 import type { ImportIssues } from "./import-issues";
 import { unreadCells } from "./unread-cells";
 
@@ -38,7 +39,9 @@ export function checkFormulas(
         const isKnown = isNameError && cell.type === "error" && cell.value === "#NAME?";
         const isBroken = result.error && result.value === "#ERROR!";
         const unread = unreadCells(cell.formula);
-        const isMisread = unread === "other form" || takesCellOfRange(sheet, cell.formula, result);
+        const isMisread =
+          unread === "other form" ||
+          (!issues.has(arrayFormulas) && takesCellOfRange(sheet, cell.formula, result));
         if (isBroken || (result.unresolvedName && !isKnown) || isMisread) issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
         if (goesInCircles && result.error && result.value === "#CIRCULAR!") issues.add(ownResults);

@@ -15,6 +15,8 @@ import type { CellLook } from "./cell-look";
 import { formulaFromFile } from "./formula-from-file";
 import type { ImportIssues } from "./import-issues";
 
+export const arrayFormulas = "shared, array, or dynamic-array formulas";
+
 export type CellContext = SheetContext & {
   look: (cell: XmlElement) => CellLook;
   issues: ImportIssues;
@@ -45,8 +47,7 @@ function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
   const { format, hasKnownNumberFormat } = look(cell);
   if (format) imported.format = format;
   if (!hasKnownNumberFormat) issues.add("number formats outside the supported format-code set");
-  if (stored.formula !== null && isShared(cell))
-    issues.add("shared, array, or dynamic-array formulas");
+  if (stored.formula !== null && isShared(cell)) issues.add(arrayFormulas);
   return imported;
 }
 
