@@ -21,10 +21,12 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
   const subscribe = useMemo(() => subscribeToFiles(app), [app]);
   const session = useSyncExternalStore(subscribe, () => app.files.get(id));
-  const lastFocused = useRef<HTMLElement>(null);
+  // What had the keyboard, and what stands around it: the editor of a cell is gone by then.
+  const lastFocused = useRef<(HTMLElement | null | undefined)[]>([]);
 
   useEffect(() => {
-    if (isShown) lastFocused.current?.focus({ preventScroll: true });
+    if (isShown)
+      lastFocused.current.find((element) => element?.isConnected)?.focus({ preventScroll: true });
   }, [isShown]);
 
   if (!session) return null;
@@ -33,7 +35,9 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       className="editor-panel"
       aria-label={session.name}
       hidden={!isShown}
-      onFocus={(event) => (lastFocused.current = event.target)}
+      onFocus={({ target }) => {
+        lastFocused.current = [target, target.parentElement?.closest<HTMLElement>("[tabindex]")];
+      }}
     >
       {(session.reason || !session.editable) && (
         <p className="reason" role="status">
