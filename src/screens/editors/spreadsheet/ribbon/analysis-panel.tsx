@@ -45,11 +45,12 @@ export function AnalysisPanel() {
   );
 }
 
-/** Only the browser can make the row taller, and it takes the keyboard with it. */
+/** The browser's own work at the corner. Beside it, a press takes the keyboard from the cells. */
 function letResize(event: MouseEvent, workbook: OpenWorkbook) {
   if (event.target !== event.currentTarget) return;
   event.stopPropagation();
-  window.addEventListener("mouseup", () => workbook.focusGrid(), { once: true });
+  const giveBack = () => document.activeElement === document.body && workbook.focusGrid();
+  window.addEventListener("mouseup", giveBack, { once: true });
 }
 
 /** The button that was used may be gone afterwards. */
