@@ -54,7 +54,9 @@ function marginLayout(
   if (line.fields.length > 0 && !(isNumberAlone && isLast)) issues.add("header/footer fields");
 
   const formats = descendants(root, NS.word, "rPr").map(formatting.runProperties);
-  if (formats.some((format) => Object.keys(format).length > 0))
+  // Without text nothing is written, and a line that is drawn there would go with it.
+  const isOnlyLine = text === "" && !hasNumber && descendants(root, NS.word, "pBdr").length > 0;
+  if (isOnlyLine || formats.some((format) => Object.keys(format).length > 0))
     issues.add("formatted headers or footers");
   return { [kind]: text, ...(hasNumber ? { pageNumbers: true } : {}) };
 }

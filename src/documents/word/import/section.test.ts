@@ -91,6 +91,7 @@ describe("headers and footers", () => {
     ["header/footer fields", none, p(field("PAGE") + r(" of many"))],
     ["header/footer fields", none, p(field("PAGE") + field("PAGE"))],
     ["formatted headers or footers", p(r("a", w("b"))), none],
+    ["formatted headers or footers", p("", w("pBdr")), none],
   ])("%s", (phrase, header, footer) => {
     expect(read(header, footer).issues).toEqual([phrase]);
   });
