@@ -9,7 +9,7 @@ import { passSignals } from "../../../formula/calculation-signals";
 import { argumentTree } from "../../../formula/formula-tree";
 import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
 import { hasLoneRange } from "../../../functions/each-cell";
-import type { WorkbookModel } from "../../model/workbook-model";
+import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { arrayFormulas } from "./import-cells";
 import type { ImportIssues } from "./import-issues";
 import { unreadCells } from "./unread-cells";
@@ -26,6 +26,7 @@ export function checkFormulas(
 ): void {
   const settings = child(root, NS.sheet, "calcPr");
   const goesInCircles = ["1", "true"].includes(attribute(settings, "", "iterate"));
+  const hasResults = !["1", "true"].includes(attribute(settings, "", "fullCalcOnLoad"));
   const roundsToFormat = ["0", "false"].includes(attribute(settings, "", "fullPrecision"));
   const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
   try {
@@ -41,6 +42,7 @@ export function checkFormulas(
         const unread = unreadCells(cell.formula);
         const isMisread =
           unread === "other form" ||
+          (hasResults && losesResult(cell, result)) ||
           (!issues.has(arrayFormulas) && takesCellOfRange(sheet, cell.formula, result));
         if (isBroken || (result.unresolvedName && !isKnown) || isMisread) issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
@@ -52,6 +54,15 @@ export function checkFormulas(
     if (!isCalculationLimit(failure)) throw failure;
     issues.add(aboveLimit);
   }
+}
+
+/**
+ * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here.
+ * Only errors that come from wrong values tell: today's date may be in no list any more.
+ */
+function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
+  const isStored = value !== undefined && value !== "" && type !== "error";
+  return isStored && result.error && (result.value === "#NUM!" || result.value === "#VALUE!");
 }
 
 /**

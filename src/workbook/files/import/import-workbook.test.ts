@@ -189,6 +189,10 @@ test.each<[string, SmallPackage]>([
     "formula syntax or named ranges that are not supported yet",
     withCell('<c r="A1"><f>B1:B2</f><v>3</v></c><c r="B1"><v>3</v></c>'),
   ],
+  [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>"1:30"*24</f><v>1.5</v></c>'),
+  ],
   // COUNT and IFERROR take errors for an answer: these would show 0.
   [
     "formula syntax or named ranges that are not supported yet",
