@@ -5,18 +5,23 @@ import type { OfficeFiles } from "../../core/office/office-files";
 import { officeRelationships, relationshipTarget } from "../../core/office/relationships";
 import { sameValue } from "../../core/model/same-value";
 import { marginContent, type MarginKind } from "./import/header-footer";
+import { keepStyles } from "./keep-styles";
 
 const main = "word/document.xml";
 
 /** The fresh parts, with the original header and footer where these are still right. */
 export function keepMargins(fresh: OfficeFiles, original: OfficeFiles): OfficeFiles {
   const result = new Map(fresh);
+  const kept: Uint8Array[] = [];
   for (const kind of ["header", "footer"] as const) {
     const part = marginPart(fresh, kind);
     const before = original.get(marginPart(original, kind) ?? "");
-    if (part && before && sameValue(marginContent(before), marginContent(fresh.get(part))))
-      result.set(part, before);
+    if (!part || !before) continue;
+    if (!sameValue(marginContent(before), marginContent(fresh.get(part)))) continue;
+    result.set(part, before);
+    kept.push(before);
   }
+  keepStyles(kept, result, original);
   return result;
 }
 

@@ -33,11 +33,14 @@ test.each([
   expect(sameDocument({ ...read, doc: { type: "doc", content: [heading] } }, model)).toBe(true);
 });
 
-test("a header stays where it stands on the line until its text is edited", async () => {
+test("a header keeps its place and its style until its text is edited", async () => {
   const original = wordPackage(p(r("text")), {
     section: `<w:headerReference w:type="default" r:id="top"/>`,
     links: { top: ["header", "header1.xml"] },
-    header1: p(r("Top"), w("jc", "right")),
+    header1: p(r("Top"), w("pStyle", "small") + w("jc", "right")),
+    styles:
+      `<w:style w:styleId="small">${w("name", "header")}${w("basedOn", "quiet")}</w:style>` +
+      `<w:style w:styleId="quiet">${w("name", "Quiet")}<w:rPr>${w("sz", 16)}</w:rPr></w:style>`,
   });
   const { model } = importWordDocument(original);
   let archive: Uint8Array = writeOfficeArchive(original);
@@ -49,9 +52,14 @@ test("a header stays where it stands on the line until its text is edited", asyn
       layout: { ...model.layout, header },
     };
     archive = await saveOverImport(edited, archive);
-    return Buffer.from(validateOfficeArchive(archive).get("word/header1.xml")!).toString();
+    return partText("word/header1.xml");
   };
-  for (const _ of ["first", "second"]) expect(await headerAfter("Top")).toContain(`"right"`);
+  const partText = (part: string) =>
+    Buffer.from(validateOfficeArchive(archive).get(part)!).toString();
+  for (const _ of ["first", "second"]) {
+    expect(await headerAfter("Top")).toContain(`"right"`);
+    expect(partText("word/styles.xml")).toMatch(/"small".*"quiet".*<w:sz w:val="16"\/>/);
+  }
   expect(await headerAfter("Edited")).toMatch(/^(?!.*"right").*Edited/s);
 });
 
