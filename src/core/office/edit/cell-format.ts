@@ -10,7 +10,6 @@ import {
   child,
   copyNode,
   createElement,
-  descendants,
   elements,
   removeNode,
   setAttribute,
@@ -88,8 +87,7 @@ function readFormat(
   const size = Number(value("sz"));
   if (size) stated.size = size;
   if (value("name")) stated.font = value("name");
-  const filled = fill && descendants(fill, NS.sheet, "fgColor")[0];
-  const background = opaque(attribute(filled, "", "rgb"));
+  const background = solidColour(child(fill, NS.sheet, "patternFill"));
   if (background) stated.fill = background;
   const align = attribute(child(format, NS.sheet, "alignment"), "", "horizontal");
   if (align) stated.align = align;
@@ -101,6 +99,12 @@ function readFormat(
 
 function isOn(switched: XmlElement | undefined): boolean {
   return switched !== undefined && !["0", "false", "none"].includes(attribute(switched, "", "val"));
+}
+
+/** The first colour of a pattern draws its dots and lines, and only fills the cell when it is solid. */
+function solidColour(pattern: XmlElement | undefined): string | undefined {
+  if (attribute(pattern, "", "patternType") !== "solid") return undefined;
+  return opaque(attribute(child(pattern, NS.sheet, "fgColor"), "", "rgb"));
 }
 
 /** "FF1A2B3C" is the colour "#1A2B3C". */

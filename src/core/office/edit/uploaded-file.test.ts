@@ -53,6 +53,21 @@ test("reads the look of cells", () => {
   expect(cells.map(({ format }) => format)).toEqual([{ numberFormat: "general" }, bold, {}]);
 });
 
+test("only a solid fill is the colour of its cell", () => {
+  const colours = `<fgColor rgb="FF000000"/><bgColor rgb="FFFFFFFF"/>`;
+  const patterns = [`patternType="solid"`, `patternType="lightGray"`, ""];
+  const fills = patterns.map(
+    (type) => `<fill><patternFill ${type}>${colours}</patternFill></fill>`,
+  );
+  const formats = patterns.map((_, at) => `<xf fillId="${at}"/>`);
+  const cells = cellsOf(`<row><c/><c s="1"/><c s="2"/></row>`, {
+    "xl/styles.xml":
+      `<styleSheet xmlns="${sheetNamespace}"><fills>${fills.join("")}</fills>` +
+      `<cellXfs>${formats.join("")}</cellXfs></styleSheet>`,
+  });
+  expect(cells.map(({ format }) => format.fill)).toEqual(["#000000", undefined, undefined]);
+});
+
 test("edits cells at their place and asks for calculation", () => {
   const rows = `<sheetData><row r="2"><c r="C2" t="s" vm="1"><v>0</v></c></row></sheetData>`;
   const editor = openSheets(workbookFiles([rows], { "xl/styles.xml": styles }));
