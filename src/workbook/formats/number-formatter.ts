@@ -31,9 +31,13 @@ const days1904 = 1462;
 /** Shows a value as SpreadsheetML defines. Fails for a code that can't be rendered. */
 export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
   const known = withKnownLanguages(code);
-  if (options.date1904 && typeof value === "number") return showIn1904(known, value);
-  return format(known, value, libraryOptions);
+  if (typeof value !== "number") return format(known, value, libraryOptions);
+  const ofNumbers = known.replace(halfDay, (letters) => letters.toUpperCase());
+  return options.date1904 ? showIn1904(ofNumbers, value) : format(ofNumbers, value, libraryOptions);
 }
+
+/** Known to the library in upper case only. */
+const halfDay = /a\/p|am\/pm/gi;
 
 /** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
 const languageNumbers: Record<string, string> = { C0A: "40A", FC19: "419", FC22: "422" };
