@@ -4,6 +4,7 @@
 import { isNumberText } from "../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { checkEntries } from "./check-entries";
+import { withRenamedHeadings } from "./renamed-headings";
 import { emptiedCell, withCells } from "./with-cells";
 
 /** Numbers keep their text, so that 1.50 stays what was typed; only `type` makes them numbers. */
@@ -42,7 +43,8 @@ export function enterCellText(
   text: string,
 ): WorkbookModel {
   const cell = parseCellInput(text, model.sheets[sheetIndex]?.cells[address]);
-  const edited = withCells(model, sheetIndex, new Map([[address, cell]]));
+  const entered = withCells(model, sheetIndex, new Map([[address, cell]]));
+  const edited = withRenamedHeadings(model, entered, sheetIndex);
   checkEntries(edited, sheetIndex, [address]);
   return edited;
 }

@@ -7,6 +7,7 @@ import { parseCellInput } from "./cell-input";
 import { checkEntries } from "./check-entries";
 import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
 import { checkHiddenCells } from "./merged-cells";
+import { withRenamedHeadings } from "./renamed-headings";
 import { emptiedCell, withCells } from "./with-cells";
 
 const longestPaste = 1_000_000; // characters
@@ -46,7 +47,7 @@ export function pasteCells(
     }),
   );
   checkHiddenCells(sheet, changed);
-  const pasted = withCells(model, sheetIndex, changed);
+  const pasted = withRenamedHeadings(model, withCells(model, sheetIndex, changed), sheetIndex);
   checkEntries(pasted, sheetIndex, changed.keys());
   return pasted;
 }

@@ -3,6 +3,8 @@ import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
+import { enterCellText } from "./cell-input";
+import { pasteCells } from "./paste-cells";
 import { renameWorkbookDefinition, renameWorkbookName } from "./rename-name";
 import { renameWorksheet } from "./rename-worksheet";
 
@@ -94,4 +96,26 @@ test("a worksheet takes its name in capitals, and none that another one has", ()
     expect(() => renameWorksheet(rates, 0, name as string)).toThrow(
       "Use a unique worksheet name of 1–31 characters.",
     );
+});
+
+test("a renamed table heading is followed, and one that moves is found again", () => {
+  const texts = { A1: "Region", B1: "Net", C1: "Tax", A2: "North", B2: "1", C2: "2" };
+  const values = Object.entries(texts).map(([id, value]) => [id, { value, type: "text" }]);
+  const formulas = {
+    D2: { formula: "=[@Net]+Sales[@Net]" },
+    E2: { formula: '=SUM(sales[[net]:[Tax]],Other[Net],Sales[[#All],[Tax]])&"Sales[Net]"' },
+  };
+  const cells = { ...Object.fromEntries(values), ...formulas };
+  const tables = [{ name: "Sales", ref: "A1:D2" }];
+  const model: WorkbookModel = frozen({
+    kind: "workbook",
+    sheets: [{ name: "One", cells, tables }],
+  });
+  const { D2, E2 } = enterCellText(model, 0, "B1", "Bob's net").sheets[0]!.cells;
+  expect(D2!.formula).toBe("=[@Bob's net]+Sales[@Bob's net]");
+  expect(E2!.formula).toBe(
+    '=SUM(sales[[Bob\'s net]:[Tax]],Other[Net],Sales[[#All],[Tax]])&"Sales[Net]"',
+  );
+  for (const text of ["Tax\tnet", "a]b"])
+    expect(pasteCells(model, 0, "B1", text).sheets[0]!.cells.E2).toBe(model.sheets[0]!.cells.E2);
 });
