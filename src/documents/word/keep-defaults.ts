@@ -1,5 +1,5 @@
 // What an imported Word file says of all its text, and the model doesn't know: its
-// language, how far apart its tab stops are, and whether words are divided.
+// language, its kerning, how far apart its tab stops are, and whether words are divided.
 
 import type { OfficeFiles } from "../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../core/office/office-xml";
@@ -38,8 +38,10 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
   });
   edit("word/styles.xml", (now, before) => {
     const format = textDefaults(now);
+    if (!format) return;
     const extension = elements(format).find(({ namespace }) => namespace !== NS.word);
-    if (format) copyProperty("lang", textDefaults(before), format, extension);
+    copyProperty("kern", textDefaults(before), format, child(format, NS.word, "sz"));
+    copyProperty("lang", textDefaults(before), format, extension);
   });
   return result;
 }

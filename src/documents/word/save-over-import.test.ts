@@ -67,7 +67,7 @@ test("what a file says of all its text and its page outlasts larger edits", asyn
   const original = wordPackage(p(r("text")), {
     section: `<w:pgMar w:top="1440" w:header="300"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
     settings: w("zoom", 100) + w("defaultTabStop", 1304),
-    styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
+    styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("kern", 2) + w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
   });
   const { model } = importWordDocument(original);
   let archive: Uint8Array = writeOfficeArchive(original);
@@ -81,5 +81,6 @@ test("what a file says of all its text and its page outlasts larger edits", asyn
   expect(text("word/document.xml")).toMatch(
     /w:header="300" .*<w:docGrid w:type="lines" w:linePitch="312"\/><\/w:sectPr>/,
   );
+  expect(text("word/styles.xml").match(/<w:kern w:val="2"\/><w:sz /g)).toHaveLength(1);
   expect(text("word/styles.xml").match(/<w:lang w:val="sv-SE"\/>/g)).toHaveLength(1);
 });
