@@ -177,17 +177,18 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   await textArea().waitFor();
   await page.keyboard.press("End");
   await page.keyboard.type(" More.");
+  await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await page.keyboard.press("Control+s");
   await page.getByText("Saved on this computer").waitFor();
   const texts = await inPage((tamwick) =>
     [...tamwick.files.values()].map(({ model }) => (model.kind === "text" ? model.text : "")),
   );
-  expect(texts).toEqual(["A line. More.\r\n\r\nAnother line.\r\n"]);
+  expect(texts).toEqual(["A line. More.\t\r\n\r\nAnother line.\r\n"]);
 
   // The save has moved neither the caret nor the history of edits.
   await page.keyboard.type("x");
-  expect(await textArea().inputValue()).toBe("A line. More.\nx\nAnother line.\n");
+  expect(await textArea().inputValue()).toBe("A line. More.\t\nx\nAnother line.\n");
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+z");
   expect(await textArea().inputValue()).not.toContain("x");

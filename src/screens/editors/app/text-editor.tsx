@@ -2,7 +2,7 @@
 // neither reads nor writes it for a key, so long texts type as fast as the browser
 // lets them, and a save moves neither caret nor scroll position.
 
-import { useLayoutEffect, useRef, type InputEvent } from "react";
+import { useLayoutEffect, useRef, type InputEvent, type KeyboardEvent } from "react";
 import type { TextModel } from "../../../core/model/document-model";
 import type { EditorProps } from "../editor-props";
 import { keepKeyboard } from "../keep-keyboard";
@@ -37,6 +37,14 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
     onChange({ kind: "text", text: edited.current.text });
   }
 
+  /** By itself the browser would leave the text, as it does with Shift. */
+  function pressKey(event: KeyboardEvent) {
+    const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
+    if (key !== "Tab" || shiftKey || ctrlKey || altKey || metaKey || !session.editable) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, "\t"); // which the browser can undo
+  }
+
   return (
     <div className="text-editor">
       <div
@@ -69,6 +77,7 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
         spellCheck
         readOnly={!session.editable}
         onInput={takeInput}
+        onKeyDown={pressKey}
       />
     </div>
   );

@@ -22,6 +22,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
+import { TabKey } from "./tab-key";
 import { TextEnds } from "./text-ends";
 
 export type EditorServices = {
@@ -77,6 +78,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TamwickReview.configure({ report }),
     Entry,
     TextEnds,
+    TabKey,
     ModelGuard.configure({ report, latestModel }),
   ];
 }

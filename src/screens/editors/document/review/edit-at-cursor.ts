@@ -6,6 +6,7 @@ import type { ResolvedPos } from "@tiptap/pm/model";
 import { TextSelection, type EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { reviewOf } from "../model/to-model";
+import { typeText } from "../type-text";
 
 const hiddenMarks = { markup: "", final: "deletion", original: "insertion" };
 
@@ -46,16 +47,8 @@ export function editAtCursor(view: EditorView, event: InputEvent): boolean {
 }
 
 function insertText(view: EditorView, { data }: InputEvent): boolean {
-  const { doc, selection, tr } = view.state;
-  const isAllShown = reviewOf(doc).display === "markup";
-  if (isAllShown || !data || !(selection instanceof TextSelection)) return false;
-  const { from, to } = selection;
-  const insert = () => tr.insertText(data).scrollIntoView();
-  const isHandled = view.someProp("handleTextInput", (handle) =>
-    handle(view, from, to, data, insert),
-  );
-  if (!isHandled) view.dispatch(insert());
-  return true;
+  const isAllShown = reviewOf(view.state.doc).display === "markup";
+  return !isAllShown && Boolean(data) && typeText(view, data!);
 }
 
 function deleteText(view: EditorView, event: InputEvent): boolean {

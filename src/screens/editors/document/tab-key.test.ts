@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import { documentOf, paragraph } from "../../../documents/testing/documents";
+import type { BlockNode } from "../../../documents/model/rich-document";
+import { checkEdit } from "./testing/check-edit";
+import { openEditor } from "./testing/open-editor";
+
+const item = (text: string) => ({ type: "listItem" as const, content: [paragraph(text)] });
+const list = { type: "bulletList", content: [item("one"), item("two")] } as BlockNode;
+
+test.each([
+  ["writes a tab in a paragraph", paragraph("one"), 'paragraph("one\\t")'],
+  [
+    "indents an item of a list",
+    list,
+    'bulletList(listItem(paragraph("one"), bulletList(listItem(paragraph("two")))))',
+  ],
+])("the Tab key %s", async (_, block, after) => {
+  const opened = openEditor(documentOf(block));
+  const { editor } = opened;
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1);
+  editor.view.setProps({ handleScrollToSelection: () => true }); // a test's page has no layout
+  await checkEdit(opened, () => {
+    const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+    editor.view.dom.dispatchEvent(press);
+    expect(press.defaultPrevented).toBe(true);
+  });
+  expect(String(editor.state.doc.firstChild)).toBe(after);
+});

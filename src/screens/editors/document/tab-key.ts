@@ -1,0 +1,20 @@
+// The Tab key writes a tab. By itself the browser would leave the text, and what is typed
+// next would be lost. Lists and tables have a use of their own for the key and come first.
+// Shift+Tab and F6 lead out of the text.
+
+import { Extension } from "@tiptap/core";
+import { typeText } from "./type-text";
+
+export const TabKey = Extension.create({
+  name: "tabKey",
+  priority: 10,
+  addKeyboardShortcuts() {
+    const { view } = this.editor;
+    return {
+      Tab() {
+        typeText(view, "\t");
+        return true;
+      },
+    };
+  },
+});
