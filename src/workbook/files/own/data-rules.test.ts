@@ -50,6 +50,10 @@ test.each<[ConditionalFormatRule, string]>([
     `<cfRule type="expression" dxfId="0" priority="1"><formula>NOT(ISERROR(SEARCH("50%~*",B2)))</formula></cfRule>`,
   ],
   [
+    { ref: "C3", operator: "startsWith", values: ["007"], format },
+    `<cfRule type="expression" dxfId="0" priority="1"><formula>LEFT(C3,LEN("007"))="007"</formula></cfRule>`,
+  ],
+  [
     { ref: "B2:B9", kind: "formula", formula: "=IFS(B2>1,TRUE)", format },
     `<cfRule type="expression" dxfId="0" priority="1"><formula>_xlfn.IFS(B2&gt;1,TRUE)</formula></cfRule>`,
   ],

@@ -90,13 +90,14 @@ function comparison({ ref, operator, values }: ComparisonFormatRule) {
     formulas: [elementText(formula)],
   });
   const [first = ""] = values;
+  // Always as a text: LEFT gives one, which never equals a number, and "007" is more than 7.
   switch (operator) {
     case "contains":
-      return expression(`NOT(ISERROR(SEARCH(${literal(literally(first))},${cell})))`);
+      return expression(`NOT(ISERROR(SEARCH(${quoted(literally(first))},${cell})))`);
     case "notContains":
-      return expression(`ISERROR(SEARCH(${literal(literally(first))},${cell}))`);
+      return expression(`ISERROR(SEARCH(${quoted(literally(first))},${cell}))`);
     case "startsWith":
-      return expression(`LEFT(${cell},LEN(${literal(first)}))=${literal(first)}`);
+      return expression(`LEFT(${cell},LEN(${quoted(first)}))=${quoted(first)}`);
     case "blank":
       return expression(`LEN(${cell})=0`);
     case "notBlank":
@@ -112,8 +113,10 @@ function comparison({ ref, operator, values }: ComparisonFormatRule) {
 
 /** A value inside a formula: a number, or a quoted text. */
 function literal(value: string): string {
-  return String(numericReading(value) ?? `"${value.replaceAll('"', '""')}"`);
+  return String(numericReading(value) ?? quoted(value));
 }
+
+const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
 
 function visual(rule: VisualRule): string {
   const thresholds = visualThresholds(rule).map(threshold).join("");
