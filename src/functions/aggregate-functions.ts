@@ -86,8 +86,8 @@ function addNumber(totals: Totals, number: number): void {
   totals.numbers++;
   totals.sum += number;
   totals.product *= number;
-  if (number < totals.smallest) totals.smallest = number;
-  if (number > totals.largest) totals.largest = number;
+  if (number < totals.smallest) totals.smallest = number + 0;
+  if (number > totals.largest) totals.largest = number + 0;
 }
 
 /** Of what isn't a number, only booleans and texts that the formula itself holds count. */

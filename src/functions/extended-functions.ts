@@ -42,7 +42,7 @@ function testError(test: (error: string | undefined) => boolean): ExtendedFuncti
 
 function numberOrZero(engine: FunctionEngine, text: string): number {
   const value = engine.evalArg(text);
-  return typeof value === "number" || typeof value === "boolean" ? Number(value) : 0;
+  return typeof value === "number" || typeof value === "boolean" ? Number(value) + 0 : 0;
 }
 
 /** Cases and results come in pairs; a single argument at the end is what else holds. */

@@ -3,7 +3,7 @@
 import { passSignals } from "../formula/calculation-signals";
 import type { FunctionEngine, FunctionFamily, ReferenceData } from "../formula/types";
 import { indexReferenceSelection } from "./index-selection";
-import { operandValue, worksheetNumberArgument } from "./operands";
+import { handedValues, worksheetNumberArgument } from "./operands";
 import { failWith } from "./worksheet-errors";
 
 export const indexFunction: FunctionFamily = (engine, name, args) => {
@@ -18,8 +18,8 @@ export const indexFunction: FunctionFamily = (engine, name, args) => {
     ordinal(args[2]),
     args.length === 3,
   );
-  const values = results.filter((_, position) => contains(position)).map(operandValue);
-  return { handled: true, value: values.length === 1 ? values[0]! : values };
+  const chosen = results.filter((_, position) => contains(position));
+  return { handled: true, value: handedValues(chosen) };
 };
 
 /** The cells of a reference; anything else is an area of one value. */

@@ -6,6 +6,7 @@ import type { FunctionEngine } from "../formula/types";
 import { functionFamily } from "./function-family";
 import { worksheetOperandRows, worksheetScalarOperand } from "./operands";
 import { failWith } from "./worksheet-errors";
+import { isBlankValue } from "./worksheet-values";
 
 type Content = "number" | "text" | "boolean" | "error" | "blank" | "several values";
 
@@ -56,7 +57,7 @@ function contentOf(engine: FunctionEngine, text: string): Content {
   if (items.length !== 1) return "several values";
   const { error, blank, value } = items[0]!;
   if (error) return "error";
-  if (blank) return "blank";
+  if (blank || isBlankValue(value)) return "blank";
   if (typeof value === "object") return "several values";
   return typeof value === "string" ? "text" : typeof value === "number" ? "number" : "boolean";
 }

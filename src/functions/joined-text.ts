@@ -22,9 +22,10 @@ export function joinedText(
   for (const arg of args)
     for (const value of flatValues(engine.evalArg(arg))) {
       engine.calculationBudget.charge();
-      if (ignoresEmpty && value === "") continue;
+      const text = worksheetText(value);
+      if (ignoresEmpty && text === "") continue;
       const delimiter = pieces === 0 ? "" : delimiters[(pieces - 1) % delimiters.length]!;
-      joined += delimiter + worksheetText(value);
+      joined += delimiter + text;
       pieces++;
       if (joined.length > longestWorksheetText) failWith(tooLong);
     }

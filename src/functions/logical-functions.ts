@@ -7,7 +7,7 @@ import { refuseEachCell } from "./each-cell";
 import { type ArgumentCount, functionFamily } from "./function-family";
 import { isLogicalText, logical } from "./logical";
 import {
-  operandValue,
+  handedValue,
   worksheetOperandRows,
   worksheetScalarOperand,
   worksheetScalarValue,
@@ -68,6 +68,10 @@ function isPassedOver({ value, blank, reference }: OperandResult): boolean {
   return typeof value === "string" && (reference || !isLogicalText(value));
 }
 
+function handedArgument(engine: FunctionEngine, text: string): FormulaValue {
+  return handedValue(worksheetScalarOperand(engine, text));
+}
+
 function chooseByCondition(
   engine: FunctionEngine,
   condition: string,
@@ -75,28 +79,28 @@ function chooseByCondition(
   whenFalse?: string,
 ): FormulaValue {
   const chosen = isTrue(engine, condition) ? whenTrue : whenFalse;
-  return chosen === undefined ? false : worksheetScalarValue(engine, chosen);
+  return chosen === undefined ? false : handedArgument(engine, chosen);
 }
 
 function chooseByConditions(engine: FunctionEngine, ...pairs: string[]): FormulaValue {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   for (let at = 0; at < pairs.length; at += 2)
-    if (isTrue(engine, pairs[at]!)) return worksheetScalarValue(engine, pairs[at + 1]!);
+    if (isTrue(engine, pairs[at]!)) return handedArgument(engine, pairs[at + 1]!);
   return failWith("#N/A");
 }
 
 function unlessError(engine: FunctionEngine, text: string, instead: string): FormulaValue {
   const item = worksheetScalarOperand(engine, text);
-  return item.error ? worksheetScalarValue(engine, instead) : operandValue(item);
+  return item.error ? handedArgument(engine, instead) : handedValue(item);
 }
 
 function unlessNotAvailable(engine: FunctionEngine, text: string, instead: string): FormulaValue {
   const item = worksheetScalarOperand(engine, text);
-  return item.error === "#N/A" ? worksheetScalarValue(engine, instead) : operandValue(item);
+  return item.error === "#N/A" ? handedArgument(engine, instead) : handedValue(item);
 }
 
 function chooseByIndex(engine: FunctionEngine, ...args: string[]): FormulaValue {
   const index = Math.trunc(plainNumber(worksheetScalarValue(engine, args[0]!)));
   const chosen = index >= 1 ? args[index] : undefined;
-  return chosen === undefined ? failWith("#VALUE!") : worksheetScalarValue(engine, chosen);
+  return chosen === undefined ? failWith("#VALUE!") : handedArgument(engine, chosen);
 }

@@ -35,6 +35,10 @@ test.each([
   ["VLOOKUP(2,5,2)", "#REF!"],
   ["VLOOKUP(2,A1:B3)", "#VALUE!"],
   ["VLOOKUP(1,A1:C3,3,FALSE)", 0], // a blank result
+  ['VLOOKUP(1,A1:C3,3,FALSE)&"x"', "x"], // which is no "0" in a text
+  ['VLOOKUP(1,A1:C3,3,FALSE)*-1&"x"', "0x"],
+  ['IF(VLOOKUP(1,A1:C3,3,FALSE)="","none","some")', "none"],
+  ['LEN(IFERROR(INDEX(C1:C3,2),""))', 0],
   ['VLOOKUP("b",B1:B3,1,FALSE)', "b"],
   ["HLOOKUP(1,A1:B3,3,FALSE)", 3],
   ["HLOOKUP(1,A1:B3,4,FALSE)", "#REF!"],

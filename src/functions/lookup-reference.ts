@@ -7,7 +7,7 @@ import type { FormulaAstNode, FunctionEngine, OperandResult } from "../formula/t
 import { functionFamily } from "./function-family";
 import { lookupPlace } from "./line-lookup";
 import { logical } from "./logical";
-import { operandValue } from "./operands";
+import { handedValue } from "./operands";
 import { failWith } from "./worksheet-errors";
 import { plainNumber } from "./worksheet-values";
 
@@ -37,7 +37,7 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
   if (place === undefined) return failWith("#N/A");
   if (index < 1) failWith("#VALUE!");
   if (index > (isVertical ? width : height)) failWith("#REF!");
-  return operandValue(at(place, index - 1));
+  return handedValue(at(place, index - 1));
 });
 
 /** Counted from 1. A cell with an error leads outside every table. */

@@ -8,14 +8,14 @@ import type {
   FunctionFamily,
   ReferenceLocation,
 } from "../formula/types";
-import { operandValue, worksheetNumberArgument } from "./operands";
+import { handedValues, worksheetNumberArgument } from "./operands";
 import { failWith } from "./worksheet-errors";
 
 export const worksheetOffsetFunction: FunctionFamily = (engine, name, args) => {
   if (name !== "OFFSET") return { handled: false };
   if (args.length < 3 || args.length > 5) failWith("#VALUE!");
-  const values = engine.referenceData(`OFFSET(${args.join(",")})`).results.map(operandValue);
-  return { handled: true, value: values.length === 1 ? values[0]! : values };
+  const { results } = engine.referenceData(`OFFSET(${args.join(",")})`);
+  return { handled: true, value: handedValues(results) };
 };
 
 /** The area that an OFFSET with these arguments means. `resolve` finds the cells of the first. */

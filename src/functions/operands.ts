@@ -13,7 +13,7 @@ import type {
 } from "../formula/types";
 import { indexReferenceSelection } from "./index-selection";
 import { failureText, failWith, isWorksheetErrorText } from "./worksheet-errors";
-import { plainNumber, worksheetCoerceNumber } from "./worksheet-values";
+import { blankValue, plainNumber, worksheetCoerceNumber } from "./worksheet-values";
 
 const deepestOperand = 64;
 
@@ -33,6 +33,16 @@ export function worksheetScalarValue(engine: FunctionEngine, text: string): Form
 export function operandValue(item: OperandResult): FormulaValue {
   if (item.error) return failWith(item.error);
   return item.blank ? 0 : item.value;
+}
+
+/** The value that a function hands on without calculating, in which a blank cell stays one. */
+export function handedValue(item: OperandResult): FormulaValue {
+  return item.blank ? blankValue : operandValue(item);
+}
+
+/** The same for an area: one cell gives its value, several give a list. */
+export function handedValues(items: readonly OperandResult[]): FormulaValue {
+  return items.length === 1 ? handedValue(items[0]!) : items.map(operandValue);
 }
 
 /** One item, which may be an error. Several cells fail with "#VALUE!". */

@@ -11,6 +11,16 @@ import { failWith } from "./worksheet-errors";
 export const longestWorksheetText = 32_767; // UTF-16 code units
 
 /**
+ * What functions such as VLOOKUP and IF give for a blank cell: 0 for whoever calculates,
+ * and the empty text for whoever needs a text. No calculation gives a negative zero.
+ */
+export const blankValue = -0;
+
+export function isBlankValue(value: FormulaValue | undefined): boolean {
+  return Object.is(value, blankValue);
+}
+
+/**
  * The number that an operator or an index argument reads. It may be infinite or
  * not a number: callers test for that. A list of one value reads as that value's
  * text, a longer one is no number, an empty one is 0.
@@ -28,7 +38,7 @@ export function worksheetCoerceNumber(value: FormulaValue | undefined): number {
   const number = typeof value === "string" ? numberFromText(value) : value;
   if (typeof number === "boolean") return number ? 1 : 0;
   if (typeof number !== "number" || !Number.isFinite(number)) failWith("#VALUE!");
-  return number;
+  return number + 0;
 }
 
 function numberFromText(written: string): number {
@@ -78,7 +88,7 @@ function fixedDigits(digits: string, point: number): string {
 
 /** The text of a single value. A list, or a text over the longest, fails with "#VALUE!". */
 export function worksheetText(value: FormulaValue | undefined): string {
-  if (value === undefined) return "";
+  if (value === undefined || isBlankValue(value)) return "";
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "number") return worksheetNumberText(value);
   if (typeof value !== "string" || value.length > longestWorksheetText) failWith("#VALUE!");

@@ -35,5 +35,5 @@ export function storedValue(cell: WorksheetCell | undefined): ScalarValue {
 }
 
 function finite(number: number): number {
-  return Number.isFinite(number) ? number : failWith("#VALUE!");
+  return Number.isFinite(number) ? number + 0 : failWith("#VALUE!");
 }

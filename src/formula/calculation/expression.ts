@@ -114,7 +114,7 @@ class ExpressionReader {
       this.#skipSpace();
       if (text[this.#at] === "%") {
         this.#at++;
-        value = plainNumber(value) / 100;
+        value = plainNumber(value) / 100 + 0;
         continue;
       }
       const operator = operatorAt(text, this.#at);
@@ -150,7 +150,7 @@ class ExpressionReader {
     for (;;) {
       const top = this.#pending.at(-1);
       if (top?.kind === "sign") {
-        if (top.isNegative) value = -plainNumber(value);
+        if (top.isNegative) value = 0 - plainNumber(value);
       } else if (top?.kind === "infix" && top.binding >= binding) {
         value =
           top.binding === 1
@@ -274,9 +274,11 @@ class ExpressionReader {
 }
 
 function calculate(operator: BinaryOperator, left: FormulaValue, right: FormulaValue) {
+  return operator === "&" ? joined(left, right) : arithmetic(operator, left, right) + 0;
+}
+
+function arithmetic(operator: BinaryOperator, left: FormulaValue, right: FormulaValue): number {
   switch (operator) {
-    case "&":
-      return joined(left, right);
     case "+":
       return plainNumber(left) + plainNumber(right);
     case "-":

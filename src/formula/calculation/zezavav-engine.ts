@@ -9,6 +9,7 @@ import {
   isWorksheetErrorText,
   worksheetFailure,
 } from "../../functions/worksheet-errors";
+import { isBlankValue } from "../../functions/worksheet-values";
 import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import { rowPassesFilter } from "../../workbook/rules/filter";
 import type { CalculationStatus } from "../calculation-budget";
@@ -150,7 +151,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
       const value = this.evaluateExpression(text);
       const isBlank = value === "" && this.comparisonOperand(text, value).blank;
       budget.check();
-      return { value: isBlank ? 0 : value, error: false };
+      return { value: isBlank || value === 0 ? 0 : value, error: false };
     } catch (failure) {
       budget.check();
       passSignals(failure);
@@ -221,15 +222,16 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     if (typeof value === "object" && value.length > 1 && order.run.depth > 1)
       throw new Error("A function can't compare a range. Use COUNTIFS or SUMIFS.");
     if (value !== "" && value !== 0) return { value };
+    const handed = isBlankValue(value) ? { value, blank: true } : { value };
     const node = referringNode(source);
-    if (!node) return { value };
+    if (!node) return handed;
     if (node.kind === "call" && ++order.run.repeatedCalls > 1) order.run.outcomes ??= new Map();
     try {
       const { results } = this.referenceData(argumentText(node));
-      return results.length === 1 && results[0]!.blank ? { value, blank: true } : { value };
+      return results.length === 1 && results[0]!.blank ? { value, blank: true } : handed;
     } catch (failure) {
       if (!isNoReference.has(failureText(failure))) throw failure;
-      return { value };
+      return handed;
     }
   }
 
