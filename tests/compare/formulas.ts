@@ -244,6 +244,14 @@ const formulas: Record<string, string[]> = {
       '"B?nana",Data!C1:F10,4,FALSE',
       "99,Data!B1:F10,5",
     ),
+    ...each(
+      "VLOOKUP(5,Data!B1:D10,3,FALSE)#", // a blank cell
+      ...["", '&"x"', '=""', "=0", "*-1", '*-1&"x"'],
+    ),
+    ...each(
+      '#&"x"',
+      ...["INDEX(Data!D1:D10,4)", "IF(TRUE,Data!D4)", "IFERROR(Data!D4,1)", "N(Data!D4)"],
+    ),
     ...each("HLOOKUP(#)", "1,Data!A1:F3,2,FALSE", "5,Data!A1:B3,3,FALSE", '"x",Data!A1:F3,2,FALSE'),
     ...each(
       "MATCH(#)",
@@ -395,8 +403,10 @@ const ownWays: Record<string, string[]> = {
   ],
   "in SEARCH, a ~ at the end stands for nothing": ['SEARCH("a~","Banana~")'],
   "an error in the list is the result of a lookup": ["MATCH(5,Data!G1:G5,0)"],
-  "a comparison gives one value, and a wrong sum would go unnoticed": [
-    'SUMPRODUCT((Data!C1:C10="fig")*1)',
+  "nothing is calculated for each cell of a range, and a wrong sum would go unnoticed": [
+    ...['SUMPRODUCT((Data!C1:C10="fig")*1)', "SUMPRODUCT(Data!A1:A10*Data!B1:B10)"],
+    ...["SUMPRODUCT(--ISNUMBER(Data!D1:D10))", "AND(Data!B1:B10>0)"],
+    "MAX(IF(Data!B1:B10>5,Data!A1:A10))",
   ],
   "a range where one value belongs is an error, which IFERROR must not hide": [
     "IFERROR(Data!A1:A2,0)",
