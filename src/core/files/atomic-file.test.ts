@@ -1,4 +1,4 @@
-import { readFileSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync, readdirSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { atomicFile, removeUnfinishedFiles } from "./atomic-file";
@@ -15,13 +15,21 @@ test("makes its folders and a private file", () => {
   expect(statSync(path.dirname(file)).mode & 0o777).toBe(0o700);
 });
 
+test("people who share a file can still open it after it was replaced", () => {
+  const file = path.join(scratchFolder(), "file");
+  writeFileSync(file, before);
+  chmodSync(file, 0o664);
+  atomicFile(file, after);
+  expect(statSync(file).mode & 0o777).toBe(0o664);
+});
+
 test.each([
   ["a full disk", "ENOSPC", false],
   ["the end of the process", "killed", true],
 ])("%s at any step leaves one whole file", async (_, code, forGood) => {
   const folder = scratchFolder();
   const file = path.join(folder, "file");
-  writeFileSync(file, before);
+  writeFileSync(file, before, { mode: 0o600 });
   const steps = await countSteps(() => atomicFile(file, before));
 
   for (let at = 1; at <= steps; at += 1) {

@@ -1,8 +1,10 @@
-// Replaces one of the application's own files in a single step. Whatever happens
-// on the way, the old file stands there or the new one, whole.
+// Replaces a file in a single step. Whatever happens on the way, the old file stands
+// there or the new one, whole.
 
 import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
+import { entryAt } from "./entry-at";
+import { keepAccess } from "./keep-access";
 import { writeNewFile, type FileContent } from "./write-new-file";
 
 const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
@@ -13,6 +15,8 @@ export function atomicFile(filename: string, content: FileContent): void {
   const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
   writeNewFile(temporary, content);
   try {
+    const replaced = entryAt(filename);
+    if (replaced?.isFile()) keepAccess(replaced, temporary);
     renameSync(temporary, filename);
   } catch (error) {
     rmSync(temporary, { force: true });

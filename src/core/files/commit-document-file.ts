@@ -6,19 +6,12 @@
 // noted one to its end after a crash at any step. Only `syncFolder` makes sure
 // that the new file outlasts a power cut, too.
 
-import {
-  chmodSync,
-  chownSync,
-  linkSync,
-  mkdirSync,
-  renameSync,
-  rmSync,
-  rmdirSync,
-  type Stats,
-} from "node:fs";
+import { linkSync, mkdirSync, renameSync, rmSync, rmdirSync, type Stats } from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { fileError } from "./file-error";
+import { keepAccess } from "./keep-access";
+import { quietly } from "./quietly";
 import { defaultMaxBytes, readRegularFile } from "./read-regular-file";
 import { sha256 } from "./sha256";
 import { isOneFile } from "./is-one-file";
@@ -163,25 +156,6 @@ function assertLinksWork(pending: string, probe: string) {
       ),
       { code },
     );
-  }
-}
-
-/** Whoever could read or write the old file can do the same with the new one. */
-function keepAccess({ uid, gid, mode }: Stats, filename: string) {
-  const own = entryAt(filename)!;
-  if (own.gid !== gid) quietly(() => chownSync(filename, own.uid, gid));
-  // Only an administrator may give files away.
-  if (own.uid !== uid) quietly(() => chownSync(filename, uid, gid));
-  // Some file systems know no permissions.
-  quietly(() => chmodSync(filename, mode & 0o777));
-}
-
-/** For steps whose failure changes nothing that matters: what is left to do shows in the folder. */
-function quietly(step: () => void) {
-  try {
-    step();
-  } catch {
-    return;
   }
 }
 

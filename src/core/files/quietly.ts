@@ -1,0 +1,8 @@
+/** For steps whose failure changes nothing that matters. */
+export function quietly(step: () => void): void {
+  try {
+    step();
+  } catch {
+    return;
+  }
+}
