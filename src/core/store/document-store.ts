@@ -17,6 +17,7 @@ import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
+import { safeName } from "../model/safe-name";
 import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
@@ -27,6 +28,8 @@ import { mostOriginals, recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
 import { readVersionEntries, type VersionEntry } from "./version-history";
+
+const newFileName = { replacement: "", longest: 100, otherwise: "Untitled" };
 
 type CopyOptions = { sourcePath?: string | undefined; copySources?: readonly string[] };
 
@@ -113,7 +116,7 @@ export class DocumentStore {
     const originals = protectedOriginals(sourcePath ? [sourcePath, ...sources] : sources);
     const others = originals.filter((original) => original !== sourcePath);
     return this.#add({
-      name: fileName(name) + kindSuffix(model.kind),
+      name: safeName(name, newFileName) + kindSuffix(model.kind),
       model,
       editable: true,
       dirty: false,
@@ -480,13 +483,6 @@ function protectedOriginals(paths: readonly string[]): string[] {
   if (originals.length > mostOriginals)
     throw new Error("This copy has too many source files. Open a saved local copy first.");
   return originals;
-}
-
-/** A name that every system accepts, without its extension. */
-function fileName(name: string): string {
-  const allowed = name.replace(/[<>:"/\\|?*\u0000-\u001f]/g, "").slice(0, 100);
-  // The cut may have left the first half of a character.
-  return allowed.replace(/[\ud800-\udbff]$/, "") || "Untitled";
 }
 
 function isMacroArchive(value: unknown): value is Uint8Array {

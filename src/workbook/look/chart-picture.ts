@@ -1,5 +1,6 @@
 // Draws a chart as an SVG picture, for the screen and for print.
 
+import { cutText } from "../../core/model/cut-text";
 import { chartData, type ChartData } from "../analysis/chart-data";
 import type { WorksheetChart } from "../model/analysis";
 import type { WorkbookModel } from "../model/workbook-model";
@@ -103,7 +104,7 @@ function plot(type: "bar" | "line", { labels, series }: ChartData): string {
     return labels
       .map((label, row) =>
         row % stride === 0
-          ? text(beginning(label, 12), {
+          ? text(cutText(label, 12), {
               x: centreOf(row),
               y: 301,
               "text-anchor": "middle",
@@ -119,7 +120,7 @@ function legendEntry(name: string, index: number): string {
   const x = 25 + 110 * index;
   return (
     element("rect", { x, y: 325, width: 10, height: 10, fill: colourOf(index) }) +
-    text(beginning(name, 15), { x: x + 15, y: 335, "font-size": 11 })
+    text(cutText(name, 15), { x: x + 15, y: 335, "font-size": 11 })
   );
 }
 
@@ -137,7 +138,7 @@ function pie({ labels, series }: ChartData): string {
     const y = 60 + 19 * row;
     return (
       element("rect", { x: 390, y, width: 10, height: 10, fill: colourOf(row) }) +
-      text(beginning(label, 28), { x: 405, y: y + 10, "font-size": 12 })
+      text(cutText(label, 28), { x: 405, y: y + 10, "font-size": 12 })
     );
   });
   return slices + legend.join("");
@@ -161,11 +162,6 @@ function pieSlices(values: number[], total: number): string {
 
 function rimPoint(angle: number): string {
   return `${centreX + radius * Math.cos(angle)} ${centreY + radius * Math.sin(angle)}`;
-}
-
-/** So many UTF-16 code units at most, and no half character at the end. */
-function beginning(label: string, most: number): string {
-  return label.slice(0, most).replace(/\p{Surrogate}$/u, "");
 }
 
 const colourOf = (index: number) => chartColours[index % chartColours.length];

@@ -1,6 +1,7 @@
 // Writes the charts of a worksheet, coloured as our own pictures of them. The values that
 // they show stand in the part too: programs draw from these until they calculate.
 
+import { cutText } from "../../../core/model/cut-text";
 import { NS } from "../../../core/office/office-xml";
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { dataRange, getColName } from "../../../formula/cell-address";
@@ -65,7 +66,7 @@ export function chartPart(
   }
 }
 
-const cachedText = (text: string) => elementText(text.slice(0, longestLabel));
+const cachedText = (text: string) => elementText(cutText(text, longestLabel));
 const point = (row: number, value: string | number) =>
   `<c:pt idx="${row}"><c:v>${value}</c:v></c:pt>`;
 const numberPoint = (value: number | null, row: number) =>
