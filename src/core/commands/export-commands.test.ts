@@ -107,6 +107,23 @@ test("a batch of 26 recipients creates nothing", async () => {
   expect(store.sessions.size).toBe(1);
 });
 
+test("a disk that fills up between the merged documents leaves none of them", async () => {
+  const { folder, id, run, shell, store } = openFile(letter, mergeServices);
+  const recipients = path.join(folder, "People.csv");
+  writeFileSync(recipients, "Name\nAda\nGrace");
+  shell.answerDialog("chooseFiles", [recipients]);
+  shell.answerDialog("ask", 0);
+  const draft = store.draft.bind(store);
+  vi.spyOn(store, "draft")
+    .mockImplementationOnce(draft)
+    .mockImplementationOnce(() => {
+      throw new Error("The disk is full.");
+    });
+  await expect(run("mailMerge", { id, model: letter })).rejects.toThrow("The disk is full.");
+  expect([...store.sessions.keys()]).toEqual([id]);
+  expect(store.recovery()).toEqual([]);
+});
+
 const mergeServices: Services = {
   documentTools: fake<DocumentTools>({
     mergeDocument: (_, __, rows) => rows.map(([name]) => documentOf(name)),

@@ -11,6 +11,7 @@ import type { PrintJob } from "../services/printing";
 import { chooseFile, examineFile, withoutExtension } from "./chosen-files";
 import { confirmExport, proposedCopy, writeCopy } from "./converted-copy";
 import { needed, type Handlers } from "./handlers";
+import { openDrafts } from "./open-drafts";
 import { kindFolder } from "./save-file";
 
 const mostPrintJobs = 2;
@@ -40,7 +41,8 @@ export const exportCommands: Handlers<ExportCommands> = {
 
   async exportSpreadsheet(zezavav, { id, model, format: key, options = {} }) {
     const workbook = openModel(zezavav, id, model) as WorkbookContent;
-    if (key === "pivotxlsx") return exportPivot(zezavav, id, workbook, options.sheetIndex);
+    if (key === "pivotxlsx" && workbook.kind === "workbook")
+      return exportPivot(zezavav, id, workbook, options.sheetIndex);
     const format = spreadsheetFormats.get(key);
     if (!format || workbook.kind !== "workbook")
       throw new Error("Choose a supported spreadsheet export format.");
@@ -153,11 +155,10 @@ export const exportCommands: Handlers<ExportCommands> = {
     if (answer !== 0) return null;
     const copySources = [...store.copySources(id), path.resolve(file)];
     const name = withoutExtension(session.name);
-    return merged.map((document, index) => {
-      const view = store.createFromModel(document, `${name} ${index + 1}`, { copySources });
-      store.draft(view.id, document);
-      return store.view(store.session(view.id));
-    });
+    return openDrafts(
+      store,
+      merged.map((model, index) => ({ model, name: `${name} ${index + 1}`, copySources })),
+    );
   },
 
   async picture(zezavav) {

@@ -7,6 +7,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
 import { withoutExtension } from "./chosen-files";
 import { needed } from "./handlers";
+import { openDrafts } from "./open-drafts";
 
 const pdfCopyNotice =
   "Imported PDF text copy. Layout, pictures, forms and annotations are not imported. Scanned pages need OCR. The original PDF is unchanged.";
@@ -35,11 +36,8 @@ async function openPdfText(zezavav: Zezavav, file: string): Promise<DocumentView
   const text = await pdfImport.extract(readRegularFile(file));
   if (zezavav.closing || zezavav.closePending) return null;
   const model = pdfTextModel(text, documentLayout());
-  const { id } = store.createFromModel(model, withoutExtension(file), {
-    sourcePath: path.resolve(file),
-  });
-  const session = store.session(id);
-  session.reason = pdfCopyNotice;
-  store.draft(id, model);
-  return store.view(session);
+  const [view] = openDrafts(store, [
+    { model, name: withoutExtension(file), notice: pdfCopyNotice, sourcePath: path.resolve(file) },
+  ]);
+  return view;
 }

@@ -10,7 +10,7 @@ import type { StagedAttachment } from "../services/organizer";
 import { chooseFiles, examineFile } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
-import { safeName } from "./safe-name";
+import { safeName } from "../model/safe-name";
 
 const mostAttachments = 5;
 const mostDrafts = 4;
@@ -122,7 +122,8 @@ function isId(value: unknown): value is string {
   return typeof value === "string" && /^[A-Za-z0-9-]{1,80}$/.test(value);
 }
 
-function attachmentIds({ attachments = [] }: MailDraftEdit): string[] {
+function attachmentIds(draft: MailDraftEdit | undefined): string[] {
+  const attachments = draft?.attachments ?? [];
   const isValid =
     Array.isArray(attachments) &&
     attachments.length <= mostAttachments &&

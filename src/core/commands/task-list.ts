@@ -7,6 +7,7 @@ import { atomicFile } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
+import { cutText } from "../model/cut-text";
 import type { Task, TaskEdit } from "../model/task";
 
 const largestFile = 4 * 1024 * 1024; // bytes
@@ -21,7 +22,7 @@ export function openTasks(zezavav: Zezavav): Task[] {
 export function writeTask(zezavav: Zezavav, edit: TaskEdit, archived: boolean): Task[] {
   const file = taskFile(zezavav);
   const tasks = readTasks(file);
-  const place = tasks.findIndex((task) => task.id === edit.id);
+  const place = edit.id ? tasks.findIndex(({ id }) => id === edit.id) : -1;
   const previous = tasks[place];
   if (previous && previous.revision !== edit.revision)
     throw new Error("This task changed. Reload tasks before editing.");
@@ -29,9 +30,7 @@ export function writeTask(zezavav: Zezavav, edit: TaskEdit, archived: boolean): 
 
   const task: Task = {
     id: previous?.id ?? crypto.randomUUID(),
-    title: String(edit.title ?? previous?.title ?? "")
-      .trim()
-      .slice(0, longestTitle),
+    title: cutText(String(edit.title ?? previous?.title ?? "").trim(), longestTitle),
     done: edit.done ?? previous?.done ?? false,
     archived,
     revision: (previous?.revision ?? 0) + 1,
@@ -57,8 +56,13 @@ function taskFile({ store }: Zezavav) {
 function readTasks(file: string): Task[] {
   if (!entryAt(file)) return [];
   const tasks = parse(readRegularFile(file, { maxBytes: largestFile }).toString());
-  if (!Array.isArray(tasks)) throw new Error("Task file could not be read.");
+  if (!Array.isArray(tasks) || !tasks.every(isRecord))
+    throw new Error("Task file could not be read.");
   return tasks;
+}
+
+function isRecord(task: unknown): boolean {
+  return typeof task === "object" && task !== null;
 }
 
 function parse(text: string): unknown {

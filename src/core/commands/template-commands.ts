@@ -9,7 +9,7 @@ import type { DocumentModel } from "../model/document-model";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
-import { safeName } from "./safe-name";
+import { safeName } from "../model/safe-name";
 
 const templatesOf = ({ services }: Zezavav) => needed(services.templateLibrary, "Templates");
 

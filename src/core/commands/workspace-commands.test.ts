@@ -51,11 +51,24 @@ test("a list never grows beyond what can be read again", async () => {
   expect(readFileSync(file).equals(before)).toBe(true);
 });
 
-test("a damaged list is refused and stays as it is", async () => {
+test.each(["[{", "{}", '[{"title":"First"},null]'])(
+  "a damaged list is refused and stays as it is: %s",
+  async (content) => {
+    const { file, run } = taskList();
+    writeFileSync(file, content);
+    await expect(run("tasks", {})).rejects.toThrow("Task file could not be read.");
+    await expect(run("taskSave", { title: "New" })).rejects.toThrow("Task file could not be read.");
+    expect(readFileSync(file, "utf8")).toBe(content);
+  },
+);
+
+test("a new task never takes the place of one that another program wrote without an id", async () => {
   const { file, run } = taskList();
-  writeFileSync(file, "[{");
-  await expect(run("taskSave", { title: "New" })).rejects.toThrow("Task file could not be read.");
-  expect(readFileSync(file, "utf8")).toBe("[{");
+  writeFileSync(file, '[{"title":"First"}]');
+  expect(await run("taskSave", { title: "Second" })).toMatchObject([
+    { title: "First" },
+    { title: "Second" },
+  ]);
 });
 
 test("folders come first, and neither links nor private files are listed", async () => {
