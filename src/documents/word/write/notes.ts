@@ -13,7 +13,7 @@ export function notesPart(type: NoteType, texts: readonly string[]): string {
     word(type, { type: kind, id }, `<w:p><w:r>${word(kind)}</w:r></w:p>`),
   );
   const notes = texts.map((text, index) => {
-    const paragraphs = text.split("\n").map((line, number) => {
+    const paragraphs = text.split(/\r?\n/).map((line, number) => {
       const mark = number === 0 ? noteRun(type, `${type}Ref`) : "";
       return word("p", {}, mark + plainRun(line));
     });

@@ -3,8 +3,11 @@
 
 import { bibliographyLabel } from "../../model/references";
 import { plainRun, runText, word } from "./markup";
-import { paragraph } from "./paragraphs";
+import { paragraph, paragraphFormat } from "./paragraphs";
 import type { Writing } from "./writing";
+
+/** Spaced like the paragraphs of the text. */
+const usual = paragraphFormat({}, { quotes: 0 });
 
 export function writeContents(levels: number, { references, counts }: Writing): string {
   counts.contents += 1;
@@ -20,7 +23,7 @@ export function writeContents(levels: number, { references, counts }: Writing): 
     const content = (index === 0 ? begin : "") + link + (index === listed.length - 1 ? end : "");
     return paragraph({ pStyle: { val: `TOC${level}` } }, content);
   });
-  const title = paragraph({ pStyle: { val: "TOCHeading" } }, plainRun("Contents"));
+  const title = paragraph({ ...usual, pStyle: { val: "TOCHeading" } }, plainRun("Contents"));
   const content = title + (entries.join("") || paragraph({}, begin + end));
   return `<w:sdt>${contentsProperties}<w:sdtContent>${content}</w:sdtContent></w:sdt>`;
 }
@@ -30,11 +33,11 @@ const contentsProperties =
   `<w:docPartGallery w:val="Table of Contents"/><w:docPartUnique/></w:docPartObj></w:sdtPr>`;
 
 export function writeBibliography({ references }: Writing): string {
-  const title = paragraph({ pStyle: { val: "Heading1" } }, plainRun("References"));
+  const title = paragraph({ ...usual, pStyle: { val: "Heading1" } }, plainRun("References"));
   return (
     title +
     references.citations
-      .map((source) => paragraph({}, plainRun(bibliographyLabel(source))))
+      .map((source) => paragraph(usual, plainRun(bibliographyLabel(source))))
       .join("")
   );
 }
