@@ -26,6 +26,7 @@ cases({ ...rows, kind: "delete", at: 5, count: 2 }, [
   ["=SUM(A1:A10)+A6+A9", "=SUM(A1:A8)+#REF!+A7"],
   ["=Sheet1!A6+A6", "=#REF!+A6", "Sheet2"],
   ["=SUM(A6:A9)+SUM(A9:A7)", "=SUM(A6:A7)+SUM(A7:A6)"],
+  ["=SUM(Sheet1!A6:'sheet1'!A9)", "=SUM(Sheet1!A6:'sheet1'!A7)"],
 ]);
 
 cases({ ...columns, kind: "delete", at: 1, count: 1 }, [

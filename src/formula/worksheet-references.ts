@@ -2,7 +2,13 @@
 // new names, and worksheets that are removed. A plain range counts as a formula too.
 // References to whole rows or columns, such as 1:1, stay as they are.
 
-import { type Replacement, rewriteFormula, skipSpace, wordEnd } from "./formula-scanner";
+import {
+  type Replacement,
+  rewriteFormula,
+  sheetQualifier,
+  skipSpace,
+  wordEnd,
+} from "./formula-scanner";
 import { pointText } from "./formula-text";
 import { gridCellPoint, identifierStart, isSameName, nameKey } from "./identifiers";
 import { type Axis, type AxisChange, type AxisEdit, movedRange } from "./moved-range";
@@ -95,7 +101,7 @@ function rewriteReferences(
     },
     sheet(name, start, end) {
       if (!isSameName(name, sheet)) return undefined;
-      const reference = writtenReference(formula, end);
+      const reference = writtenReference(formula, end, name);
       if (reference)
         return {
           end: reference.end,
@@ -114,11 +120,20 @@ type WrittenReference = {
   end: number; // in the formula
 };
 
-function writtenReference(formula: string, start: number): WrittenReference | undefined {
+/** `sheet` is the name before the reference, which a range may repeat, as in Sales!A1:Sales!B2. */
+function writtenReference(
+  formula: string,
+  start: number,
+  sheet?: string,
+): WrittenReference | undefined {
   const first = writtenCell(formula, start);
   if (!first) return undefined;
   const colon = skipSpace(formula, first.end);
-  const next = formula[colon] === ":" ? skipSpace(formula, colon + 1) : undefined;
+  let next = formula[colon] === ":" ? skipSpace(formula, colon + 1) : undefined;
+  if (next !== undefined && sheet !== undefined) {
+    const repeated = sheetQualifier(formula, next);
+    if (repeated && isSameName(repeated.sheet, sheet)) next = repeated.end;
+  }
   const last = next === undefined ? undefined : writtenCell(formula, next);
   if (!last) return { first: first.point, colon: "", end: first.end };
   return {
