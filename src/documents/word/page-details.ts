@@ -3,7 +3,7 @@
 
 import type { OfficeFiles } from "../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../core/office/office-xml";
-import { child, descendants, givenAttribute } from "../../core/office/xml-tree";
+import { child, descendants, givenAttribute, type XmlElement } from "../../core/office/xml-tree";
 import type { PageDetails } from "./write/section";
 
 export function pageDetails(files: OfficeFiles): PageDetails {
@@ -24,11 +24,18 @@ export function pageDetails(files: OfficeFiles): PageDetails {
   };
 }
 
-/** The page stands behind the text, which may be long: it is left out before the parsing. */
-function parseSection(markup: string) {
+/**
+ * The page stands behind the text, which may be long: it is left out before the parsing.
+ * Where unusual markup doesn't allow that, the page is as usual; the save goes on.
+ */
+function parseSection(markup: string): XmlElement | undefined {
   const [opening, prefix = ""] = /^[^]*?<([\w.-]+:)?body(?:\s[^<>]*)?>/.exec(markup) ?? [];
   const start = markup.lastIndexOf(`<${prefix}sectPr`);
   if (!opening || start < 0) return undefined;
-  const { root } = parseOfficeXml(opening + markup.slice(start));
-  return descendants(root, NS.word, "sectPr")[0];
+  try {
+    const { root } = parseOfficeXml(opening + markup.slice(start));
+    return descendants(root, NS.word, "sectPr")[0];
+  } catch {
+    return undefined;
+  }
 }
