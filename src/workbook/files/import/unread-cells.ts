@@ -17,7 +17,7 @@ export type UnreadCells = "other form" | "too many";
  * Letters or digits alone before a colon, a worksheet after it, or a range that may be
  * large. Most formulas have none.
  */
-const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:[^\s,()!]+!|:\$?(?:[A-Z]{2}|[A-Z]\$?\d{4})/i;
+const suspicious = /[A-Z]:|(?:^|[^A-Z$\d])\d+:|:[^\s,():!]+!|:\$?(?:[A-Z]{2}|[A-Z]\$?\d{4})/i;
 
 /** Nothing for a formula that isn't understood at all. */
 export function unreadCells(formula: string): UnreadCells | undefined {
