@@ -16,6 +16,15 @@ test("turns a camera's picture upright and scales it", async () => {
   expect(await sharp(small).metadata()).toMatchObject({ format: "png", width: 20, height: 30 });
 });
 
+test("draws only those photos anew whose pixels stand sideways", async () => {
+  const photo = (orientation: number) =>
+    picture(60, 40).withMetadata({ orientation }).jpeg().toBuffer();
+  const turned = await pictures.upright(await photo(6), 10_000);
+  expect(await sharp(turned).metadata()).toMatchObject({ format: "jpeg", width: 40, height: 60 });
+  expect((await sharp(turned).metadata()).orientation).toBeUndefined();
+  expect(await pictures.upright(await photo(1), 10_000)).toBeUndefined();
+});
+
 test("decodes neither damaged nor oversized pictures", async () => {
   // Noise, so that half of the file lacks half of the picture.
   const noise = Buffer.from(Array.from({ length: 90 * 90 * 3 }, (_, i) => (i * i * 7919) >> 5));

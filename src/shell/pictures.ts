@@ -4,6 +4,7 @@
 import type { PictureLimits, Pictures, PictureSize } from "./shell";
 
 const usualLimits: PictureLimits = { pixels: 100_000_000 };
+const jpegQualities = [90, 75, 50]; // the first that fits
 
 export const pictures: Pictures = {
   async size(bytes, limits = usualLimits) {
@@ -16,6 +17,18 @@ export const pictures: Pictures = {
     const { width, height } = newSize(picture.size);
     const png = picture.pixels.resize(width, height, { fit: "fill" }).png({ compressionLevel: 6 });
     return new Uint8Array(await png.toBuffer());
+  },
+
+  async upright(bytes, maxBytes) {
+    const { default: sharp } = await import("sharp");
+    const { format, orientation = 1 } = await sharp(bytes).metadata();
+    if (format !== "jpeg" || orientation === 1) return undefined;
+    const photo = sharp(bytes).autoOrient().keepIccProfile();
+    for (const quality of jpegQualities) {
+      const jpeg = await photo.clone().jpeg({ quality }).toBuffer();
+      if (jpeg.length <= maxBytes) return new Uint8Array(jpeg);
+    }
+    return undefined;
   },
 };
 

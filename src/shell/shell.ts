@@ -222,6 +222,11 @@ export type Pictures = {
     newSize: (size: PictureSize) => PictureSize,
     limits?: PictureLimits,
   ): Promise<Uint8Array | undefined>;
+  /**
+   * A JPEG whose pixels stand sideways, drawn anew as it is to be seen, in at most so many
+   * bytes. `undefined` for pictures that are upright already.
+   */
+  upright(bytes: Uint8Array, maxBytes: number): Promise<Uint8Array | undefined>;
 };
 
 /** A picture with more pixels is not decoded at all. */

@@ -177,7 +177,9 @@ export const exportCommands: Handlers<ExportCommands> = {
     const bytes = readRegularFile(file, { maxBytes, expected });
     const picture = pictureInfo(bytes);
     await validateNativeRaster(bytes, pictureLimits);
-    return picture;
+    // Other programs show a document's photos without the turn that their camera noted.
+    const upright = await zezavav.shell.pictures.upright(bytes, maxBytes);
+    return upright ? pictureInfo(upright) : picture;
   },
 
   async externalLink({ shell }, { url }): Promise<true> {
