@@ -4,3 +4,9 @@ export const dateAndTime = new Intl.DateTimeFormat(undefined, {
   dateStyle: "medium",
   timeStyle: "short",
 });
+
+/** With seconds, for what may have happened several times within a minute. */
+export const dateAndExactTime = new Intl.DateTimeFormat(undefined, {
+  dateStyle: "medium",
+  timeStyle: "medium",
+});

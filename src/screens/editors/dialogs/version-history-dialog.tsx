@@ -3,7 +3,7 @@
 
 import { useEffect, useRef, useState } from "react";
 import type { DocumentView, FileVersion } from "../../../core/model/document-session";
-import { dateAndTime } from "../../date-and-time";
+import { dateAndExactTime } from "../../date-and-time";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 import { Modal } from "./modal";
@@ -80,7 +80,7 @@ export function VersionHistoryDialog({ session, onOpen, onClose }: VersionHistor
           {versions.map(({ id: version, created, bytes }) => (
             <li key={version}>
               <div>
-                <strong>{dateAndTime.format(created)}</strong>
+                <strong>{dateAndExactTime.format(created)}</strong>
                 <small>{(bytes / 1024).toFixed(1)} KB</small>
               </div>
               <button type="button" disabled={isOpening} onClick={() => void openVersion(version)}>
