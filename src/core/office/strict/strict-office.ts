@@ -16,6 +16,7 @@ import {
   workbookStatePart,
   type StatePart,
 } from "../state-part";
+import { withUsualNames } from "../usual-names";
 import { writeOfficeArchive } from "../write-archive";
 import { packXml } from "../write-xml";
 import { setAttribute } from "../xml-tree";
@@ -35,18 +36,23 @@ export function zezavavState(files: OfficeFiles, kind: OfficeKind): StatePart | 
   return findState(files, kindOf(kind).statePart);
 }
 
-/** Gives an ordinary package for a Strict one. Any other comes back as it was. */
+/**
+ * Gives an ordinary package for a Strict one, and for one whose parts have unusual names.
+ * Any other comes back as it was.
+ */
 export function normalizeStrictOffice(
   bytes: Uint8Array,
   kind: OfficeKind,
 ): { bytes: Uint8Array; strict: boolean } {
   const { mainPart, main } = kindOf(kind);
-  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const original = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const files = kind === "document" ? withUsualNames(original) : original;
   const content = files.get(mainPart);
   if (!content) throw new Error("Required Office main part is missing.");
   if (rootName(content)?.namespace !== namespace(main, true)) {
-    handOver(bytes, files);
-    return { bytes, strict: false };
+    const ordinary = files === original ? bytes : writeOfficeArchive(files);
+    handOver(ordinary, files);
+    return { bytes: ordinary, strict: false };
   }
   const state = zezavavState(files, kind);
   translateParts(files, false);
