@@ -57,12 +57,13 @@ export function checkFormulas(
 }
 
 /**
- * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here.
- * Only errors that come from wrong values tell: today's date may be in no list any more.
+ * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here,
+ * and take one cell where =INDEX(B1:C9,,2) gives a whole column. Only errors that come
+ * from wrong values tell: today's date may be in no list any more.
  */
-function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
+function losesResult({ value, type }: WorksheetCell, { value: now, error }: EvaluationResult) {
   const isStored = value !== undefined && value !== "" && type !== "error";
-  return isStored && result.error && (result.value === "#NUM!" || result.value === "#VALUE!");
+  return isStored && (error ? now === "#NUM!" || now === "#VALUE!" : typeof now === "object");
 }
 
 /**

@@ -193,6 +193,10 @@ test.each<[string, SmallPackage]>([
     "formula syntax or named ranges that are not supported yet",
     withCell('<c r="A1"><f>"1:30"*24</f><v>1.5</v></c>'),
   ],
+  [
+    "formula syntax or named ranges that are not supported yet",
+    withCell('<c r="A1"><f>INDEX(B1:C2,,1)</f><v>0</v></c>'),
+  ],
   // COUNT and IFERROR take errors for an answer: these would show 0.
   [
     "formula syntax or named ranges that are not supported yet",
