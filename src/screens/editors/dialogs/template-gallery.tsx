@@ -20,8 +20,10 @@ const filters: Record<"all" | DocumentKind, string> = {
 
 type Filter = keyof typeof filters;
 
+const unanswered: TemplateList = { entries: [], warnings: 0 };
+
 export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }) {
-  const [listing, setListing] = useState<TemplateList>({ entries: [], warnings: 0 });
+  const [listing, setListing] = useState(unanswered);
   const [filter, setFilter] = useState<Filter>("all");
   const [search, setSearch] = useState("");
   const [error, setError] = useState("");
@@ -40,7 +42,7 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
 
   const kept = matchingTemplates(listing.entries, filter, search);
   return (
-    <div className="page template-gallery">
+    <div className={`page template-gallery${listing === unanswered && !error ? " waiting" : ""}`}>
       <header>
         <p className="overline">START WITH A TEMPLATE</p>
         <h2>A head start for your next project.</h2>
