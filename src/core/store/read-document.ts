@@ -205,5 +205,8 @@ function reader<Name extends keyof ConvertedReaders>(
 }
 
 function refuse({ extension }: OpenedFile): never {
+  // As a document, the same text can be opened.
+  if (extension === "txt")
+    throw new Error(`${notAvailable("Plain text in spreadsheets")} Open the file from Documents.`);
   throw new Error(notAvailable(`${extension.toUpperCase()} files`));
 }
