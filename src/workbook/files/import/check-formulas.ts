@@ -68,14 +68,16 @@ function losesResult({ value, type }: WorksheetCell, { value: now, error }: Eval
 
 /**
  * Other programs read =Prices*2 beside a column of prices as the price of the same row.
- * Here it is an error, which would take the place of the stored value.
+ * Here it is an error, or a list of all prices, which would take the place of the
+ * stored value.
  */
 function takesCellOfRange(
   engine: WorkbookEngine,
   formula: string,
   { value, error }: EvaluationResult,
 ): boolean {
-  if (!error && typeof value !== "object") return false;
+  if (typeof value === "object") return true;
+  if (!error) return false;
   try {
     return hasLoneRange(engine, argumentTree(formula.slice(1)), false);
   } catch (failure) {

@@ -187,7 +187,7 @@ test.each<[string, SmallPackage]>([
   ],
   [
     "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>B1:B2</f><v>3</v></c><c r="B1"><v>3</v></c>'),
+    withCell('<c r="A1"><f>OFFSET(B1,0,0,2,1)</f><v>3</v></c><c r="B1"><v>3</v></c>'),
   ],
   [
     "formula syntax or named ranges that are not supported yet",
