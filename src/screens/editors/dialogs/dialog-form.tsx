@@ -72,8 +72,8 @@ function focusFirstField(form: HTMLFormElement) {
   if (form.contains(document.activeElement)) return;
   const field = form.querySelector<HTMLElement>(":is(input, select, textarea):enabled");
   field?.focus();
-  // Typing replaces a number, and goes on with a text.
-  if (field instanceof HTMLInputElement && field.type === "number") field.select();
+  // Typing replaces what is proposed, and goes on with the start of an address or a long text.
+  if (field instanceof HTMLInputElement && !field.value.endsWith("://")) field.select();
   if (field instanceof HTMLTextAreaElement) field.selectionStart = field.value.length;
 }
 

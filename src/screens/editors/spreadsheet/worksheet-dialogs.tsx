@@ -103,6 +103,7 @@ function WorksheetNameDialog(props: WorksheetNameDialogProps) {
             maxLength={31}
             onChange={({ target }) => setName(target.value)}
             autoFocus
+            onFocus={({ target }) => target.select()}
           />
         </label>
         <div className="dialog-actions">
