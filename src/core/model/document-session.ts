@@ -17,6 +17,8 @@ export type DocumentSession = {
   editable: boolean;
   /** For the user: why the file is read-only, converted, or what is preserved. */
   reason?: string | undefined;
+  /** Said beside the reason until the file is saved. */
+  unsavedNotice?: string | undefined;
   /** The model differs from the file at `path`, or there is no file. */
   dirty: boolean;
   /** SHA-256 of the file as opened or last saved, in lower-case hex. */

@@ -90,7 +90,7 @@ export class DocumentStore {
       name: session.name,
       model: session.model,
       editable: session.editable,
-      reason: session.reason ?? "",
+      reason: [session.reason, session.unsavedNotice].filter(Boolean).join(" "),
       imported: session.sourceArchive !== undefined,
       dirty: session.dirty,
       savedAt: session.savedAt,
@@ -265,6 +265,7 @@ export class DocumentStore {
         name: path.basename(target),
         hash: note.sha256,
         savedAt: Date.now(),
+        unsavedNotice: undefined,
       });
       this.#settleDraft(session, editVersion === session.editVersion ? model : undefined, note);
       return this.view(session);
@@ -344,7 +345,7 @@ export class DocumentStore {
       if (!status || !now || !isSameFile(status, now))
         throw new Error("This earlier version is still changing. Wait and try again.");
       const { name, ext } = path.parse(this.session(id).name);
-      const notice = version.editable
+      const unsavedNotice = version.editable
         ? "Earlier version opened as a separate file. Save a copy to keep it."
         : "Earlier version opened read-only. The original version and current file are unchanged.";
       Object.assign(version, {
@@ -353,7 +354,7 @@ export class DocumentStore {
         hash: undefined,
         copySources: snapshotCopySources(originals),
         name: `${name} - recovered version${ext}`,
-        reason: version.reason ? `${version.reason} ${notice}` : notice,
+        unsavedNotice,
       });
       if (version.editable) this.draft(version.id, version.model);
       return this.view(version);

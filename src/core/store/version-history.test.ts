@@ -21,7 +21,7 @@ async function savedThrice() {
 }
 
 test("an earlier version opens as a file of its own", async () => {
-  const { store, id, target } = await savedThrice();
+  const { file, store, id, target } = await savedThrice();
   const [newest, oldest] = store.versions(id);
   const view = store.openVersion(id, oldest!.id);
   expect(view).toMatchObject({ name: "a - recovered version.txt", path: "", dirty: true });
@@ -34,6 +34,8 @@ test("an earlier version opens as a file of its own", async () => {
     await expect(store.save(view.id, view.model, original, { allowReplace: true })).rejects.toThrow(
       "Choose a separate copy to keep the original file unchanged.",
     );
+  const saved = await store.save(view.id, view.model, file("b.txt", ""), { allowReplace: true });
+  expect(saved.reason).toBe("");
 
   writeFileSync(kept[0]!, "TWO");
   expect(() => store.openVersion(id, newest!.id)).toThrow("This earlier version changed.");
