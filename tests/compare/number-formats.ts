@@ -90,6 +90,7 @@ const dateCodes = [
     "[$-40C]dddd d mmmm yyyy",
     "[$-C0A]d mmm yyyy",
   ],
+  ...["[$-407]dd/mm/yyyy;@", "[$-41D]yy/mm/dd hh:mm", "[$-405]d/ mmmm yyyy", "[$-415]mmmm yyyy"],
   ...["[$-411]dddd", "[$-419]d mmmm yyyy", 'yyyy"年"m"月"d"日"', "e"],
 ];
 
@@ -161,10 +162,6 @@ const intended: [reason: string, explains: (cell: Cell) => boolean][] = [
   [
     "A and P are written as in the code",
     ({ code, ours, theirs }) => /A\/P/.test(code) && ours.toLowerCase() === theirs,
-  ],
-  [
-    "Russian months stand as in a calendar, not as in a sentence",
-    ({ code }) => code === "[$-419]d mmmm yyyy",
   ],
 ];
 

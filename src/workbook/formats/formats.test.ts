@@ -38,6 +38,11 @@ test.each([
   ["#,##0.00 [$€-407]", 1234.5, "1,234.50 €"], // a language has no signs of its own
   ["h:mm a/p", 0.75, "6:00 P"],
   ["h:mm Am/Pm", 0.75, "6:00 PM"],
+  ["[$-407]dd/mm/yyyy h:mm A/P", 45366.75, "15.03.2024 6:00 P"], // "/" is the language's sign
+  ["[$-41D]yy/mm/dd;@", 45366, "24-03-15"],
+  ["[$-405]d/ mmmm yyyy", 45366, "15. března 2024"], // the month after a day
+  ["[$-405]mmmm yyyy", 45366, "březen 2024"],
+  ["[$-407]# ?/?", 1.5, "1 1/2"],
   ["[$-407]d. mmmm", 45366, "15. März"],
   ["[$-C0A]d mmmm", 45366, "15 marzo"], // Spain's second number
   ["#,##0 ;(#,##0)", -1234, "(1,234)"],

@@ -16,8 +16,8 @@ const libraryOptions = {
 };
 
 /**
- * A code such as [$€-407] may name a language. It chooses the names of months and days,
- * never the signs of numbers: 1,234.5 and 1.234,5 must not stand side by side.
+ * A code such as [$€-407] may name a language. It chooses how dates are written, never
+ * the signs of numbers: 1,234.5 and 1.234,5 must not stand side by side.
  */
 const numberSigns = {
   ...{ decimal: ".", group: ",", percent: "%", exponent: "E" },
@@ -30,13 +30,19 @@ const days1904 = 1462;
 
 /** Shows a value as SpreadsheetML defines. Fails for a code that can't be rendered. */
 export function showValue(code: string, value: unknown, options: FormatOptions = {}): string {
-  const known = withKnownLanguages(code);
-  if (typeof value !== "number") return format(known, value, libraryOptions);
-  const ofNumbers = known.replace(halfDay, (letters) => letters.toUpperCase());
-  return options.date1904 ? showIn1904(ofNumbers, value) : format(ofNumbers, value, libraryOptions);
+  if (typeof value !== "number") return format(withKnownLanguages(code), value, libraryOptions);
+  const known = codesOfNumbers.get(code) ?? codesOfNumbers.store(code, codeOfNumbers(code));
+  return options.date1904 ? showIn1904(known, value) : format(known, value, libraryOptions);
 }
 
-/** Known to the library in upper case only. */
+const codesOfNumbers = new Recent<string>();
+
+/** The code in the library's terms, for everything but texts. */
+function codeOfNumbers(code: string): string {
+  const inUpperCase = withKnownLanguages(code).replace(halfDay, (letters) => letters.toUpperCase());
+  return splitSections(inUpperCase).map(withDateLanguage).join(";");
+}
+
 const halfDay = /a\/p|am\/pm/gi;
 
 /** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
@@ -47,6 +53,49 @@ function withKnownLanguages(code: string): string {
     /-(C0A|FC19|FC22)\]/gi,
     (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
   );
+}
+
+/**
+ * What a language changes in a date: "/" stands for its own sign, and some bend the month
+ * after a day. [$-405]d/ mmmm shows "15. března", [$-405]mmmm alone "březen".
+ */
+function withDateLanguage(section: string): string {
+  const [tag, language] = /\[\$[^\]-]*-([^\],]+)[^\]]*\]/.exec(section) ?? [];
+  const locale = language && getLocale(language);
+  const tokens = tokenize(section);
+  const parts = tokens
+    .filter(({ type }) => type === "DATETIME")
+    .map(({ raw }) => raw.toLowerCase());
+  if (!locale || parts.length === 0) return section;
+
+  const separator = locale.format?.dateSep ?? "/";
+  const isDayOfMonth = parts.includes("mmmm") && (parts.includes("d") || parts.includes("dd"));
+  const bending = isDayOfMonth && bendingLanguages.find((name) => getLocale(name) === locale);
+  return tokens
+    .map(({ type, raw }) => {
+      if (type === "SLASH") return `"${separator}"`;
+      return bending && raw === tag ? `[$-${withBentMonths(bending)}]` : raw;
+    })
+    .join("");
+}
+
+const bendingLanguages = ["be", "cs", "fi", "hr", "hy", "lt", "pl", "ru", "sk", "uk"];
+
+/** The library knows months by themselves only. Here the language gets a second set of them. */
+function withBentMonths(language: string): string {
+  const name = `${language}-ZZ`;
+  const locale = getLocale(language)!;
+  if (getLocale(name) === locale) {
+    const dates = new Intl.DateTimeFormat(language, {
+      day: "numeric",
+      month: "long",
+      timeZone: "UTC",
+    });
+    const bent = (_: string, month: number) =>
+      dates.formatToParts(Date.UTC(2024, month)).find(({ type }) => type === "month")!.value;
+    addLocale({ ...locale, mmmm: locale.mmmm.map(bent) as typeof locale.mmmm }, name);
+  }
+  return name;
 }
 
 /** The sections of a code, split at each ";" that is no literal text. */
