@@ -50,7 +50,7 @@ export function nameUse(
 export function definedNameValue(calculator: Calculator, use: NameUse): FormulaValue {
   const { run } = calculator.order;
   const { entry, key } = use;
-  if (++run.nameVisits > mostVisits) failWith("#NUM!");
+  countVisit(run);
   const { finished } = resultsOf(run, entry);
   const known = finished.get(key);
   if (known !== undefined) return known;
@@ -60,6 +60,11 @@ export function definedNameValue(calculator: Calculator, use: NameUse): FormulaV
     finished.set(key, value);
     return value;
   });
+}
+
+/** Names that use each other twice would soon take forever. */
+export function countVisit(run: Run): void {
+  if (++run.nameVisits > mostVisits) failWith("#NUM!");
 }
 
 /**

@@ -13,7 +13,7 @@ import { gridCellPoint } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { FormulaAstNode, ReferenceLocation } from "../types";
 import type { Calculator } from "./calculator";
-import { nameUse, withinName } from "./defined-names";
+import { countVisit, nameUse, withinName } from "./defined-names";
 import { mayLeadToCells, resolveReferenceExpression } from "./reference-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
@@ -115,6 +115,7 @@ function namedLocation(engine: ZezavavEngine, text: string, origin: string): Ref
     return withinName(engine.calculator, use, (owner, formula = "") => {
       const tree = parsed(formula);
       if (!tree || !mayLeadToCells(tree)) throw failure;
+      countVisit(engine.calculator.order.run);
       return expressionLocation(owner, tree, origin);
     });
   }
