@@ -1,25 +1,35 @@
 // Headers and footers of an imported Word file. The model has their text and page number,
-// but not where on the line these stand. One that still says the same keeps its markup.
+// but not where on the line these stand or how they look. So the original ones stay, with
+// another text where it was edited.
 
 import type { OfficeFiles } from "../../core/office/office-files";
 import { officeRelationships, relationshipTarget } from "../../core/office/relationships";
-import { sameValue } from "../../core/model/same-value";
+import type { FullLayout } from "../model/layout";
 import { marginContent, type MarginKind } from "./import/header-footer";
 import { keepStyles } from "./keep-styles";
+import { withMarginText } from "./margin-text";
 
 const main = "word/document.xml";
 
-/** The fresh parts, with the original header and footer where these are still right. */
-export function keepMargins(fresh: OfficeFiles, original: OfficeFiles): OfficeFiles {
+/** The fresh parts, with the original header and footer where these can say what they should. */
+export function keepMargins(
+  fresh: OfficeFiles,
+  original: OfficeFiles,
+  layout: FullLayout,
+): OfficeFiles {
   const result = new Map(fresh);
   const kept: Uint8Array[] = [];
   for (const kind of ["header", "footer"] as const) {
     const part = marginPart(fresh, kind);
     const before = original.get(marginPart(original, kind) ?? "");
     if (!part || !before) continue;
-    if (!sameValue(marginContent(before), marginContent(fresh.get(part)))) continue;
-    result.set(part, before);
-    kept.push(before);
+    const { text, hasNumber } = marginContent(before);
+    if (hasNumber !== (kind === "footer" && layout.pageNumbers)) continue;
+    const wanted = layout[kind].trimEnd();
+    const edited = text === wanted ? before : withMarginText(before, wanted);
+    if (!edited) continue;
+    result.set(part, edited);
+    kept.push(edited);
   }
   keepStyles(kept, result, original);
   return result;

@@ -1,7 +1,7 @@
 // Saves an edited document over the Word file that it was imported from. The content is
 // written anew; whatever else the file holds outside Word's own folder comes along:
-// properties, data of other programs, thumbnails. So do headers and footers that nobody
-// has edited, and what the file says of all its text.
+// properties, data of other programs, thumbnails. So does the look of headers and
+// footers, and what the file says of all its text.
 
 import { contentTypeLookup, contentTypesPart } from "../../core/office/content-types";
 import type { OfficeFiles } from "../../core/office/office-files";
@@ -23,6 +23,7 @@ import {
   setAttribute,
   type XmlElement,
 } from "../../core/office/xml-tree";
+import { documentLayout } from "../model/layout";
 import type { RichDocument } from "../model/rich-document";
 import { addDocumentState, documentStates } from "./document-state";
 import { keepDefaults } from "./keep-defaults";
@@ -37,7 +38,7 @@ export function preserveWordArchive(
   fresh: OfficeFiles,
   model: RichDocument,
 ): OfficeFiles {
-  const result = keepDefaults(keepMargins(fresh, original), original);
+  const result = keepDefaults(keepMargins(fresh, original, documentLayout(model.layout)), original);
   makeRoomForProperties(result, original);
   const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
   const carriedOver = [...original.keys()].filter(

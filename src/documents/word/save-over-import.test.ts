@@ -33,7 +33,7 @@ test.each([
   expect(sameDocument({ ...read, doc: { type: "doc", content: [heading] } }, model)).toBe(true);
 });
 
-test("a header keeps its place and its style until its text is edited", async () => {
+test("a header keeps its place and its style, also with another text", async () => {
   const original = wordPackage(p(r("text")), {
     section: `<w:headerReference w:type="default" r:id="top"/>`,
     links: { top: ["header", "header1.xml"] },
@@ -60,7 +60,8 @@ test("a header keeps its place and its style until its text is edited", async ()
     expect(await headerAfter("Top")).toContain(`"right"`);
     expect(partText("word/styles.xml")).toMatch(/"small".*"quiet".*<w:sz w:val="16"\/>/);
   }
-  expect(await headerAfter("Edited")).toMatch(/^(?!.*"right").*Edited/s);
+  expect(await headerAfter("Edited ")).toMatch(/"right".*>Edited</);
+  expect(await headerAfter("Two\nlines")).toMatch(/>Two<.*>lines</);
 });
 
 test("what a file says of all its text and its page outlasts larger edits", async () => {
