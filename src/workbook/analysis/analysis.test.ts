@@ -58,6 +58,19 @@ test("charts draw gaps for what is no number", () => {
   });
 });
 
+test("charts name dates as their cells show them", () => {
+  const model = workbook([
+    ["Day", "Amount"],
+    [45366, 10],
+    [2024, 3],
+  ]);
+  const { cells } = model.sheets[0]!;
+  cells.A2!.format = { numberFormat: "custom", formatCode: "d mmm yyyy" };
+  cells.B1 = { value: 45292, format: { numberFormat: "date" } };
+  const { labels, series } = chartData(model, 0, { ref: "A1:B3" });
+  expect([...labels, series[0]!.name]).toEqual(["15 Mar 2024", "2024", "1/1/24"]);
+});
+
 const table = (name: unknown, ref = "A1:B3") => ({ tables: [{ name, ref }] });
 const chart = (type: string, ref: string, name = "Title") => ({ charts: [{ type, name, ref }] });
 const tableNames = "Use unique table names, beginning with a letter.";
