@@ -35,15 +35,8 @@ export function refuseEachCell(engine: FunctionEngine, text: string): void {
     throw new Error("A range stands where one value belongs. Calculate with each cell beside it.");
 }
 
-/**
- * Whether several cells stand where one value belongs. `takesRange` tells whether the
- * expression itself may be a range.
- */
-export function hasLoneRange(
-  engine: FunctionEngine,
-  node: FormulaAstNode,
-  takesRange: boolean,
-): boolean {
+/** Whether several cells stand where one value belongs. */
+function hasLoneRange(engine: FunctionEngine, node: FormulaAstNode, takesRange: boolean): boolean {
   switch (node.kind) {
     case "range":
     case "name":

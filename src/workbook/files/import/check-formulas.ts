@@ -5,10 +5,7 @@ import { NS } from "../../../core/office/office-xml";
 import { attribute, child, type XmlDocument } from "../../../core/office/xml-tree";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
-import { passSignals } from "../../../formula/calculation-signals";
-import { argumentTree } from "../../../formula/formula-tree";
-import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
-import { hasLoneRange } from "../../../functions/each-cell";
+import type { EvaluationResult } from "../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { arrayFormulas } from "./import-cells";
 import type { ImportIssues } from "./import-issues";
@@ -42,8 +39,7 @@ export function checkFormulas(
         const unread = unreadCells(cell.formula);
         const isMisread =
           unread === "other form" ||
-          (hasResults && losesResult(cell, result)) ||
-          (!issues.has(arrayFormulas) && takesCellOfRange(sheet, cell.formula, result));
+          (hasResults && !issues.has(arrayFormulas) && losesResult(cell, result));
         if (isBroken || (result.unresolvedName && !isKnown) || isMisread) issues.add(unknownSyntax);
         if (unread === "too many") issues.add(aboveLimit);
         if (goesInCircles && result.error && result.value === "#CIRCULAR!") issues.add(ownResults);
@@ -58,30 +54,10 @@ export function checkFormulas(
 
 /**
  * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here,
- * and take one cell where =INDEX(B1:C9,,2) gives a whole column. Only errors that come
- * from wrong values tell: today's date may be in no list any more.
+ * and take the cell of the same row where =Prices*2 or =INDEX(B1:C9,,2) means a column.
+ * Only errors that come from wrong values tell: today's date may be in no list any more.
  */
 function losesResult({ value, type }: WorksheetCell, { value: now, error }: EvaluationResult) {
   const isStored = value !== undefined && value !== "" && type !== "error";
   return isStored && (error ? now === "#NUM!" || now === "#VALUE!" : typeof now === "object");
-}
-
-/**
- * Other programs read =Prices*2 beside a column of prices as the price of the same row.
- * Here it is an error, or a list of all prices, which would take the place of the
- * stored value.
- */
-function takesCellOfRange(
-  engine: WorkbookEngine,
-  formula: string,
-  { value, error }: EvaluationResult,
-): boolean {
-  if (typeof value === "object") return true;
-  if (!error) return false;
-  try {
-    return hasLoneRange(engine, argumentTree(formula.slice(1)), false);
-  } catch (failure) {
-    passSignals(failure);
-    return false; // a formula that isn't understood at all
-  }
 }
