@@ -3,6 +3,7 @@
 import { FileText, NotepadText, Sheet, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import type { DocumentKind } from "../../../core/model/document-model";
+import { scrollSideways } from "../../look/scroll-sideways";
 import { keepKeyboard } from "../keep-keyboard";
 import { useApp, useWindowState } from "./app-context";
 import { useVisibleFile } from "./visible-file";
@@ -25,7 +26,12 @@ export function FileTabs() {
 
   if (files.length === 0) return null;
   return (
-    <nav className="file-tabs" aria-label="Open files" onMouseDown={keepKeyboard}>
+    <nav
+      className="file-tabs scrolling-row"
+      aria-label="Open files"
+      onMouseDown={keepKeyboard}
+      onWheel={scrollSideways}
+    >
       {files.map(({ id, name, kind, dirty }) => {
         const Icon = icons[kind];
         const isSelected = id === visible?.id;

@@ -3,6 +3,7 @@
 // where they are; only lists and fields take it.
 
 import { Fragment, useEffect, useId, useRef, type PointerEvent, type ReactNode } from "react";
+import { scrollSideways } from "../../look/scroll-sideways";
 import "./ribbon.css";
 
 type RibbonTabsProps<Tab extends string> = {
@@ -88,9 +89,9 @@ function focus(element: Element | null) {
 export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {
   return (
     <div
-      className={`ribbon ${className}`.trim()}
+      className={`ribbon scrolling-row ${className}`.trim()}
       onPointerDown={keepKeyboard}
-      onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+      onWheel={scrollSideways}
     >
       {children}
     </div>

@@ -3,6 +3,7 @@
 
 import { Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
+import { scrollSideways } from "../../look/scroll-sideways";
 import { keepKeyboard } from "../keep-keyboard";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 import { showNewWorksheetDialog } from "./worksheet-dialogs";
@@ -16,11 +17,7 @@ export function SheetTabs() {
   useEffect(() => showTab(list.current!, shown), [shown]);
   return (
     <nav className="sheet-tabs" aria-label="Workbook worksheets" onMouseDown={keepKeyboard}>
-      <div
-        ref={list}
-        className="sheet-tab-list"
-        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
-      >
+      <div ref={list} className="sheet-tab-list scrolling-row" onWheel={scrollSideways}>
         {sheets.map(({ name }, index) => (
           <button
             key={name}
