@@ -114,8 +114,8 @@ function Recovery() {
             <button type="button" onClick={() => void app.recover(id)}>
               <RotateCcw size={16} aria-hidden="true" />
               <span>{name}</span>
-              <time dateTime={new Date(updated).toISOString()}>{dateAndTime.format(updated)}</time>
               {files.some((file) => file.id === id) && <small>Open in a tab</small>}
+              <time dateTime={new Date(updated).toISOString()}>{dateAndTime.format(updated)}</time>
             </button>
           </li>
         ))}
