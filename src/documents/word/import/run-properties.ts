@@ -36,6 +36,11 @@ const known = new Set(
   ),
 );
 
+/** What is off unless somebody switches it on. Some programs say so of every run. */
+const usuallyOff = new Set(
+  "caps smallCaps dstrike outline shadow emboss imprint vanish webHidden rtl cs".split(" "),
+);
+
 const highlights = new Map([
   ["yellow", "#ffff00"],
   ["green", "#00ff00"],
@@ -79,7 +84,8 @@ export function runProperties(
 function checkChildren(element: XmlElement, issues: ImportIssues): LigatureSetting | undefined {
   let setting: LigatureSetting | undefined;
   for (const part of elements(element)) {
-    if (part.namespace === NS.word && known.has(part.local)) continue;
+    const isOff = usuallyOff.has(part.local) && !enabled(part);
+    if (part.namespace === NS.word && (known.has(part.local) || isOff)) continue;
     if (part.namespace === w14 && part.local === "ligatures") {
       setting = ligatureValues.find((value) => value === attribute(part, w14, "val"));
       if (!setting) issues.add("unsupported ligature setting");

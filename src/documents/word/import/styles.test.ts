@@ -72,6 +72,10 @@ describe("a run", () => {
     });
   });
 
+  test("has no formatting that is switched off", () => {
+    expect(phrases(p(r("a", w("rtl", 0) + w("smallCaps", "false"))))).toEqual([]);
+  });
+
   test("follows its paragraph's style, its own style and itself, in this order", () => {
     const styles =
       defaults(rPr(w("sz", 20), w("strike"))) +
