@@ -143,6 +143,15 @@ const summary = (rows: (string | number | boolean)[][], options = {}) => {
   );
 };
 
+test("groups of dates are named as their cells show them, and stay in their order", () => {
+  const rows = [["Day", "Amount"], ...[45383, 45323, 45383].map((day) => [day, 1])];
+  const model = workbook(rows);
+  for (const address of ["A2", "A3", "A4"])
+    model.sheets[0]!.cells[address]!.format = { numberFormat: "custom", formatCode: "mmm yyyy" };
+  const { A2, A3, B3 } = pivotSummary(model, 0, "A1:B4").sheets[1]!.cells;
+  expect([A2!.value, A3!.value, B3!.value]).toEqual(["Feb 2024", "Apr 2024", 2]);
+});
+
 test("sums up, counts and averages groups", () => {
   expect(summary(sales)).toEqual({
     Region: "sum of Amount",

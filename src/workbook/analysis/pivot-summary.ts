@@ -6,8 +6,8 @@ import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
 import type { PivotAggregate } from "../model/analysis";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
-import { valueText } from "./chart-data";
 import { type RangeRows, rangeRows } from "./range-rows";
+import { valueNames, valueText } from "./value-text";
 
 export type PivotOptions = {
   rowField?: number; // columns of the range, counted from 0
@@ -38,10 +38,14 @@ export function pivotSummary(
   if (!headings[rowField] || !headings[valueField] || rowField === valueField)
     throw new Error("Choose different row and value columns.");
 
+  const nameOf = valueNames(model, sheetIndex, ref);
   const groups = groupedEntries(rows, rowField, valueField, aggregate);
-  const cells = summaryCells(groups, aggregate, [
-    valueText(headings[rowField]),
-    `${aggregate} of ${valueText(headings[valueField])}`,
+  const names = new Map(
+    rows.map((row, at) => [valueText(row[rowField]), nameOf(row[rowField], at + 1, rowField)]),
+  );
+  const cells = summaryCells(groups, names, aggregate, [
+    nameOf(headings[rowField], 0, rowField),
+    `${aggregate} of ${nameOf(headings[valueField], 0, valueField)}`,
   ]);
   if (!isFreeSheetName(name, model)) throw new Error("Use a unique summary worksheet name.");
   const summary: WorksheetModel = {
@@ -92,9 +96,13 @@ function extreme(entries: Entries, choose: (one: number, other: number) => numbe
   return (entries as number[]).reduce((found, entry) => choose(found, entry));
 }
 
-/** The total runs over all entries, so the grand average is no average of averages. */
+/**
+ * Groups stand in the order of their labels and under their names, so that dates keep
+ * theirs. The total runs over all entries: the grand average is no average of averages.
+ */
 function summaryCells(
   groups: Map<string, Entries>,
+  names: ReadonlyMap<string, string>,
   aggregate: PivotAggregate,
   [rowHeading, valueHeading]: [string, string],
 ): Record<string, WorksheetCell> {
@@ -106,7 +114,7 @@ function summaryCells(
   const { compare } = new Intl.Collator();
   let row = 2;
   for (const [label, entries] of [...groups].sort(([one], [other]) => compare(one, other))) {
-    cells[`A${row}`] = { value: label, type: "text" };
+    cells[`A${row}`] = { value: names.get(label)!, type: "text" };
     cells[`B${row}`] = { value: reduce(entries), type: "number" };
     row += 1;
   }

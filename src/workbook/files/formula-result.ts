@@ -3,7 +3,7 @@
 
 import type { WorkbookEngine } from "../../formula/types";
 import { isWorksheetError } from "../../functions/worksheet-error-codes";
-import { valueText } from "../analysis/chart-data";
+import { valueText } from "../analysis/value-text";
 import { elementText, flag } from "./own/worksheet-markup";
 
 /** `type` is that of the cell's `t` attribute, empty for numbers and where there is no value. */

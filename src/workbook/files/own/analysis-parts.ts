@@ -2,8 +2,9 @@
 // they are ordinary cells.
 
 import type { NewPackage } from "../../../core/office/new-package";
-import { chartData, valueText } from "../../analysis/chart-data";
+import { chartData } from "../../analysis/chart-data";
 import { RangeReader } from "../../analysis/range-rows";
+import { valueText } from "../../analysis/value-text";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { chartPart, drawingPart } from "./charts";
 import { tableFilter } from "./filters";

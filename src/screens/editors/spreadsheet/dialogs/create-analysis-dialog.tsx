@@ -1,7 +1,7 @@
 // Makes a table, a chart or a summary from a range whose first row holds headings.
 
 import { useMemo, useState } from "react";
-import { valueText } from "../../../../workbook/analysis/chart-data";
+import { valueText } from "../../../../workbook/analysis/value-text";
 import { pivotSummary } from "../../../../workbook/analysis/pivot-summary";
 import { rangeHeadings } from "../../../../workbook/analysis/range-rows";
 import { addWorksheetChart, addWorksheetTable } from "../../../../workbook/edits/analysis-objects";

@@ -1,0 +1,28 @@
+// The texts by which charts and summaries name what stands in a range.
+
+import { cellName, dataRange } from "../../formula/cell-address";
+import type { FormulaValue } from "../../formula/types";
+import { formatCellValue } from "../formats/format-cell-value";
+import { isDateNumberFormat } from "../formats/number-format";
+import type { WorkbookModel } from "../model/workbook-model";
+
+/** The text of a value, whatever its cell looks like. */
+export function valueText(value: FormulaValue | undefined): string {
+  return String(value ?? "");
+}
+
+/**
+ * Names the values of a range by their place in it, from 0. A date is named as its cell
+ * shows it, because its number would tell nobody anything.
+ */
+export function valueNames(model: WorkbookModel, sheetIndex: number, ref: string) {
+  const { start } = dataRange(ref);
+  const { cells } = model.sheets[sheetIndex]!;
+  return (value: FormulaValue | undefined, row: number, column: number): string => {
+    if (typeof value !== "number") return valueText(value);
+    const format = cells[cellName(start.row + row, start.col + column)]?.format;
+    return isDateNumberFormat(format)
+      ? formatCellValue(value, format, { date1904: model.date1904 === true })
+      : valueText(value);
+  };
+}
