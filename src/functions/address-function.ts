@@ -4,7 +4,8 @@ import { gridColumns, gridRows } from "../core/model/cell-address";
 import { getColName } from "../formula/cell-address";
 import { quotedSheet } from "../formula/formula-scanner";
 import { gridCellPoint } from "../formula/identifiers";
-import type { FormulaValue, FunctionEngine, FunctionFamily } from "../formula/types";
+import type { FormulaValue, FunctionEngine } from "../formula/types";
+import { singleFunction } from "./function-family";
 import { logical } from "./logical";
 import { operandValue, worksheetNumberArgument, worksheetScalarOperand } from "./operands";
 import { failWith } from "./worksheet-errors";
@@ -13,9 +14,7 @@ import { worksheetText } from "./worksheet-values";
 /** A row or a column, counted from 1. A relative one of the R1C1 style is a distance. */
 type Coordinate = { number: number; isAbsolute: boolean; last: number };
 
-export const worksheetAddressFunction: FunctionFamily = (engine, name, args) => {
-  if (name !== "ADDRESS") return { handled: false };
-  if (args.length < 2 || args.length > 5) failWith("#VALUE!");
+export const worksheetAddressFunction = singleFunction("ADDRESS", [2, 5], (engine, args) => {
   const number = (text: string) => worksheetNumberArgument(engine, text);
   const [rowText, columnText, modeText, styleText, sheetText] = args;
 
@@ -31,8 +30,8 @@ export const worksheetAddressFunction: FunctionFamily = (engine, name, args) => 
   const address = isA1 ? a1Address(row, column) : `R${r1c1Part(row)}C${r1c1Part(column)}`;
   const value = worksheetText(prefix + address);
   engine.calculationBudget.charge(value.length, "text");
-  return { handled: true, value };
-};
+  return value;
+});
 
 function a1Address(row: Coordinate, column: Coordinate): string {
   const mark = ({ isAbsolute }: Coordinate) => (isAbsolute ? "$" : "");

@@ -1,10 +1,12 @@
 // TRUE, FALSE and NA, which take no arguments.
 
-import type { FunctionFamily } from "../formula/types";
+import { functionFamily } from "./function-family";
 import { failWith } from "./worksheet-errors";
 
-export const constantFunction: FunctionFamily = (_, name, args) => {
-  if (name !== "TRUE" && name !== "FALSE" && name !== "NA") return { handled: false };
-  if (args.length > 0) failWith("#VALUE!");
-  return { handled: true, value: name === "NA" ? failWith("#N/A") : name === "TRUE" };
-};
+const constants = new Map([
+  ["TRUE", { takes: 0, value: () => true }],
+  ["FALSE", { takes: 0, value: () => false }],
+  ["NA", { takes: 0, value: () => failWith("#N/A") }],
+]);
+
+export const constantFunction = functionFamily(constants, ({ value }) => value());

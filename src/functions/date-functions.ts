@@ -1,6 +1,6 @@
 // DATE and its parts, TODAY and NOW.
 
-import type { FunctionEngine, FunctionFamily } from "../formula/types";
+import type { FunctionEngine } from "../formula/types";
 import {
   dateSerial,
   isIsoDate,
@@ -8,12 +8,12 @@ import {
   serialDateParts,
   type DateParts,
 } from "./date-serials";
+import { type ArgumentCount, functionFamily } from "./function-family";
 import { worksheetNumberArgument, worksheetScalarValue } from "./operands";
-import { failWith } from "./worksheet-errors";
 import { worksheetCoerceNumber } from "./worksheet-values";
 
 type DateFunction = {
-  takes: number; // arguments
+  takes: ArgumentCount;
   compute: (engine: FunctionEngine, ...args: string[]) => number;
 };
 
@@ -26,12 +26,9 @@ const dateFunctions = new Map<string, DateFunction>([
   ["NOW", { takes: 0, compute: now }],
 ]);
 
-export const worksheetDateFunction: FunctionFamily = (engine, name, args) => {
-  const known = dateFunctions.get(name);
-  if (!known) return { handled: false };
-  if (args.length !== known.takes) failWith("#VALUE!");
-  return { handled: true, value: known.compute(engine, ...args) };
-};
+export const worksheetDateFunction = functionFamily(dateFunctions, ({ compute }, engine, args) =>
+  compute(engine, ...args),
+);
 
 function date(engine: FunctionEngine, ...args: string[]): number {
   const [year, month, day] = args.map((text) => worksheetNumberArgument(engine, text));

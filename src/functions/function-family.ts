@@ -21,3 +21,12 @@ export function functionFamily<Known extends { takes: ArgumentCount }>(
     return { handled: true, value: call(known, engine, args) };
   };
 }
+
+/** A function that is a family by itself. */
+export function singleFunction(
+  name: string,
+  takes: ArgumentCount,
+  compute: (engine: FunctionEngine, args: readonly string[]) => FormulaValue,
+): FunctionFamily {
+  return functionFamily(new Map([[name, { takes }]]), (_, engine, args) => compute(engine, args));
+}

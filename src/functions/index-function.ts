@@ -1,14 +1,12 @@
 // INDEX, which gives values here. Where its cells matter, references read them.
 
 import { passSignals } from "../formula/calculation-signals";
-import type { FunctionEngine, FunctionFamily, ReferenceData } from "../formula/types";
+import type { FunctionEngine, ReferenceData } from "../formula/types";
+import { singleFunction } from "./function-family";
 import { indexReferenceSelection } from "./index-selection";
 import { handedValues, worksheetNumberArgument } from "./operands";
-import { failWith } from "./worksheet-errors";
 
-export const indexFunction: FunctionFamily = (engine, name, args) => {
-  if (name !== "INDEX") return { handled: false };
-  if (args.length !== 2 && args.length !== 3) failWith("#VALUE!");
+export const indexFunction = singleFunction("INDEX", [2, 3], (engine, args) => {
   const { start, end, results } = indexedArea(engine, args[0]!);
   const ordinal = (text = "") => (text.trim() === "" ? 0 : worksheetNumberArgument(engine, text));
   const { contains } = indexReferenceSelection(
@@ -19,8 +17,8 @@ export const indexFunction: FunctionFamily = (engine, name, args) => {
     args.length === 3,
   );
   const chosen = results.filter((_, position) => contains(position));
-  return { handled: true, value: handedValues(chosen) };
-};
+  return handedValues(chosen);
+});
 
 /** The cells of a reference; anything else is an area of one value. */
 function indexedArea(engine: FunctionEngine, text: string): ReferenceData {

@@ -2,21 +2,14 @@
 
 import { isOnGrid, rectangleBetween } from "../formula/cell-address";
 import { argumentText } from "../formula/formula-text";
-import type {
-  FormulaAstNode,
-  FunctionEngine,
-  FunctionFamily,
-  ReferenceLocation,
-} from "../formula/types";
+import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../formula/types";
+import { singleFunction } from "./function-family";
 import { handedValues, worksheetNumberArgument } from "./operands";
 import { failWith } from "./worksheet-errors";
 
-export const worksheetOffsetFunction: FunctionFamily = (engine, name, args) => {
-  if (name !== "OFFSET") return { handled: false };
-  if (args.length < 3 || args.length > 5) failWith("#VALUE!");
-  const { results } = engine.referenceData(`OFFSET(${args.join(",")})`);
-  return { handled: true, value: handedValues(results) };
-};
+export const worksheetOffsetFunction = singleFunction("OFFSET", [3, 5], (engine, args) =>
+  handedValues(engine.referenceData(`OFFSET(${args.join(",")})`).results),
+);
 
 /** The area that an OFFSET with these arguments means. `resolve` finds the cells of the first. */
 export function offsetReferenceLocation(

@@ -3,13 +3,8 @@
 
 import { passSignals } from "../formula/calculation-signals";
 import { argumentTree } from "../formula/formula-tree";
-import type {
-  FormulaAstNode,
-  FormulaValue,
-  FunctionEngine,
-  FunctionFamily,
-  SubtotalCell,
-} from "../formula/types";
+import type { FormulaAstNode, FormulaValue, FunctionEngine, SubtotalCell } from "../formula/types";
+import { singleFunction } from "./function-family";
 import { worksheetScalarValue } from "./operands";
 import { failWith } from "./worksheet-errors";
 import { finiteResult, plainNumber } from "./worksheet-values";
@@ -42,9 +37,7 @@ const results = new Map<number, (totals: Totals) => number>([
   [11, (totals) => variance(totals, totals.numbers)],
 ]);
 
-export const worksheetSubtotalFunction: FunctionFamily = (engine, name, args) => {
-  if (name !== "SUBTOTAL") return { handled: false };
-  if (args.length < 2 || args.length > 255) failWith("#VALUE!");
+export const worksheetSubtotalFunction = singleFunction("SUBTOTAL", [2, 255], (engine, args) => {
   const code = subtotalCode(worksheetScalarValue(engine, args[0]!));
   const result = results.get(code) ?? failWith("#VALUE!");
 
@@ -63,8 +56,8 @@ export const worksheetSubtotalFunction: FunctionFamily = (engine, name, args) =>
       engine.calculationBudget.charge();
       if (!nestedSubtotal(engine, cell.formula)) addCell(totals, cell, code);
     }
-  return { handled: true, value: finiteResult(result(totals)) };
-};
+  return finiteResult(result(totals));
+});
 
 /** The codes from 101 on mean the same: whether a row is hidden by hand never counts. */
 function subtotalCode(value: FormulaValue): number {
