@@ -19,9 +19,10 @@ test("negative columns hang from the zero line", () => {
   expect(picture).toContain('y="48" width="487" height="235"');
 });
 
-test("a gap cuts a line in two", () => {
+test("a gap cuts a line in two, and a lone value is a dot", () => {
   const picture = drawChart({ type: "line", name: "Visits" }, series(1, 2, null, 3));
   expect(count(picture, "<polyline")).toBe(2);
+  expect(count(picture, '<circle cx="593.75" cy="48"')).toBe(1);
 });
 
 test("at most ten categories are labelled", () => {

@@ -69,15 +69,22 @@ function plot(type: "bar" | "line", { labels, series }: ChartData): string {
     });
     return runs
       .filter((run) => run.length > 0)
-      .map((run) =>
-        element("polyline", {
-          points: run.join(" "),
-          fill: "none",
-          stroke: colourOf(index),
-          "stroke-width": 2,
-        }),
+      .map(
+        (run) =>
+          element("polyline", {
+            points: run.join(" "),
+            fill: "none",
+            stroke: colourOf(index),
+            "stroke-width": 2,
+          }) + (run.length === 1 ? dot(run[0], index) : ""),
       )
       .join("");
+  }
+
+  /** A lone value between gaps has no line to be seen by. */
+  function dot(point: string, index: number): string {
+    const [cx, cy] = point.split(",");
+    return element("circle", { cx, cy, r: 3, fill: colourOf(index) });
   }
 
   function columns(values: (number | null)[], index: number): string {
