@@ -3,6 +3,8 @@
 
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import { smallWorkbook } from "../../formula/calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
 import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
@@ -170,6 +172,64 @@ test("deleting what was inserted brings everything back", () => {
       const wider = insertDeleteCells(model, sheet, { ...operation, kind: "insert" });
       const back = insertDeleteCells(frozen(wider), sheet, { ...operation, kind: "delete" });
       expect(back).toEqual({ ...model, structureEditVersion: 3 });
+    }),
+  );
+});
+
+const texts = [
+  ...["=A2+$B$3*a1!b4", "=SUM(A1:B4,'Bob''s rules'!$A2:B$3)", '=SUM(A1!A1:A1!B4)&"A1!A1"'],
+  ...["=Rate*LOG10(A2)", "=SUM(Prices)-SUM((A2):(A4))", '=COUNTIF(Neu,">5")'],
+  ...["=SUM(Orders[A1])", "=IF('Bob''s rules'!B2>A3,SUM(Orders[[A1]:[B]]),A1!B1)"],
+];
+
+function results({ sheets, namedRanges }: WorkbookModel): unknown[] {
+  const engine = createWorkbookEngine(sheets, sheets[0].name, { namedRanges });
+  return sheets.flatMap(({ name, cells }) =>
+    Object.entries(cells)
+      .filter(([, { formula }]) => formula)
+      .map(([id, { formula }]) => engine.forSheet(name).evaluate(formula!, id)),
+  );
+}
+
+test("inserted rows and columns and new names change no result", () => {
+  const formulas = Object.fromEntries(texts.map((text, at) => [`E${at + 1}`, text]));
+  const cells = { A1: 1, B1: 2, A2: 4, B2: 8, A3: 16, B3: 32, A4: 64, B4: 128, ...formulas };
+  const namedRanges = [
+    { name: "Rate", sheet: "A1", formula: "='Bob''s rules'!$B$2/A1!$A$2" },
+    { name: "Prices", sheet: "A1", ref: "A2:B4" },
+    { name: "Neu", sheet: "A1", formula: "=IF(A1!$A$1>0,A1!$A$2:$B$4)" },
+  ];
+  const orders = { D1: "A1", E1: "B", D2: 3, E2: 4, D3: 5, E3: 6 };
+  const model = smallWorkbook({ A1: cells, "Bob's rules": cells, T: orders }, { namedRanges });
+  model.sheets[2].tables = [{ name: "Orders", ref: "D1:E3" }];
+  const change: fc.Arbitrary<Edit> = fc.oneof(
+    operation.map(
+      (operation): Edit =>
+        (model, sheet) =>
+          insertDeleteCells(model, sheet, { ...operation, kind: "insert" }),
+    ),
+    sheetName.map(
+      (name): Edit =>
+        (model, sheet) =>
+          renameWorksheet(model, sheet, name),
+    ),
+    fc.tuple(name, name).map(
+      ([name, newName]): Edit =>
+        (model) =>
+          renameWorkbookName(model, { name, newName }),
+    ),
+  );
+  const expected = results(model);
+  fc.assert(
+    fc.property(fc.array(fc.tuple(change, fc.nat(2)), { maxLength: 6 }), (changes) => {
+      let edited = model;
+      for (const [change, sheet] of changes)
+        try {
+          edited = change(edited, sheet);
+        } catch {
+          // refused, as a name that is taken
+        }
+      expect(results(edited)).toEqual(expected);
     }),
   );
 });
