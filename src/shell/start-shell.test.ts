@@ -97,8 +97,8 @@ test("gives the channel to the page alone, and loads nothing from outside", asyn
 
 test("carries long and broken texts whole, in their order", async () => {
   seen.length = 0;
-  // An odd start puts slices between the halves of a pair.
-  const texts = [`a${"😀".repeat(400_000)}\ud800`, "short", "\udc00 alone"];
+  // An odd start puts the ends of slices and pieces into the middle of letters.
+  const texts = [`a${"😀".repeat(2_200_000)}\ud800`, "short", "\udc00 alone"];
   for (const text of texts) window.send("text", text);
   await eventually(() => expect(seen).toHaveLength(3));
   expect(seen.map((message) => (message as { text: string }).text === texts.shift())).toEqual([

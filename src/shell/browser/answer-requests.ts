@@ -6,7 +6,8 @@ import type { Session } from "./protocol";
 import { toPrivate, translateHeader, type Space } from "./private-addresses";
 
 const largestSlice = 2 * 1024 * 1024; // bytes of a partial answer, which pages continue
-const largestAnswer = 512 * 1024 * 1024; // bytes
+/** In bytes. A message of 100 MiB, as base64, would end the conversation with the browser. */
+const largestAnswer = 64 * 1024 * 1024;
 
 /** What the browser's own viewer shows PDF files with. None of it comes from outside. */
 const pdfViewer =
@@ -91,16 +92,14 @@ async function responseFields(reply: AddressAnswer, space: Space) {
 
 /** Reads a stream up to the slice, or whole; a stream without an end fails. */
 async function readBody(body: NonNullable<AddressAnswer["body"]>, slice?: number) {
-  if (typeof body === "string") return Buffer.from(body);
-  if (body instanceof Uint8Array)
-    return Buffer.from(body.buffer, body.byteOffset, Math.min(body.length, slice ?? body.length));
+  const stream = typeof body === "string" ? [Buffer.from(body)] : body;
   const parts: Uint8Array[] = [];
   let length = 0;
-  for await (const part of body) {
+  for await (const part of stream instanceof Uint8Array ? [stream] : stream) {
     parts.push(part);
     length += part.length;
     if (slice && length >= slice) break; // which also ends the stream
     if (length > largestAnswer) throw new Error("This answer is too large for a page.");
   }
-  return Buffer.concat(parts).subarray(0, slice);
+  return Buffer.concat(parts, Math.min(length, slice ?? length));
 }

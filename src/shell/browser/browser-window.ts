@@ -22,8 +22,8 @@ export type WindowServices = {
   space: Space;
   attached: Promise<Attached>;
   receive(message: FromPage, sender: Sender): Promise<unknown>;
-  /** Keeps a text for one request by a page, and answers its path. */
-  keepForPage(text: string): string;
+  /** Keeps a text for a page, which asks once for each of these paths. */
+  keepForPage(text: string): string[];
 };
 
 type Frame = { id: string; parentId?: string; url: string };
@@ -277,12 +277,11 @@ export class BrowserWindow implements AppWindow {
   #post(message: ToPage, receiver: Receiver | undefined) {
     if (!receiver || receiver !== this.#receiver) return;
     const text = JSON.stringify(message);
-    const short: ToPage = { kind: "waiting", path: "" };
-    if (text.length > longMessage) short.path = this.services.keepForPage(text);
+    const waiting = (): ToPage => ({ kind: "waiting", paths: this.services.keepForPage(text) });
     this.#page!.send("Runtime.callFunctionOn", {
       objectId: receiver.object,
       functionDeclaration: "function (text) { this(text); }",
-      arguments: [{ value: short.path ? JSON.stringify(short) : text }],
+      arguments: [{ value: text.length > longMessage ? JSON.stringify(waiting()) : text }],
       silent: true,
     }).catch(() => {}); // the page has just gone
   }

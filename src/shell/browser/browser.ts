@@ -17,6 +17,8 @@ import { markWindow } from "../x11/system-window";
 /** Begins the name of a window in its first address, by which all sides know it. */
 const windowMark = "tamwick-window=";
 
+const pieceLength = 8 * 1024 * 1024; // bytes, far below what the browser takes at once
+
 type OpenWindow = {
   window: BrowserWindow;
   target?: string;
@@ -30,7 +32,7 @@ type TargetInfo = { targetId: string; type: string; url: string };
 export class Browser {
   answerAddresses: AddressHandler = async () => ({ status: 404, body: "Not found" });
   #windows = new Map<string, OpenWindow>(); // by a name that each carries in its first address
-  #kept = new Map<string, string>(); // texts that pages will fetch, by path
+  #kept = new Map<string, Uint8Array>(); // pieces of texts that pages will fetch, by path
   #process: Promise<BrowserProcess> | undefined;
   #windowCount = 0;
 
@@ -135,10 +137,10 @@ export class Browser {
     const handler = options?.answerAddresses ?? this.answerAddresses;
     return async (request) => {
       const { pathname } = new URL(request.address);
-      const text = this.#kept.get(pathname);
-      if (text !== undefined) {
+      const piece = this.#kept.get(pathname);
+      if (piece) {
         this.#kept.delete(pathname);
-        return { status: 200, headers: { "content-type": "application/json" }, body: text };
+        return { status: 200, body: piece };
       }
       if (pathname === iconPath) return this.#icon();
       return handler(request);
@@ -146,9 +148,14 @@ export class Browser {
   }
 
   #keepForPage(text: string) {
-    const path = `/message-${randomUUID()}`;
-    this.#kept.set(path, text);
-    return path;
+    const bytes = Buffer.from(text);
+    const paths: string[] = [];
+    for (let start = 0; start < bytes.length; start += pieceLength) {
+      const path = `/message-${randomUUID()}`;
+      this.#kept.set(path, bytes.subarray(start, start + pieceLength));
+      paths.push(path);
+    }
+    return paths;
   }
 
   async #icon(): Promise<AddressAnswer> {

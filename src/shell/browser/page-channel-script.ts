@@ -13,8 +13,8 @@ export type ToPage =
   | { kind: "answer"; id: number; value?: unknown }
   | { kind: "failure"; id: number; message: string }
   | { kind: "message"; name: string; value?: unknown }
-  /** The JSON is long and waits at this path. */
-  | { kind: "waiting"; path: string };
+  /** The JSON is long and waits at these paths, a piece at each. */
+  | { kind: "waiting"; paths: string[] };
 
 /** The name under which the browser gives the page its way out, until the script takes it. */
 export const wayOut = "tamwickWayOut";
@@ -27,7 +27,7 @@ export function channelScript(script: string): string {
 
 type PageWindow = Record<string, unknown> & {
   top: unknown;
-  fetch(path: string): Promise<{ json(): Promise<ToPage> }>;
+  fetch(path: string): Promise<{ arrayBuffer(): Promise<ArrayBuffer> }>;
   MessageChannel: new () => {
     port1: { onmessage: (() => void) | null };
     port2: { postMessage(value: null): void };
@@ -100,11 +100,19 @@ function installChannel(
     }
   }
 
+  async function fetchMessage(paths: string[]): Promise<ToPage> {
+    const decoder = new TextDecoder();
+    let text = "";
+    for (const path of paths)
+      text += decoder.decode(await (await fetch(path)).arrayBuffer(), { stream: true });
+    return parse(text);
+  }
+
   /** Long messages are fetched; the later ones wait for them. */
   async function readOn() {
     isReading = true;
     for (let next = incoming.shift(); next; next = incoming.shift())
-      deliver(next.kind === "waiting" ? await (await fetch(next.path)).json() : next);
+      deliver(next.kind === "waiting" ? await fetchMessage(next.paths) : next);
     isReading = false;
   }
 

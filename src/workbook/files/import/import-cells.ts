@@ -6,6 +6,7 @@ import {
   storedCell,
   type StoredCell,
 } from "../../../core/office/edit/sheet-cells";
+import { failOverLimits, limits } from "../../../core/office/limits";
 import { NS } from "../../../core/office/office-xml";
 import { attribute, child, givenAttribute, type XmlElement } from "../../../core/office/xml-tree";
 import { safeZezavavFormula } from "../../../formula/formula-policy";
@@ -21,6 +22,7 @@ export type CellContext = SheetContext & {
   look: (cell: XmlElement) => CellLook;
   issues: ImportIssues;
   hasRichText: boolean; // set when a text of several looks is met
+  textLength: number; // of all cells so far
 };
 
 /** Fails for an address that is none, before it becomes a key. */
@@ -39,6 +41,9 @@ export function importCells(
 function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
   const { issues, look } = context;
   const stored = storedCell(cell, context);
+  // A long text that thousands of cells share is short in the file.
+  context.textLength += stored.value.length;
+  if (context.textLength > limits.total) failOverLimits();
   const imported = importContent(cell, stored);
   if (stored.formula && !isSafe(stored.formula))
     issues.add("formulas outside the supported function set");

@@ -317,6 +317,15 @@ test.each<[string, SmallPackage]>([
   ["Invalid cell address", afterCells('<mergeCells><mergeCell ref="a1:b1"/></mergeCells>')],
   ["Invalid cell address", withCell('<c r="__proto__"/>')],
   [
+    "Office file exceeds the editing limits",
+    {
+      sheets: {
+        Data: `<sheetData><row>${'<c t="s"><v>0</v></c>'.repeat(1_100)}</row></sheetData>`,
+      },
+      sharedStrings: [`<t>${"a".repeat(32_000)}</t>`],
+    },
+  ],
+  [
     "Protected or unsupported workbook",
     { beforeSheets: '<workbookProtection lockStructure="1"/>' },
   ],

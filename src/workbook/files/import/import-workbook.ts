@@ -62,6 +62,7 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
     look: cellLooks(styles && xml(styles)),
     issues,
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
+    textLength: 0,
   };
   const sheets = importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
