@@ -2,27 +2,27 @@
 // them: where two know a name, the earlier one computes it. A family is a line.
 
 import type { FunctionFamily } from "../formula/types";
-import { worksheetAddressFunction } from "./address-function";
-import { aggregateFunction } from "./aggregate-functions";
-import { boundedMathFunction } from "./bounded-math-functions";
-import { constantFunction } from "./constant-functions";
-import { worksheetCriteriaFunction } from "./criteria-functions";
-import { worksheetDateFunction } from "./date-functions";
-import { elementaryFunction } from "./elementary-functions";
-import { extendedFunction } from "./extended-functions";
-import { indexFunction } from "./index-function";
-import { worksheetInformationFunction } from "./information-functions";
-import { worksheetLogicalFunction } from "./logical-functions";
-import { lookupReference } from "./lookup-reference";
-import { matchFunction } from "./match-function";
-import { worksheetMathFunction } from "./math-functions";
-import { worksheetOffsetFunction } from "./offset-function";
-import { worksheetReferenceFunction } from "./reference-functions";
-import { worksheetStatisticsFunction } from "./statistics-functions";
-import { worksheetSubtotalFunction } from "./subtotal-function";
-import { worksheetTextFunction } from "./text-functions";
-import { worksheetScalarFormatFunction } from "./value-text-functions";
-import { worksheetFinancialFunction } from "./worksheet-financial";
+import { worksheetDateFunction } from "./dates/date-functions";
+import { constantFunction } from "./logic/constant-functions";
+import { extendedFunction } from "./logic/extended-functions";
+import { worksheetInformationFunction } from "./logic/information-functions";
+import { worksheetLogicalFunction } from "./logic/logical-functions";
+import { worksheetAddressFunction } from "./lookup/address-function";
+import { indexFunction } from "./lookup/index-function";
+import { lookupReference } from "./lookup/lookup-reference";
+import { matchFunction } from "./lookup/match-function";
+import { worksheetOffsetFunction } from "./lookup/offset-function";
+import { worksheetReferenceFunction } from "./lookup/reference-functions";
+import { worksheetFinancialFunction } from "./money/worksheet-financial";
+import { aggregateFunction } from "./numbers/aggregate-functions";
+import { boundedMathFunction } from "./numbers/bounded-math-functions";
+import { worksheetCriteriaFunction } from "./numbers/criteria-functions";
+import { elementaryFunction } from "./numbers/elementary-functions";
+import { worksheetMathFunction } from "./numbers/math-functions";
+import { worksheetStatisticsFunction } from "./numbers/statistics-functions";
+import { worksheetSubtotalFunction } from "./numbers/subtotal-function";
+import { worksheetTextFunction } from "./text/text-functions";
+import { worksheetScalarFormatFunction } from "./text/value-text-functions";
 
 const functionFamilies: readonly FunctionFamily[] = [
   constantFunction,

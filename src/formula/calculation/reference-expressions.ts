@@ -2,8 +2,8 @@
 // ends, and OFFSET, INDEX, IF, CHOOSE and XLOOKUP where they lead to cells. Only what
 // selects the cells is calculated, never the cells themselves.
 
-import { indexReferenceSelection } from "../../functions/index-selection";
-import { offsetReferenceLocation } from "../../functions/offset-function";
+import { indexReferenceSelection } from "../../functions/lookup/index-selection";
+import { offsetReferenceLocation } from "../../functions/lookup/offset-function";
 import { failureText, failWith } from "../../functions/worksheet-errors";
 import { plainNumber } from "../../functions/worksheet-values";
 import { passSignals } from "../calculation-signals";

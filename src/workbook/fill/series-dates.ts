@@ -4,7 +4,7 @@
 //
 // A date out of the calendar is refused with a sentence that `leavesCalendar` knows.
 
-import { dateSerial, serialDateParts } from "../../functions/date-serials";
+import { dateSerial, serialDateParts } from "../../functions/dates/date-serials";
 
 export type WorksheetDateParts = {
   year: number;

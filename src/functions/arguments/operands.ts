@@ -1,0 +1,235 @@
+// Reads the arguments of functions as items that remember where they came from: a
+// cell's text is passed over by SUM, the same text written in the formula is not.
+
+import { passSignals } from "../../formula/calculation-signals";
+import { argumentText } from "../../formula/formula-text";
+import { argumentTree } from "../../formula/formula-tree";
+import type {
+  FormulaAstNode,
+  FormulaValue,
+  FunctionEngine,
+  OperandResult,
+  ScalarValue,
+} from "../../formula/types";
+import { indexReferenceSelection } from "../lookup/index-selection";
+import { failureText, failWith, isWorksheetErrorText } from "../worksheet-errors";
+import { blankValue, plainNumber, worksheetCoerceNumber } from "../worksheet-values";
+
+const deepestOperand = 64;
+
+type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
+
+/** One finite number, read as number arguments are. */
+export function worksheetNumberArgument(engine: FunctionEngine, text: string): number {
+  return worksheetCoerceNumber(worksheetScalarValue(engine, text));
+}
+
+/** One value; 0 for a blank cell. Fails with the cell's error. */
+export function worksheetScalarValue(engine: FunctionEngine, text: string): FormulaValue {
+  return operandValue(worksheetScalarOperand(engine, text));
+}
+
+/** The value of an item; 0 for a blank cell. Fails with the item's error. */
+export function operandValue(item: OperandResult): FormulaValue {
+  if (item.error) return failWith(item.error);
+  return item.blank ? 0 : item.value;
+}
+
+/** The value that a function hands on without calculating, in which a blank cell stays one. */
+export function handedValue(item: OperandResult): FormulaValue {
+  return item.blank ? blankValue : operandValue(item);
+}
+
+/** The same for an area: one cell gives its value, several give a list. */
+export function handedValues(items: readonly OperandResult[]): FormulaValue {
+  return items.length === 1 ? handedValue(items[0]!) : items.map(operandValue);
+}
+
+/** One item, which may be an error. Several cells fail with "#VALUE!". */
+export function worksheetScalarOperand(engine: FunctionEngine, text: string): OperandResult {
+  const items = worksheetOperandRows(engine, text);
+  return items.length === 1 ? items[0]! : failWith("#VALUE!");
+}
+
+/** All items of an argument. Any worksheet error met on the way becomes the only item. */
+export function worksheetOperandRows(engine: FunctionEngine, text: string): OperandResult[] {
+  return orErrorItem(() => formulaOperandResults(engine, argumentTree(text)));
+}
+
+/** A worksheet error as the only item. Throws every other failure again. */
+export function errorResult(failure: unknown): OperandResult[] {
+  passSignals(failure);
+  const error = failureText(failure);
+  if (!isWorksheetErrorText(error)) throw failure;
+  return [{ error, blank: false, reference: false }];
+}
+
+function orErrorItem(read: () => OperandResult[]): OperandResult[] {
+  try {
+    return read();
+  } catch (failure) {
+    return errorResult(failure);
+  }
+}
+
+/**
+ * The items of a part of an argument. Fails by itself only for nesting that is too
+ * deep and for malformed IF, CHOOSE, IFERROR and IFNA; other errors are items.
+ */
+export function formulaOperandResults(
+  engine: FunctionEngine,
+  node: FormulaAstNode,
+  depth = 0,
+): OperandResult[] {
+  if (depth > deepestOperand) failWith("#NUM!");
+  engine.calculationBudget.charge();
+  switch (node.kind) {
+    case "group":
+      return formulaOperandResults(engine, node.value, depth + 1);
+    case "unary":
+      if (node.operator !== "+") break;
+      return formulaOperandResults(engine, node.value, depth + 1).map((item) => ({
+        ...asWritten(item),
+        blank: false,
+      }));
+    case "binary":
+      if (node.operator !== ":") break;
+      return cellItems(engine, node);
+    case "cell":
+    case "range":
+    case "structured":
+      return cellItems(engine, node);
+    case "name":
+      return namedItems(engine, node);
+    case "call":
+      return callItems(engine, node, depth);
+  }
+  return valueItems(engine, node);
+}
+
+function cellItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+  try {
+    return engine.referenceData(argumentText(node)).results;
+  } catch (failure) {
+    return errorResult(failure);
+  }
+}
+
+/** A name may stand for cells or for a value. */
+function namedItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+  try {
+    return engine.referenceData(argumentText(node)).results;
+  } catch (failure) {
+    const error = failureText(failure);
+    return error === "#VALUE!" || error === "#NAME?"
+      ? valueItems(engine, node)
+      : errorResult(failure);
+  }
+}
+
+function callItems(engine: FunctionEngine, node: CallNode, depth: number): OperandResult[] {
+  switch (node.name) {
+    case "IF":
+      return chosenByIf(engine, node, depth);
+    case "CHOOSE":
+      return chosenByIndex(engine, node, depth);
+    case "IFERROR":
+    case "IFNA":
+      return withoutErrors(engine, node, depth);
+    case "OFFSET":
+      return cellItems(engine, node);
+    case "XLOOKUP":
+      return orValue(engine, node, () => engine.referenceData(argumentText(node)).results);
+    case "INDEX":
+      if (node.args.length !== 2 && node.args.length !== 3) break;
+      return orValue(engine, node, () => indexedItems(engine, node));
+  }
+  return valueItems(engine, node);
+}
+
+function orValue(engine: FunctionEngine, node: CallNode, read: () => OperandResult[]) {
+  try {
+    return read();
+  } catch (failure) {
+    passSignals(failure);
+    return valueItems(engine, node);
+  }
+}
+
+/** What the engine makes of the node. Only elements of a list count as read from cells. */
+function valueItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+  return orErrorItem(() => {
+    const value = node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
+    if (!Array.isArray(value)) return [written(value)];
+    return flatValues(value).map((element) => ({ value: element, blank: false, reference: true }));
+  });
+}
+
+/** The single values of a value, in order. */
+export function flatValues(value: FormulaValue): ScalarValue[] {
+  return Array.isArray(value) ? value.flatMap(flatValues) : [value];
+}
+
+function written(value: ScalarValue): OperandResult {
+  return { value, blank: false, reference: false };
+}
+
+/** The item as if the formula itself held it; a blank cell is the number 0. */
+function asWritten(item: OperandResult): OperandResult {
+  if (item.error) return { ...item, reference: false };
+  return { ...item, value: item.blank ? 0 : item.value, reference: false };
+}
+
+function chosenByIf(engine: FunctionEngine, { args }: CallNode, depth: number): OperandResult[] {
+  const [condition, whenTrue, whenFalse] = args;
+  if (!condition || !whenTrue || args.length > 3) return failWith("#VALUE!");
+  let isTrue: boolean;
+  try {
+    isTrue = engine.evalArg(`IF(${argumentText(condition)},1,0)`) === 1;
+  } catch (failure) {
+    return errorResult(failure);
+  }
+  const chosen = isTrue ? whenTrue : whenFalse;
+  return chosen ? formulaOperandResults(engine, chosen, depth + 1) : [written(false)];
+}
+
+function chosenByIndex(engine: FunctionEngine, { args }: CallNode, depth: number): OperandResult[] {
+  if (args.length < 2 || args.length > 255) failWith("#VALUE!");
+  let index: number;
+  try {
+    index = Math.trunc(plainNumber(engine.evalArg(argumentText(args[0]!))));
+  } catch (failure) {
+    return errorResult(failure);
+  }
+  const chosen = index >= 1 ? args[index] : undefined;
+  return chosen ? formulaOperandResults(engine, chosen, depth + 1) : failWith("#VALUE!");
+}
+
+function withoutErrors(
+  engine: FunctionEngine,
+  { name, args }: CallNode,
+  depth: number,
+): OperandResult[] {
+  const [first, instead] = args;
+  if (!first || !instead || args.length > 2) return failWith("#VALUE!");
+  let items = formulaOperandResults(engine, first, depth + 1);
+  const error = items.find((item) => item.error)?.error;
+  if (error && (name === "IFERROR" || error === "#N/A"))
+    items = formulaOperandResults(engine, instead, depth + 1);
+  return items.map(asWritten);
+}
+
+function indexedItems(engine: FunctionEngine, { args }: CallNode): OperandResult[] {
+  const [source, row, column] = args;
+  const { start, end, results } = engine.referenceData(argumentText(source!));
+  const index = (node: FormulaAstNode | undefined) =>
+    !node || node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
+  const { contains } = indexReferenceSelection(
+    end.row - start.row + 1,
+    end.col - start.col + 1,
+    index(row),
+    index(column),
+    args.length === 3,
+  );
+  return results.filter((_, position) => contains(position));
+}

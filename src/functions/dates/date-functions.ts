@@ -1,0 +1,45 @@
+// DATE and its parts, TODAY and NOW.
+
+import type { FunctionEngine } from "../../formula/types";
+import {
+  dateSerial,
+  isIsoDate,
+  momentSerial,
+  serialDateParts,
+  type DateParts,
+} from "./date-serials";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
+import { worksheetCoerceNumber } from "../worksheet-values";
+
+type DateFunction = {
+  takes: ArgumentCount;
+  compute: (engine: FunctionEngine, ...args: string[]) => number;
+};
+
+const dateFunctions = new Map<string, DateFunction>([
+  ["DATE", { takes: 3, compute: date }],
+  ["YEAR", { takes: 1, compute: (engine, text) => partsOf(engine, text!).year }],
+  ["MONTH", { takes: 1, compute: (engine, text) => partsOf(engine, text!).month }],
+  ["DAY", { takes: 1, compute: (engine, text) => partsOf(engine, text!).day }],
+  ["TODAY", { takes: 0, compute: (engine) => Math.floor(now(engine)) }],
+  ["NOW", { takes: 0, compute: now }],
+]);
+
+export const worksheetDateFunction = functionFamily(dateFunctions, ({ compute }, engine, args) =>
+  compute(engine, ...args),
+);
+
+function date(engine: FunctionEngine, ...args: string[]): number {
+  const [year, month, day] = args.map((text) => worksheetNumberArgument(engine, text));
+  return dateSerial(year!, month!, day!, engine.date1904);
+}
+
+function partsOf(engine: FunctionEngine, text: string): DateParts {
+  const value = worksheetScalarValue(engine, text);
+  return serialDateParts(isIsoDate(value) ? value : worksheetCoerceNumber(value), engine.date1904);
+}
+
+function now(engine: FunctionEngine): number {
+  return momentSerial(new Date(), engine.date1904);
+}

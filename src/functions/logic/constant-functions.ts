@@ -1,0 +1,12 @@
+// TRUE, FALSE and NA, which take no arguments.
+
+import { functionFamily } from "../function-family";
+import { failWith } from "../worksheet-errors";
+
+const constants = new Map([
+  ["TRUE", { takes: 0, value: () => true }],
+  ["FALSE", { takes: 0, value: () => false }],
+  ["NA", { takes: 0, value: () => failWith("#N/A") }],
+]);
+
+export const constantFunction = functionFamily(constants, ({ value }) => value());

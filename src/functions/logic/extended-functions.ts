@@ -1,0 +1,54 @@
+// Functions that take their arguments as whole values: a range is one list, and an
+// error in any of its cells is the error of the whole.
+
+import { passSignals } from "../../formula/calculation-signals";
+import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { xLookup, xMatch } from "../lookup/list-lookup";
+import { comparator } from "../lookup/value-order";
+import { failureText, failWith } from "../worksheet-errors";
+
+type ExtendedFunction = {
+  takes: ArgumentCount;
+  compute: (engine: FunctionEngine, ...args: string[]) => FormulaValue;
+};
+
+const extendedFunctions = new Map<string, ExtendedFunction>([
+  ["ISERROR", { takes: 1, compute: testError((error) => error !== undefined) }],
+  ["ISERR", { takes: 1, compute: testError((error) => error !== undefined && error !== "#N/A") }],
+  ["ISNA", { takes: 1, compute: testError((error) => error === "#N/A") }],
+  ["N", { takes: 1, compute: numberOrZero }],
+  ["SWITCH", { takes: [3, 255], compute: chooseByValue }],
+  ["XLOOKUP", { takes: [3, 6], compute: xLookup }],
+  ["XMATCH", { takes: [2, 4], compute: xMatch }],
+]);
+
+export const extendedFunction = functionFamily(extendedFunctions, ({ compute }, engine, args) =>
+  compute(engine, ...args),
+);
+
+/** Any failure counts, whether it is a worksheet error or not. */
+function testError(test: (error: string | undefined) => boolean): ExtendedFunction["compute"] {
+  return (engine, text) => {
+    try {
+      engine.evalArg(text);
+      return test(undefined);
+    } catch (failure) {
+      passSignals(failure);
+      return test(failureText(failure));
+    }
+  };
+}
+
+function numberOrZero(engine: FunctionEngine, text: string): number {
+  const value = engine.evalArg(text);
+  return typeof value === "number" || typeof value === "boolean" ? Number(value) + 0 : 0;
+}
+
+/** Cases and results come in pairs; a single argument at the end is what else holds. */
+function chooseByValue(engine: FunctionEngine, text: string, ...cases: string[]): FormulaValue {
+  const value = engine.evalArg(text);
+  for (let at = 0; at + 1 < cases.length; at += 2)
+    if (comparator(engine.evalArg(cases[at]), value) === 0) return engine.evalArg(cases[at + 1]);
+  return cases.length % 2 === 1 ? engine.evalArg(cases.at(-1)) : failWith("#N/A");
+}

@@ -1,0 +1,84 @@
+// Functions that tell what an argument is. They know a blank cell from an empty text
+// and a range from a single cell, and an error is an answer like others.
+
+import { passSignals } from "../../formula/calculation-signals";
+import type { FunctionEngine } from "../../formula/types";
+import { functionFamily } from "../function-family";
+import { worksheetOperandRows, worksheetScalarOperand } from "../arguments/operands";
+import { failWith } from "../worksheet-errors";
+import { isBlankValue } from "../worksheet-values";
+
+type Content = "number" | "text" | "boolean" | "error" | "blank" | "several values";
+
+type InformationFunction = {
+  takes: 1;
+  compute: (engine: FunctionEngine, text: string) => boolean | number;
+};
+
+const informationFunctions = new Map<string, InformationFunction>([
+  ["ISBLANK", { takes: 1, compute: (...arg) => contentOf(...arg) === "blank" }],
+  ["ISNUMBER", { takes: 1, compute: (...arg) => contentOf(...arg) === "number" }],
+  ["ISTEXT", { takes: 1, compute: (...arg) => contentOf(...arg) === "text" }],
+  ["ISLOGICAL", { takes: 1, compute: (...arg) => contentOf(...arg) === "boolean" }],
+  ["ISNONTEXT", { takes: 1, compute: isNoText }],
+  ["ISREF", { takes: 1, compute: isReference }],
+  ["ERROR.TYPE", { takes: 1, compute: errorType }],
+  ["TYPE", { takes: 1, compute: (...arg) => typeCodes[contentOf(...arg)] }],
+]);
+
+export const worksheetInformationFunction = functionFamily(
+  informationFunctions,
+  ({ compute }, engine, args) => compute(engine, args[0]!),
+);
+
+const typeCodes: Record<Content, number> = {
+  number: 1,
+  blank: 1,
+  text: 2,
+  boolean: 4,
+  error: 16,
+  "several values": 64,
+};
+
+const errorTypes = new Map([
+  ["#NULL!", 1],
+  ["#DIV/0!", 2],
+  ["#VALUE!", 3],
+  ["#REF!", 4],
+  ["#NAME?", 5],
+  ["#NUM!", 6],
+  ["#N/A", 7],
+  ["#GETTING_DATA", 8],
+  ["#CALC!", 14],
+]);
+
+function contentOf(engine: FunctionEngine, text: string): Content {
+  const items = worksheetOperandRows(engine, text);
+  if (items.length !== 1) return "several values";
+  const { error, blank, value } = items[0]!;
+  if (error) return "error";
+  if (blank || isBlankValue(value)) return "blank";
+  if (typeof value === "object") return "several values";
+  return typeof value === "string" ? "text" : typeof value === "number" ? "number" : "boolean";
+}
+
+function isNoText(engine: FunctionEngine, text: string): boolean {
+  const content = contentOf(engine, text);
+  return content === "several values" ? failWith("#VALUE!") : content !== "text";
+}
+
+/** A reference that is refused, such as one of too many cells, is none. */
+function isReference(engine: FunctionEngine, text: string): boolean {
+  try {
+    engine.referenceLocation(text);
+    return true;
+  } catch (failure) {
+    passSignals(failure);
+    return false;
+  }
+}
+
+function errorType(engine: FunctionEngine, text: string): number {
+  const { error } = worksheetScalarOperand(engine, text);
+  return errorTypes.get(error ?? "") ?? failWith("#N/A");
+}

@@ -1,0 +1,33 @@
+// INDEX, which gives values here. Where its cells matter, references read them.
+
+import { passSignals } from "../../formula/calculation-signals";
+import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import { singleFunction } from "../function-family";
+import { indexReferenceSelection } from "./index-selection";
+import { handedValues, worksheetNumberArgument } from "../arguments/operands";
+
+export const indexFunction = singleFunction("INDEX", [2, 3], (engine, args) => {
+  const { start, end, results } = indexedArea(engine, args[0]!);
+  const ordinal = (text = "") => (text.trim() === "" ? 0 : worksheetNumberArgument(engine, text));
+  const { contains } = indexReferenceSelection(
+    end.row - start.row + 1,
+    end.col - start.col + 1,
+    ordinal(args[1]),
+    ordinal(args[2]),
+    args.length === 3,
+  );
+  const chosen = results.filter((_, position) => contains(position));
+  return handedValues(chosen);
+});
+
+/** The cells of a reference; anything else is an area of one value. */
+function indexedArea(engine: FunctionEngine, text: string): ReferenceData {
+  try {
+    return engine.referenceData(text);
+  } catch (failure) {
+    passSignals(failure);
+    const corner = { row: 0, col: 0 };
+    const value = engine.evalArg(text);
+    return { start: corner, end: corner, results: [{ value, blank: false, reference: false }] };
+  }
+}

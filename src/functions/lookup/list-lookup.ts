@@ -1,0 +1,76 @@
+// XLOOKUP and XMATCH, which find a value in one list. XLOOKUP gives what stands at the
+// same place of another.
+
+import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { comparator, valueOrder } from "./value-order";
+import { worksheetWildcard } from "../text/wildcards";
+import { failWith } from "../worksheet-errors";
+import { plainNumber } from "../worksheet-values";
+
+export function xLookup(
+  engine: FunctionEngine,
+  keyText: string,
+  listText: string,
+  resultText: string,
+  insteadText?: string,
+  ...modes: string[]
+): FormulaValue {
+  const key = engine.evalArg(keyText);
+  const list = [engine.evalArg(listText)].flat();
+  const results = [engine.evalArg(resultText)].flat();
+  if (list.length !== results.length) failWith("#VALUE!");
+  const place = foundPlace(engine, key, list, modes);
+  if (place !== undefined) return results[place]!;
+  return insteadText === undefined ? failWith("#N/A") : engine.evalArg(insteadText);
+}
+
+/** The place is counted from 1. */
+export function xMatch(
+  engine: FunctionEngine,
+  keyText: string,
+  listText: string,
+  ...modes: string[]
+): number {
+  const key = engine.evalArg(keyText);
+  const list = [engine.evalArg(listText)].flat();
+  const place = foundPlace(engine, key, list, modes);
+  return place === undefined ? failWith("#N/A") : place + 1;
+}
+
+const exactly = 0;
+const orSmaller = -1;
+const orLarger = 1;
+const byPattern = 2;
+
+/** The place is counted from 0. Of equal entries the first on the way is found. */
+function foundPlace(
+  engine: FunctionEngine,
+  key: FormulaValue,
+  list: readonly FormulaValue[],
+  modes: readonly string[],
+): number | undefined {
+  const match = modeNumber(engine, modes[0], exactly);
+  const search = modeNumber(engine, modes[1], 1);
+  if (![exactly, orSmaller, orLarger, byPattern].includes(match)) failWith("#VALUE!");
+  // 2 and -2 promise a sorted list; every entry is looked at all the same.
+  if (![1, -1, 2, -2].includes(search)) failWith("#VALUE!");
+  if (match === byPattern && Math.abs(search) === 2) failWith("#VALUE!");
+
+  const { calculationBudget } = engine;
+  const matches = match === byPattern ? worksheetWildcard(key, calculationBudget) : undefined;
+  let nearest: number | undefined;
+  for (let step = 0; step < list.length; step++) {
+    const place = search > 0 ? step : list.length - 1 - step;
+    const value = list[place]!;
+    calculationBudget.charge();
+    const order = matches ? undefined : valueOrder(value, key);
+    if (order === 0 || matches?.(value)) return place;
+    if (order !== match) continue;
+    if (nearest === undefined || comparator(value, list[nearest]!) === -match) nearest = place;
+  }
+  return nearest;
+}
+
+function modeNumber(engine: FunctionEngine, text: string | undefined, absent: number): number {
+  return text ? plainNumber(engine.evalArg(text)) : absent;
+}

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import {
+  calculated,
+  smallWorkbook,
+  type TypedCells,
+} from "../../formula/calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+
+const numbers = {
+  ...{ A1: 1, A2: 2, A3: 3 },
+  ...{ B1: "a", B2: "b", B3: "c", B4: "=1/0" },
+  ...{ D1: "=1/0", D2: "2", D3: "x" },
+};
+
+test.each([
+  ["VLOOKUP(2,A1:B3,2,FALSE)", "b"],
+  ["VLOOKUP(2.5,A1:B3,2)", "b"],
+  ["VLOOKUP(0.5,A1:B3,2)", "#N/A"],
+  ["VLOOKUP(9,A1:B3,2)", "c"],
+  ["VLOOKUP(2,A1:B3,3,FALSE)", "#REF!"],
+  ["VLOOKUP(2,A1:B3,0,FALSE)", "#VALUE!"],
+  ["VLOOKUP(7,A1:B3,0,FALSE)", "#N/A"], // nothing found, and so no matter which column
+  ["VLOOKUP(2,A1:B3,D3,FALSE)", "#VALUE!"],
+  ["VLOOKUP(2,A1:B3,2.9,FALSE)", "b"],
+  ["VLOOKUP(2,A1:B3,D2,FALSE)", "b"],
+  ["VLOOKUP(2,A1:B3,TRUE,FALSE)", 2],
+  ["VLOOKUP(2,A1:B3,D1,FALSE)", "#REF!"],
+  ["VLOOKUP(2,A1:B3,D4,FALSE)", "#VALUE!"],
+  ["VLOOKUP(2,A1:B3,D2:D3,FALSE)", "#VALUE!"],
+  ["VLOOKUP(2,A1:B3,1+1,0)", "b"],
+  ["VLOOKUP(2.5,A1:B3,2,)", "#N/A"],
+  ['VLOOKUP(2.5,A1:B3,2,"false")', "#N/A"],
+  ['VLOOKUP(2,A1:B3,2,"yes")', "#VALUE!"],
+  ["VLOOKUP(A1:A2,A1:B3,2)", "#VALUE!"],
+  ["VLOOKUP(2,5,2)", "#REF!"],
+  ["VLOOKUP(2,A1:B3)", "#VALUE!"],
+  ["VLOOKUP(1,A1:C3,3,FALSE)", 0], // a blank result
+  ['VLOOKUP(1,A1:C3,3,FALSE)&"x"', "x"], // which is no "0" in a text
+  ['VLOOKUP(1,A1:C3,3,FALSE)*-1&"x"', "0x"],
+  ['IF(VLOOKUP(1,A1:C3,3,FALSE)="","none","some")', "none"],
+  ['LEN(IFERROR(INDEX(C1:C3,2),""))', 0],
+  ['VLOOKUP("b",B1:B3,1,FALSE)', "b"],
+  ["HLOOKUP(1,A1:B3,3,FALSE)", 3],
+  ["HLOOKUP(1,A1:B3,4,FALSE)", "#REF!"],
+  ['HLOOKUP("A",A1:B4,4,FALSE)', "#DIV/0!"],
+])("%s is %j", (formula, expected) => {
+  expect(calculated(`=${formula}`, { Sheet1: numbers })).toBe(expected);
+});
+
+function column(...values: (string | number | boolean)[]): TypedCells {
+  return Object.fromEntries(values.map((value, row) => [`A${row + 1}`, value]));
+}
+
+test.each([
+  [["Apple", "banana", "Cherry"], '"APPLE",A1:A9,0', 1],
+  [["Apple", "banana", "Cherry"], '"b*",A1:A9,0', 2],
+  [["Apple", "banana", "Cherry"], '"?herry",A1:A9,0', 3],
+  [["Apple", "banana", "Cherry"], '"an",A1:A9,0', "#N/A"],
+  [["xy", "a~b", "*"], '"~*",A1:A9,0', 3],
+  [["xy", "a~b", "*"], '"a~b",A1:A9,0', 2],
+  [["1", "2", "3"], "2,A1:A9,0", "#N/A"],
+  [["1", "2", "3"], '"2",A1:A9,0', 2],
+  [[1, "x", 3], "2,A1:A9", 1],
+  [[1, 3, 3, 3, 5], "3,A1:A9", 4],
+  [[1, 3, 3, 3, 5], "3,A1:A9,0", 2],
+  [[5, 1, 3], "2,A1:A9", 2], // searched as if it were sorted
+  [[5, 4, 2, 1], "3,A1:A9,-1", 2],
+  [[5, 4, 2, 1], "6,A1:A9,-1", "#N/A"],
+  [[false, true], "TRUE,A1:A9,0", 2],
+  [[1, '=""', 3], '"",A1:A9,0', "#N/A"],
+  [[1, 2, 3], "2,A1:A9,", 2],
+  [[1, 2, 3], "2.5,A1:A9,", "#N/A"],
+  [[1, 2, 3], '2,A1:A9,"x"', "#VALUE!"],
+  [[1, 2, 3], "2,2,0", 1],
+  [[1, 2, 3], "A2:A2,A1:A9,0", 2], // a range of one cell is that cell
+  [[1, 2, 3], "2", "#VALUE!"],
+  [[1, "=1/0", 3], "1,A1:A9,0", "#DIV/0!"],
+])("in %j MATCH(%s) is %j", (values, args, expected) => {
+  expect(calculated(`=MATCH(${args})`, { Sheet1: column(...values) })).toBe(expected);
+});
+
+test.each([
+  // The expression 1 and the call 5; the key 1; 6 cells 6 + 6; the index and the order 1 + 1.
+  ["=VLOOKUP(3,A1:B3,2,FALSE)", 21 + 3],
+  ["=VLOOKUP(3,A1:B3,2,TRUE)", 21 + 3 + 2],
+  // The pattern's letter 1, two entries and their one letter each.
+  ['=VLOOKUP("b",B1:B3,1,FALSE)', 15 + 1 + 2 + 2],
+  // The expression 1, the call 4, three arguments 3, three cells 3 + 3.
+  ["=MATCH(3,A1:A3,0)", 14],
+])("%s costs %d", (formula, work) => {
+  const engine = createWorkbookEngine(smallWorkbook({ Sheet1: numbers }).sheets, "Sheet1");
+  engine.evaluate(formula, "Z1");
+  expect(engine.calculationStatus().work).toBe(work);
+});

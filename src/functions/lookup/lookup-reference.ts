@@ -1,0 +1,74 @@
+// VLOOKUP and HLOOKUP, which find a key in the first column or row of a table and give
+// the cell beside or below it.
+
+import { passSignals } from "../../formula/calculation-signals";
+import { argumentTree } from "../../formula/formula-tree";
+import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
+import { functionFamily } from "../function-family";
+import { lookupPlace } from "./line-lookup";
+import { logical } from "../arguments/logical";
+import { handedValue } from "../arguments/operands";
+import { failWith } from "../worksheet-errors";
+import { plainNumber } from "../worksheet-values";
+
+const lookups = new Map([
+  ["VLOOKUP", { takes: [3, 4] as const, isVertical: true }],
+  ["HLOOKUP", { takes: [3, 4] as const, isVertical: false }],
+]);
+
+export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, args) => {
+  const [keyText, tableText, indexText, orderText] = args;
+  const key = keyText === "" ? 0 : engine.evalArg(keyText);
+  if (typeof key === "object") return failWith("#VALUE!");
+  const { start, end, results } = engine.referenceData(tableText!);
+  const index = ordinal(engine, indexText!);
+  const order = approximate(engine, orderText) ? "ascending" : "none";
+
+  const height = end.row - start.row + 1;
+  const width = end.col - start.col + 1;
+  const at = (along: number, across: number) =>
+    results[isVertical ? along * width + across : across * width + along]!;
+  const line = Array.from({ length: isVertical ? height : width }, (_, place) => {
+    const { error, blank, value } = at(place, 0);
+    return error || blank ? undefined : value;
+  });
+  const place = lookupPlace(key, line, order, engine.calculationBudget);
+
+  if (place === undefined) return failWith("#N/A");
+  if (index < 1) failWith("#VALUE!");
+  if (index > (isVertical ? width : height)) failWith("#REF!");
+  return handedValue(at(place, index - 1));
+});
+
+/** Counted from 1. A cell with an error leads outside every table. */
+function ordinal(engine: FunctionEngine, text: string): number {
+  const cells = referencedCells(engine, text);
+  if (cells && cells.length !== 1) failWith("#VALUE!");
+  if (cells?.[0]!.error) return Infinity;
+  const value = cells ? cells[0]!.value! : text === "" ? 0 : engine.evalArg(text);
+  if (typeof value === "object" || (typeof value === "string" && value.trim() === ""))
+    return failWith("#VALUE!");
+  const number = plainNumber(value);
+  return Number.isFinite(number) ? Math.trunc(number) : failWith("#VALUE!");
+}
+
+const plainReferences = new Set<FormulaAstNode["kind"]>(["cell", "range", "name", "structured"]);
+
+/** None where the text is no reference, or one that can't be read. */
+function referencedCells(engine: FunctionEngine, text: string): OperandResult[] | undefined {
+  try {
+    let node = argumentTree(text);
+    while (node.kind === "group") node = node.value;
+    return plainReferences.has(node.kind) ? engine.referenceData(text).results : undefined;
+  } catch (failure) {
+    passSignals(failure);
+    return undefined;
+  }
+}
+
+/** Absent, the table counts as sorted; empty, it does not. */
+function approximate(engine: FunctionEngine, text: string | undefined): boolean {
+  if (text === undefined) return true;
+  if (text === "") return false;
+  return logical({ value: engine.evalArg(text), blank: false, reference: false });
+}

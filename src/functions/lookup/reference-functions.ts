@@ -1,0 +1,48 @@
+// Functions that tell where a reference lies and which formula it holds.
+
+import { passSignals } from "../../formula/calculation-signals";
+import { type CellPosition, parseCellRef } from "../../formula/cell-address";
+import type { FunctionEngine } from "../../formula/types";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { failWith } from "../worksheet-errors";
+
+type ReferenceFunction = {
+  takes: ArgumentCount;
+  compute: (engine: FunctionEngine, text: string) => number | boolean | string;
+};
+
+const referenceFunctions = new Map<string, ReferenceFunction>([
+  ["ROW", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text).row + 1 }],
+  ["COLUMN", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text).col + 1 }],
+  ["ROWS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).height }],
+  ["COLUMNS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).width }],
+  ["ISFORMULA", { takes: 1, compute: (engine, text) => !!engine.referenceFormula(text) }],
+  ["FORMULATEXT", { takes: 1, compute: formulaText }],
+]);
+
+export const worksheetReferenceFunction = functionFamily(
+  referenceFunctions,
+  ({ compute }, engine, [text = ""]) => compute(engine, text),
+);
+
+/** The top-left cell of a reference, or else the cell that is being calculated. */
+function firstCell(engine: FunctionEngine, text: string): CellPosition {
+  if (text) return engine.referenceLocation(text).start;
+  engine.calculationBudget.charge(); // as for any other cell
+  return parseCellRef(engine.currentCell ?? "A1") ?? failWith("#REF!");
+}
+
+/** A single value that is no reference has the size of one cell. */
+function sizeOf(engine: FunctionEngine, text: string): { height: number; width: number } {
+  try {
+    const { start, end } = engine.referenceLocation(text);
+    return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
+  } catch (failure) {
+    passSignals(failure);
+    return Array.isArray(engine.evalArg(text)) ? failWith("#VALUE!") : { height: 1, width: 1 };
+  }
+}
+
+function formulaText(engine: FunctionEngine, text: string): string {
+  return engine.referenceFormula(text) ?? failWith("#N/A");
+}

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { calculated, smallWorkbook } from "../../formula/calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+
+/** A number, its text, an empty text, a blank cell and an error. */
+const mixed = { A1: 5, A2: "5", A3: '=""', A5: "=NA()", B1: 0, B2: "0" };
+
+test.each([
+  ["5", 2],
+  ['"5"', 2],
+  ['"=5"', 2],
+  ['" 5 "', 2],
+  ['"<>5"', 4], // the text is no number
+  ['">4"', 1],
+  ['">"', 0],
+  ['""', 2],
+  ['"="', 2],
+  ['"<>"', 4],
+  ['"#n/a"', 1],
+  ["NA()", 1],
+  ['"<>#N/A"', 4],
+  ['">#N/A"', 0],
+  ["A4", 0], // a blank criterion is the number 0
+  ["", 0],
+  ["A1:A2", "#VALUE!"],
+])("COUNTIF of mixed cells and %s is %j", (criterion, expected) => {
+  expect(calculated(`=COUNTIF(A1:A5,${criterion})`, { Sheet1: mixed })).toBe(expected);
+});
+
+const texts = {
+  A1: "apple",
+  A2: "A",
+  A3: "*",
+  A4: "TRUE",
+  A5: true,
+  A6: "50%",
+  A7: "<5",
+  A8: "Straße",
+  A9: '=""',
+};
+
+test.each([
+  ["a*", 2],
+  ["~*", 1],
+  ["?", 2],
+  ["*", 8], // the empty text, but no boolean
+  ["<>a*", 8], // and the blank cell
+  ["STRASSE", 1],
+  ["true", 1],
+  [">=TRUE", 0],
+  ["=<5", 1],
+  [">50%", 5],
+  [">A*", 3], // no wildcard here,
+])("COUNTIF of texts and %s is %d", (criterion, expected) => {
+  expect(calculated(`=COUNTIF(A1:A10,"${criterion}")`, { Sheet1: texts })).toBe(expected);
+});
+
+const sales = {
+  ...{ A1: 1, A2: -1, A3: 2, A4: 3 },
+  ...{ B1: "x", B2: "y", B3: "x", B4: "y" },
+  ...{ C1: 10, C2: "=1/0", C3: "text", C4: 30 },
+  ...{ D5: 1, E5: 2, D6: 4, E6: 8 },
+};
+
+test.each([
+  ['SUMIF(A1:A4,">0")', 6],
+  ['SUMIF(A1:A4,">0",C1)', 40],
+  ['SUMIF(A1:A2,"<0",C1)', "#DIV/0!"],
+  ['SUMIF(A1:B2,"<>",D5:D5)', 15],
+  ['SUMIF(A1:A2,">0",A1048576)', "#REF!"],
+  ['SUMIFS(C1:C4,A1:A4,">0",B1:B4,"y")', 30],
+  ['SUMIFS(C1:C3,A1:A4,">0")', "#VALUE!"],
+  ['SUMIFS(C1:C4,A1:A4,">0",B1:B4)', "#VALUE!"],
+  ['AVERAGEIF(A1:A4,">0",C1:C4)', 20], // a text is not counted
+  ['AVERAGEIF(B1:B4,"x",B1:B4)', "#DIV/0!"],
+  ['AVERAGEIFS(A1:A4,B1:B4,"x")', 1.5],
+  ['COUNTIFS(A1:A4,">0",B1:B4,"x")', 2],
+  ['COUNTIFS(A1:A4,">0",B1:B2,"x")', "#VALUE!"],
+  ['COUNTIFS(A1:A4,">0",B1:B4)', "#VALUE!"],
+  ["COUNTIF(5,5)", "#REF!"],
+  ["COUNTIF(Nowhere,5)", "#NAME?"],
+  ['SUMIF(A1:A4,">9")', 0],
+])("%s is %j", (formula, expected) => {
+  expect(calculated(`=${formula}`, { Sheet1: sales })).toBe(expected);
+});
+
+test("charges for every place and every test", () => {
+  const { sheets } = smallWorkbook({ Sheet1: sales });
+  const engine = createWorkbookEngine(sheets, "Sheet1");
+  engine.evaluate('=COUNTIFS(A1:A4,">0",B1:B4,"z")', "F1");
+  // The expression 1, the call 5, two areas of 4 cells 4 + 4 each, two criteria 1 + 1 each,
+  // 4 places, 4 tests of a number and 3 of a text, each text (1 + 1) × (1 + 1).
+  expect(engine.calculationStatus().work).toBe(1 + 5 + 16 + 4 + 4 + 4 + 3 + 3 * 4);
+});

@@ -1,0 +1,115 @@
+// COUNTIF, SUMIFS and their relatives, which count, add or average the cells that meet
+// conditions. An error in a cell that is tested only takes part in the test; one among
+// the cells that are added is the result.
+
+import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import { type Criterion, criterion } from "./criterion";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { failWith } from "../worksheet-errors";
+import { finiteResult } from "../worksheet-values";
+
+type CriteriaFunction = {
+  takes: ArgumentCount;
+  choose: (engine: FunctionEngine, ...args: string[]) => number[];
+  result: (chosen: readonly number[]) => number;
+};
+
+const criteriaFunctions = new Map<string, CriteriaFunction>([
+  ["COUNTIF", { takes: 2, choose: matchingPlaces, result: count }],
+  ["COUNTIFS", { takes: [2, 254], choose: matchingPlaces, result: count }],
+  ["SUMIF", { takes: [2, 3], choose: numbersByOne, result: sum }],
+  ["SUMIFS", { takes: [3, 255], choose: numbersByAll, result: sum }],
+  ["AVERAGEIF", { takes: [2, 3], choose: numbersByOne, result: average }],
+  ["AVERAGEIFS", { takes: [3, 255], choose: numbersByAll, result: average }],
+]);
+
+export const worksheetCriteriaFunction = functionFamily(
+  criteriaFunctions,
+  ({ choose, result }, engine, args) => finiteResult(result(choose(engine, ...args))),
+);
+
+function count(chosen: readonly number[]): number {
+  return chosen.length;
+}
+
+function sum(chosen: readonly number[]): number {
+  return chosen.reduce((total, number) => total + number, 0);
+}
+
+function average(chosen: readonly number[]): number {
+  return chosen.length > 0 ? sum(chosen) / chosen.length : failWith("#DIV/0!");
+}
+
+type Condition = { area: ReferenceData; matches: Criterion };
+
+function matchingPlaces(engine: FunctionEngine, ...pairs: string[]): number[] {
+  const conditions = readConditions(engine, pairs);
+  requireSameShape(conditions[0]!.area, conditions);
+  return [...matching(engine, conditions)];
+}
+
+/** The numbers at the places that meet the condition. Their area need only begin at the right cell. */
+function numbersByOne(
+  engine: FunctionEngine,
+  range: string,
+  criterionText: string,
+  numbers?: string,
+): number[] {
+  const conditions = readConditions(engine, [range, criterionText]);
+  const { area } = conditions[0]!;
+  const source =
+    numbers === undefined ? area : engine.referenceData(numbers, undefined, shape(area));
+  return numbersAt(matching(engine, conditions), source);
+}
+
+function numbersByAll(engine: FunctionEngine, numbers: string, ...pairs: string[]): number[] {
+  if (pairs.length % 2 === 1) failWith("#VALUE!");
+  const source = engine.referenceData(numbers);
+  const conditions = readConditions(engine, pairs);
+  requireSameShape(source, conditions);
+  return numbersAt(matching(engine, conditions), source);
+}
+
+function readConditions(engine: FunctionEngine, pairs: readonly string[]): Condition[] {
+  if (pairs.length % 2 === 1) failWith("#VALUE!");
+  const conditions: Condition[] = [];
+  for (let at = 0; at < pairs.length; at += 2) {
+    const area = engine.referenceData(pairs[at]!);
+    conditions.push({ area, matches: criterion(engine, pairs[at + 1]!) });
+  }
+  return conditions;
+}
+
+function shape({ start, end }: ReferenceData) {
+  return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
+}
+
+function requireSameShape(first: ReferenceData, conditions: readonly Condition[]): void {
+  const { height, width } = shape(first);
+  for (const { area } of conditions) {
+    const other = shape(area);
+    if (other.height !== height || other.width !== width) failWith("#VALUE!");
+  }
+}
+
+/** The places whose cells meet all conditions, counted row by row and only as far as asked. */
+function* matching(
+  { calculationBudget }: FunctionEngine,
+  conditions: readonly Condition[],
+): Generator<number> {
+  const cells = conditions[0]!.area.results.length;
+  for (let place = 0; place < cells; place++) {
+    calculationBudget.charge();
+    if (conditions.every(({ area, matches }) => matches(area.results[place]!))) yield place;
+  }
+}
+
+function numbersAt(places: Iterable<number>, { results }: ReferenceData): number[] {
+  const numbers: number[] = [];
+  for (const place of places) {
+    const { error, value } = results[place]!;
+    if (error) failWith(error);
+    if (typeof value === "number") numbers.push(value);
+  }
+  return numbers;
+}

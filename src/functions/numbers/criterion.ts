@@ -1,0 +1,103 @@
+// What COUNTIF and its relatives look for, such as 5, ">=5", "<>" or "b*". Looking for
+// "5" finds the number and the text, but only numbers can be above or below it.
+
+import type { CalculationBudget } from "../../formula/calculation-budget";
+import type {
+  ComparisonSign,
+  FormulaValue,
+  FunctionEngine,
+  OperandResult,
+  ScalarValue,
+} from "../../formula/types";
+import { isLogicalText } from "../arguments/logical";
+import { worksheetScalarOperand } from "../arguments/operands";
+import { worksheetWildcard } from "../text/wildcards";
+import { worksheetErrorCode } from "../worksheet-error-codes";
+import { failWith } from "../worksheet-errors";
+import { decimalNumber } from "../worksheet-values";
+
+export type Criterion = (cell: OperandResult) => boolean;
+
+/** Reads a criterion from an argument. Each cell that it tests is charged. */
+export function criterion(engine: FunctionEngine, text: string): Criterion {
+  const { calculationBudget } = engine;
+  const { error, blank, value } = worksheetScalarOperand(engine, text);
+  const { sign, wanted } = condition(error ?? (blank ? 0 : value));
+  const matches = cellTest(sign, wanted, calculationBudget);
+  return (cell) => {
+    calculationBudget.charge();
+    return matches(cell);
+  };
+}
+
+type Condition = { sign: ComparisonSign; wanted: ScalarValue };
+
+const written = /^(<=|>=|<>|=|<|>)?(.*)$/s;
+
+function condition(value: FormulaValue): Condition {
+  if (typeof value === "object") return failWith("#VALUE!");
+  if (typeof value !== "string") return { sign: "=", wanted: value };
+  const [, sign = "=", text] = written.exec(value)!;
+  return { sign: sign as ComparisonSign, wanted: decimalNumber(text!) ?? logicalOrText(text!) };
+}
+
+function logicalOrText(text: string): boolean | string {
+  const upper = text.toUpperCase();
+  if (isLogicalText(text)) return upper === "TRUE";
+  return isErrorName(upper) ? upper : text;
+}
+
+/** Those that can be looked for. "#CALC!" is an ordinary text here. */
+function isErrorName(text: ScalarValue): boolean {
+  return worksheetErrorCode(String(text)) !== undefined;
+}
+
+function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: CalculationBudget): Criterion {
+  const holds = equalityTest(wanted, budget);
+  switch (sign) {
+    case "=":
+      return (cell) => holds(cell) || readsAs(cell, wanted);
+    case "<>":
+      return (cell) => !holds(cell);
+    default:
+      return orderTest(sign, wanted);
+  }
+}
+
+/** Tells the cells that hold the value itself. All others are unequal to it. */
+function equalityTest(wanted: ScalarValue, budget: CalculationBudget): Criterion {
+  if (wanted === "") return ({ blank }) => blank;
+  if (isErrorName(wanted)) return ({ error }) => error === wanted;
+  if (typeof wanted !== "string") return ({ value }) => value === wanted;
+  const matches = worksheetWildcard(wanted, budget);
+  return (cell) => isText(cell) && matches(cell.value!);
+}
+
+function isText({ value, blank }: OperandResult): boolean {
+  return typeof value === "string" && !blank;
+}
+
+/** An empty text reads as a blank cell, and a text of digits as their number. */
+function readsAs({ value }: OperandResult, wanted: ScalarValue): boolean {
+  if (typeof value !== "string") return false;
+  return typeof wanted === "number" ? decimalNumber(value) === wanted : wanted === "" && !value;
+}
+
+/** Only numbers and texts have an order, each among their own. */
+function orderTest(sign: "<" | ">" | "<=" | ">=", wanted: ScalarValue): Criterion {
+  const isOrdered = orders[sign];
+  if (typeof wanted === "number")
+    return ({ value }) => typeof value === "number" && isOrdered(value, wanted);
+  if (typeof wanted !== "string" || wanted === "" || isErrorName(wanted)) return () => false;
+  const upper = wanted.toUpperCase();
+  return (cell) => isText(cell) && isOrdered(String(cell.value).toUpperCase(), upper);
+}
+
+type Comparable = string | number;
+
+const orders = {
+  "<": (left: Comparable, right: Comparable) => left < right,
+  ">": (left: Comparable, right: Comparable) => left > right,
+  "<=": (left: Comparable, right: Comparable) => left <= right,
+  ">=": (left: Comparable, right: Comparable) => left >= right,
+};

@@ -1,0 +1,45 @@
+// CONCAT, CONCATENATE and TEXTJOIN: the values of many arguments as one text.
+
+import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { flatValues } from "../arguments/operands";
+import { failWith } from "../worksheet-errors";
+import { longestWorksheetText, worksheetText } from "../worksheet-values";
+
+export type Joining = {
+  delimiters: readonly string[]; // taken in turn, and again from the first
+  ignoresEmpty: boolean;
+  tooLong: "#VALUE!" | "#CALC!";
+};
+
+/** Arguments are evaluated as they are joined. Those behind the longest text never are. */
+export function joinedText(
+  engine: FunctionEngine,
+  args: readonly string[],
+  { delimiters, ignoresEmpty, tooLong }: Joining,
+): string {
+  let joined = "";
+  let pieces = 0;
+  for (const arg of args)
+    for (const value of flatValues(engine.evalArg(arg))) {
+      engine.calculationBudget.charge();
+      const text = worksheetText(value);
+      if (ignoresEmpty && text === "") continue;
+      const delimiter = pieces === 0 ? "" : delimiters[(pieces - 1) % delimiters.length]!;
+      joined += delimiter + text;
+      pieces++;
+      if (joined.length > longestWorksheetText) failWith(tooLong);
+    }
+  return joined;
+}
+
+export function textJoin(engine: FunctionEngine, ...args: string[]): string {
+  const [delimiter, flag, ...texts] = args;
+  const delimiters = flatValues(engine.evalArg(delimiter)).map(worksheetText);
+  const ignoresEmpty = isSet(engine.evalArg(flag));
+  return joinedText(engine, texts, { delimiters, ignoresEmpty, tooLong: "#CALC!" });
+}
+
+/** Of texts only "TRUE" is set. */
+function isSet(flag: FormulaValue): boolean {
+  return typeof flag === "string" ? flag.toUpperCase() === "TRUE" : Boolean(flag);
+}
