@@ -9,9 +9,9 @@ import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
 import { Bibliography, TableOfContents } from "./references/reference-blocks";
-import { TamwickDocumentLineMetrics } from "./pages/line-metrics";
+import { TamwickDocumentLineMetrics } from "./pages/page-lines";
 import { Heading, Paragraph } from "./pages/text-block-view";
-import { TamwickReview } from "./review/track-changes";
+import { TamwickReview } from "./tracking/track-changes";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
 import { PageBreak } from "./schema/page-break";
@@ -22,8 +22,8 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
-import { TabKey } from "./tab-key";
-import { TextEnds } from "./text-ends";
+import { TabKey } from "./keys/tab-key";
+import { TextEnds } from "./keys/text-ends";
 
 export type EditorServices = {
   /** Shows a sentence in the window's message line. */

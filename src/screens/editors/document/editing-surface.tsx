@@ -6,7 +6,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { shortcutKey } from "../../shortcut-key";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
-import { focusSelection } from "./show-selection";
+import { focusSelection } from "./selection/show-selection";
 
 export function EditingSurface() {
   const { editor } = useOpenDocument();

@@ -7,9 +7,9 @@ import { validateRichDocument } from "../../../documents/model/validate";
 import { everything } from "../../../documents/testing/documents";
 import { smallPng } from "../../../documents/testing/pictures";
 import { reviewOf } from "./model/to-model";
-import { setDocumentReview } from "./review-settings";
-import { deleteCommentThread } from "./review/comments";
-import { resolveTrackedChanges } from "./review/resolve-changes";
+import { setDocumentReview } from "./review/review-settings";
+import { deleteCommentThread } from "./comments/comments";
+import { resolveTrackedChanges } from "./tracking/resolve-changes";
 import { checkDocument, expectSame, paste, type } from "./testing/check-edit";
 import { openEditor } from "./testing/open-editor";
 

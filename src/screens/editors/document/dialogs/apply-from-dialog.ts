@@ -1,9 +1,9 @@
 // What the dialogs of a document share: how they change it, and how they go.
 
 import { flushSync } from "react-dom";
-import { applyChange } from "../apply-change";
+import { applyChange } from "../edits/apply-change";
 import type { OpenDocument } from "../open-document";
-import { focusSelection } from "../show-selection";
+import { focusSelection } from "../selection/show-selection";
 
 /**
  * Runs a change. Gives the sentence when it was refused, for the dialog to show; the

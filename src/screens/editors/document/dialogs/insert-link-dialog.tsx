@@ -2,7 +2,7 @@ import { useState } from "react";
 import { isSafeLink, parseUrl } from "../../../../documents/review/comment-link";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
-import { refuse } from "../apply-change";
+import { refuse } from "../edits/apply-change";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 

@@ -10,8 +10,8 @@ import type { ParagraphAttributes } from "../../../../documents/model/rich-docum
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, NumberField, type Choices } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
-import { selectionFormat } from "../ribbon/selection-format";
-import { setParagraphs } from "../set-paragraphs";
+import { selectionFormat } from "../selection/selection-format";
+import { setParagraphs } from "../edits/set-paragraphs";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
 const rules: Choices<LineRule> = [

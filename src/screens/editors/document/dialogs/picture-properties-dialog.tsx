@@ -10,10 +10,10 @@ import {
   type Choices,
 } from "../../dialogs/form-fields";
 import type { OpenDocument } from "../open-document";
-import { selectionFormat } from "../ribbon/selection-format";
+import { selectionFormat } from "../selection/selection-format";
 import { plainLine } from "../schema/plain-text";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
-import { setAttributes } from "./set-attributes";
+import { setAttributes } from "../edits/set-attributes";
 
 type Alignment = "left" | "center" | "right";
 

@@ -1,6 +1,6 @@
 // Dialogs of a document that ask for one short text.
 
-import { refuse } from "../apply-change";
+import { refuse } from "../edits/apply-change";
 import type { OpenDocument } from "../open-document";
 import { changeReview } from "../ribbon/rules";
 import { reviewOf } from "../model/to-model";

@@ -4,13 +4,13 @@ import type { Node } from "@tiptap/pm/model";
 import type { TableAttributes, TableNode } from "../../../../documents/model/rich-document";
 import { documentTableColumnWidths } from "../../../../documents/tables/column-widths";
 import { documentTableColumnCount } from "../../../../documents/tables/grid-layout";
-import { refuse } from "../apply-change";
+import { refuse } from "../edits/apply-change";
 import { toRecord } from "../model/records";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { equalGrid } from "./equal-grid";
-import { setAttributes } from "./set-attributes";
+import { setAttributes } from "../edits/set-attributes";
 import { TablePropertiesDialog } from "./table-properties-dialog";
 
 /** For the innermost table at the selection. */

@@ -4,7 +4,7 @@
 import { Fragment, Slice, type Mark, type Node } from "@tiptap/pm/model";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
 import { plainText } from "../schema/plain-text";
-import { sourceKey } from "./source-key";
+import { sourceKey } from "../references/source-key";
 
 /** `sources` are those of the document that takes the content. */
 export function cleanPasted(slice: Slice, sources: readonly CitationAttributes[]): Slice {

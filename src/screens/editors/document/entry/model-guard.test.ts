@@ -2,8 +2,8 @@
 import type { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import { atTheLimits } from "../../../../documents/testing/documents";
-import { applyChange } from "../apply-change";
-import { setDocumentReview } from "../review-settings";
+import { applyChange } from "../edits/apply-change";
+import { setDocumentReview } from "../review/review-settings";
 import { type } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 

@@ -7,7 +7,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { validateRichDocument } from "../../../../documents/model/validate";
-import { refuse } from "../apply-change";
+import { refuse } from "../edits/apply-change";
 import { toModel } from "../model/to-model";
 
 /** Thrown after a change was worked out and before it is shown. */

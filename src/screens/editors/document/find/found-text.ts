@@ -2,7 +2,7 @@
 // keyboard is, and that is in the dialog.
 
 import type { EditorView } from "@tiptap/pm/view";
-import { showSelection } from "../show-selection";
+import { showSelection } from "../selection/show-selection";
 
 const name = "found-text";
 

@@ -3,10 +3,10 @@
 import type { Node } from "@tiptap/pm/model";
 import { Selection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
-import { refuse } from "../apply-change";
+import { refuse } from "../edits/apply-change";
 import { applyFromDialog } from "../dialogs/apply-from-dialog";
-import { setAttributes } from "../dialogs/set-attributes";
-import { sourceKey } from "../entry/source-key";
+import { setAttributes } from "../edits/set-attributes";
+import { sourceKey } from "./source-key";
 import { documentSummary, type Place } from "../model/document-summary";
 import type { OpenDocument } from "../open-document";
 

@@ -7,16 +7,16 @@ import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
 import { reviewOf } from "../model/to-model";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
-import { selectAnnotation } from "../select-annotation";
-import type { CommentAction } from "./comment-actions";
-import { CommentEditorDialog } from "./comment-editor-dialog";
+import { selectAnnotation } from "../selection/select-annotation";
+import type { CommentAction } from "../comments/comment-actions";
+import { CommentEditorDialog } from "../comments/comment-editor-dialog";
 import {
   applyPendingComment,
   deleteCommentThread,
   updateCommentRecord,
   type PendingComment,
-} from "./comments";
-import { resolveTrackedChanges } from "./resolve-changes";
+} from "../comments/comments";
+import { resolveTrackedChanges } from "../tracking/resolve-changes";
 import { ReviewPanel, type ReviewPanelActions } from "./review-panel";
 
 export function DocumentReviewPanel() {

@@ -8,7 +8,7 @@ import { commentDate, commentThreads } from "../../../../documents/review/commen
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
 import { dateAndTime } from "../../../date-and-time";
 import { IconButton } from "../../../look/icon-button";
-import { CommentRichText } from "./comment-rich-text";
+import { CommentRichText } from "../comments/comment-rich-text";
 import { LazyList } from "./lazy-list";
 import "./review-panel.css";
 

@@ -10,9 +10,9 @@ import type { Alignment } from "../../../../documents/model/rich-document";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setDocumentReview } from "../review-settings";
-import { setParagraphs } from "../set-paragraphs";
-import { selectionFormat, type SelectionFormat } from "./selection-format";
+import { setDocumentReview } from "../review/review-settings";
+import { setParagraphs } from "../edits/set-paragraphs";
+import { selectionFormat, type SelectionFormat } from "../selection/selection-format";
 
 export function isEditable({ props }: OpenDocument): boolean {
   return props.session.editable;

@@ -1,5 +1,5 @@
 import type { OpenDocument } from "../open-document";
-import { selectAnnotation } from "../select-annotation";
+import { selectAnnotation } from "./select-annotation";
 import { selectionFormat } from "./selection-format";
 
 /** Selects the tracked change after the selected one, and the first after the last. */

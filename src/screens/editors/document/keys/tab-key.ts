@@ -3,7 +3,7 @@
 // Shift+Tab and F6 lead out of the text.
 
 import { Extension } from "@tiptap/core";
-import { typeText } from "./type-text";
+import { typeText } from "../edits/type-text";
 
 export const TabKey = Extension.create({
   name: "tabKey",

@@ -5,11 +5,11 @@ import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import type { Selection, Transaction } from "@tiptap/pm/state";
 import type { DocumentComment } from "../../../../documents/model/review-state";
-import { applyChange } from "../apply-change";
+import { applyChange } from "../edits/apply-change";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setComments, setDocumentReview } from "../review-settings";
+import { setComments, setDocumentReview } from "../review/review-settings";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
 /** What a comment dialog is about, as it was when the dialog opened. */

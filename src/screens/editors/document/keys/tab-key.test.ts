@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { documentOf, paragraph } from "../../../documents/testing/documents";
-import type { BlockNode } from "../../../documents/model/rich-document";
-import { checkEdit } from "./testing/check-edit";
-import { openEditor } from "./testing/open-editor";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
+import type { BlockNode } from "../../../../documents/model/rich-document";
+import { checkEdit } from "../testing/check-edit";
+import { openEditor } from "../testing/open-editor";
 
 const item = (text: string) => ({ type: "listItem" as const, content: [paragraph(text)] });
 const list = { type: "bulletList", content: [item("one"), item("two")] } as BlockNode;

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { documentOf, paragraph } from "../../../documents/testing/documents";
-import { type } from "./testing/check-edit";
-import { openEditor } from "./testing/open-editor";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
+import { type } from "../testing/check-edit";
+import { openEditor } from "../testing/open-editor";
 
 test.each([
   ["Home", true, ["X", "", "text", ""]],

@@ -10,7 +10,7 @@ import { replaceAll } from "../find/find-and-replace";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setDocumentReview } from "../review-settings";
+import { setDocumentReview } from "../review/review-settings";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
 import { openEditor, type OpenEditor } from "../testing/open-editor";
 import { resolveTrackedChanges } from "./resolve-changes";

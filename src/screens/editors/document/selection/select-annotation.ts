@@ -1,6 +1,6 @@
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
-import { documentSummary } from "./model/document-summary";
+import { documentSummary } from "../model/document-summary";
 import { focusSelection, showSelection } from "./show-selection";
 
 /**

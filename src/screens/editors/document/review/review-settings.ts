@@ -9,9 +9,9 @@ import type {
   DocumentComment,
   DocumentReview,
   FullReview,
-} from "../../../documents/model/review-state";
-import { reviewDefaults } from "../../../documents/review/defaults";
-import { reviewOf } from "./model/to-model";
+} from "../../../../documents/model/review-state";
+import { reviewDefaults } from "../../../../documents/review/defaults";
+import { reviewOf } from "../model/to-model";
 
 /**
  * A transaction that carries this key is neither refused nor recorded by "Track

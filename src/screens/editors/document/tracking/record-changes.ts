@@ -9,7 +9,7 @@ import { freeReviewId } from "../../../../documents/review/review-ids";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
-import { untracked } from "../review-settings";
+import { untracked } from "../review/review-settings";
 import { textBetween, type TextChange } from "./text-changes";
 import { editText, type TextEdit } from "./text-edits";
 import { hasDeletion } from "./tracked-steps";

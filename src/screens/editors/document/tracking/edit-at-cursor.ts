@@ -6,7 +6,7 @@ import type { ResolvedPos } from "@tiptap/pm/model";
 import { TextSelection, type EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { reviewOf } from "../model/to-model";
-import { typeText } from "../type-text";
+import { typeText } from "../edits/type-text";
 
 const hiddenMarks = { markup: "", final: "deletion", original: "insertion" };
 

@@ -1,8 +1,8 @@
 import { TextSelection } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import type { OpenDocument } from "../open-document";
-import { edit, formatOf } from "./rules";
-import { kindsAround } from "./selection-format";
+import { edit, formatOf } from "../ribbon/rules";
+import { kindsAround } from "../selection/selection-format";
 
 /**
  * Makes a list of the selected paragraphs, or takes it away. Each selected cell gets a

@@ -62,12 +62,12 @@ import type { OpenDocument } from "../open-document";
 import { openCitation, openNote } from "../references/reference-dialogs";
 import { openCommentDialog } from "../review/document-review-panel";
 import { effectiveZoom } from "../pages/page-zoom";
-import { resolveTrackedChanges } from "../review/resolve-changes";
-import { clearFormatting } from "./clear-formatting";
-import { insertBlock } from "./insert-block";
-import { insertPicture } from "./insert-picture";
+import { resolveTrackedChanges } from "../tracking/resolve-changes";
+import { clearFormatting } from "../edits/clear-formatting";
+import { insertBlock } from "../edits/insert-block";
+import { insertPicture } from "../edits/insert-picture";
 import { createMergedDocuments } from "./merged-documents";
-import { selectNextChange } from "./next-change";
+import { selectNextChange } from "../selection/next-change";
 import {
   alignText,
   changeReview,
@@ -92,7 +92,7 @@ import {
   setSpellCheck,
   setZoom,
 } from "./rules";
-import { toggleList } from "./toggle-list";
+import { toggleList } from "../edits/toggle-list";
 
 export type TabName =
   | "File"
