@@ -1,7 +1,8 @@
 // The programs that the application and its tests need from the system, apart from
 // Node. `npm start` and `npm test` ask for this list before they begin.
 
-import { findBrowser, findProgram } from "./browser/find-browser";
+import { findBrowser } from "./browser/find-browser";
+import { findProgram } from "./find-program";
 
 export type MissingProgram = {
   /** Of Debian and Ubuntu, and of most others by the same name. */

@@ -7,10 +7,10 @@ import { createServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { chromium, type Page } from "playwright-core";
-import { findProgram } from "../shell/browser/find-browser";
+import { findBrowser } from "../shell/browser/find-browser";
 
 export const program = path.resolve("build/main.js");
-export const browser = findProgram(["chromium", "google-chrome", "microsoft-edge", "chrome"]);
+export const browser = findBrowser();
 
 export type Opened = {
   page: Page;

@@ -7,23 +7,7 @@ import {
   type TypedCells,
 } from "../../src/formula/calculation/testing/small-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
-import { printFigure } from "./lib/figures";
-
-/** The best of five runs, so that other work on the machine counts little. */
-function bestTime(run: () => void): number {
-  const times = Array.from({ length: 5 }, () => {
-    const start = performance.now();
-    run();
-    return performance.now() - start;
-  });
-  return Math.min(...times);
-}
-
-function compare(scenario: string, allowed: number, run: () => void): number {
-  const time = bestTime(run);
-  printFigure(scenario, { time, comparison: allowed, mark: 1 });
-  return time;
-}
+import { bestTime, printFigure, printTime } from "./lib/figures";
 
 /** Rows of money in and out, with the balance in column D. */
 function balance(rows: number): WorkbookModel {
@@ -48,7 +32,7 @@ const formulas = Object.keys(rows.sheets[0]!.cells).filter((cell) => /D(?!1$)/.t
 const upwards = formulas.toReversed();
 // Warmed up together, or the second way would pay for what the first has not compiled.
 for (let run = 0; run < 10; run++) for (const order of [formulas, upwards]) calculate(rows, order);
-const forwards = compare("a balance of 5,000 rows, first cell first", 150, () =>
+const forwards = printTime("a balance of 5,000 rows, first cell first", 150, () =>
   calculate(rows, formulas),
 );
 const backwards = bestTime(() => calculate(rows, upwards));
@@ -87,7 +71,7 @@ const overTenThousandCells: [string, (row: number) => string][] = [
 for (const [scenario, formula] of overTenThousandCells) {
   const model = fullBudget(formula);
   const count = Object.keys(model.sheets[0]!.cells).filter((cell) => cell.startsWith("D")).length;
-  compare(`${count} ${scenario} over 10,000 cells`, 400, () => assertWorkbookCalculation(model));
+  printTime(`${count} ${scenario} over 10,000 cells`, 400, () => assertWorkbookCalculation(model));
 }
 
 const hostile = ["a", "(", '"', "SUM(", "1+", "-", "A1:", "IF(A1=", "(A1=0)="];
@@ -104,7 +88,7 @@ for (const { piece, time } of times)
 
 // Each level is printed with more parentheses than the last, until the budget ends it.
 const growing = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
-compare("a budget spent on parentheses", 3_000, () =>
+printTime("a budget spent on parentheses", 3_000, () =>
   createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(growing, "A1"),
 );
 
@@ -121,6 +105,6 @@ function callFunctions(cells: number): () => void {
   };
 }
 
-const few = compare("1,000 calls, a calculator each, among 100 cells", 100, callFunctions(100));
+const few = printTime("1,000 calls, a calculator each, among 100 cells", 100, callFunctions(100));
 const many = bestTime(callFunctions(100_000));
 printFigure("the same among 100,000 cells", { time: many, comparison: few, mark: 1.5 });

@@ -8,34 +8,20 @@ import { translateNamedFormula } from "../../src/formula/named-references";
 import { writeOoxmlFormula } from "../../src/formula/ooxml-formula";
 import { a1ToR1c1, r1c1ToA1 } from "../../src/formula/r1c1";
 import { relativeFormula } from "../../src/formula/relative-formula";
-import { printFigure } from "./lib/figures";
-
-/** The best of five runs, so that other work on the machine counts little. */
-function bestTime(run: () => void): number {
-  const times = Array.from({ length: 5 }, () => {
-    const start = performance.now();
-    run();
-    return performance.now() - start;
-  });
-  return Math.min(...times);
-}
-
-function compare(scenario: string, allowed: number, run: () => void): void {
-  printFigure(scenario, { time: bestTime(run), comparison: allowed, mark: 1 });
-}
+import { bestTime, printFigure, printTime } from "./lib/figures";
 
 const short = Array.from(
   { length: 100_000 },
   (_, row) => `=IF(B${row + 1}="","",ROUND(D${row + 1}+Sales[@Jan]-C${row + 1},2))`,
 );
 
-compare("100,000 short formulas through policy and parser", 1_000, () => {
+printTime("100,000 short formulas through policy and parser", 1_000, () => {
   for (const formula of short) xlsbFormulaAst(formula);
 });
-compare("the same moved to another cell", 1_000, () => {
+printTime("the same moved to another cell", 1_000, () => {
   for (const formula of short) relativeFormula(formula, "A1", "B9");
 });
-compare("the same written for a file", 1_000, () => {
+printTime("the same written for a file", 1_000, () => {
   for (const formula of short) writeOoxmlFormula(formula);
 });
 

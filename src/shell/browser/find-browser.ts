@@ -1,7 +1,7 @@
 // Finds the program that draws the windows.
 
-import { accessSync, constants, statSync } from "node:fs";
 import path from "node:path";
+import { findProgram } from "../find-program";
 
 const linuxNames = [
   "chromium",
@@ -27,25 +27,4 @@ export function findBrowser(): string | undefined {
     .map((name) => process.env[name])
     .filter((folder) => folder !== undefined);
   return findProgram(windowsPlaces.flatMap((place) => folders.map((f) => path.join(f, place))));
-}
-
-/** The first of these programs that is installed. A name without a folder is looked up. */
-export function findProgram(names: string[]): string | undefined {
-  const folders = (process.env.PATH ?? "").split(path.delimiter).filter(Boolean);
-  return names
-    .flatMap((name) =>
-      path.basename(name) === name
-        ? folders.map((folder) => path.join(folder, name))
-        : [path.resolve(name)],
-    )
-    .find(isProgram);
-}
-
-function isProgram(file: string) {
-  try {
-    accessSync(file, constants.X_OK);
-    return statSync(file).isFile();
-  } catch {
-    return false;
-  }
 }

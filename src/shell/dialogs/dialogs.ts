@@ -1,7 +1,7 @@
 // The system's dialogs. They are programs of their own and don't block our windows by
 // themselves, so a window takes no input while its dialog stands.
 
-import { findProgram } from "../browser/find-browser";
+import { findProgram } from "../find-program";
 import type { AppWindow, Dialogs } from "../shell";
 import type { DialogProgram } from "./dialog-program";
 import { kdialogDialogs } from "./kdialog";

@@ -4,7 +4,7 @@
 import { spawn, type ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import type { Readable } from "node:stream";
-import { findProgram } from "../browser/find-browser";
+import { findProgram } from "../find-program";
 
 export type Display = { end(): void };
 

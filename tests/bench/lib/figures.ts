@@ -15,6 +15,16 @@ export function milliseconds<Input>(
   return times.sort((a, b) => a - b)[Math.floor(runs / 2)];
 }
 
+/** The best of five runs, so that other work on the machine counts little. */
+export function bestTime(run: () => void): number {
+  const times = Array.from({ length: 5 }, () => {
+    const start = performance.now();
+    run();
+    return performance.now() - start;
+  });
+  return Math.min(...times);
+}
+
 /**
  * The median time of work that pauses for others, and the longest stretch, in any run,
  * in which nothing else could happen.
@@ -56,4 +66,11 @@ export function printFigure(
       `${factor.toFixed(2)} × (mark ${mark} ×)${verdict}` +
       (longestBlock === undefined ? "" : `, longest block ${longestBlock.toFixed(0)} ms`),
   );
+}
+
+/** Prints the best time beside the milliseconds that are allowed, and gives it. */
+export function printTime(scenario: string, allowed: number, run: () => void): number {
+  const time = bestTime(run);
+  printFigure(scenario, { time, comparison: allowed, mark: 1 });
+  return time;
 }
