@@ -82,12 +82,13 @@ function readFormat(
   if (isOn(child(font, NS.sheet, "b"))) stated.bold = true;
   if (isOn(child(font, NS.sheet, "i"))) stated.italic = true;
   if (isOn(child(font, NS.sheet, "u"))) stated.underline = true;
-  const color = opaque(value("color", "rgb"));
+  const background = solidColour(child(fill, NS.sheet, "patternFill"));
+  const color =
+    opaque(value("color", "rgb")) ?? (background && white(child(font, NS.sheet, "color")));
   if (color) stated.color = color;
   const size = Number(value("sz"));
   if (size) stated.size = size;
   if (value("name")) stated.font = value("name");
-  const background = solidColour(child(fill, NS.sheet, "patternFill"));
   if (background) stated.fill = background;
   const align = attribute(child(format, NS.sheet, "alignment"), "", "horizontal");
   if (align) stated.align = align;
@@ -105,6 +106,15 @@ function isOn(switched: XmlElement | undefined): boolean {
 function solidColour(pattern: XmlElement | undefined): string | undefined {
   if (attribute(pattern, "", "patternType") !== "solid") return undefined;
   return opaque(attribute(child(pattern, NS.sheet, "fgColor"), "", "rgb"));
+}
+
+/**
+ * White text usually is the paper's colour of the theme, its first. It counts on a fill that
+ * we know, where black could not be read; on any other it would vanish.
+ */
+function white(color: XmlElement | undefined): string | undefined {
+  const isPaper = attribute(color, "", "theme") === "0" && !Number(attribute(color, "", "tint"));
+  return isPaper ? "#FFFFFF" : undefined;
 }
 
 /** "FF1A2B3C" is the colour "#1A2B3C". */

@@ -53,8 +53,8 @@ test("reads the look of cells", () => {
   expect(cells.map(({ format }) => format)).toEqual([{ numberFormat: "general" }, bold, {}]);
 });
 
-test("only a solid fill is the colour of its cell", () => {
-  const colours = `<fgColor rgb="FF000000"/><bgColor rgb="FFFFFFFF"/>`;
+test("only a solid fill is the colour of its cell, and lets white text be white", () => {
+  const colours = `<fgColor rgb="FF000080"/><bgColor rgb="FFFFFFFF"/>`;
   const patterns = [`patternType="solid"`, `patternType="lightGray"`, ""];
   const fills = patterns.map(
     (type) => `<fill><patternFill ${type}>${colours}</patternFill></fill>`,
@@ -62,10 +62,16 @@ test("only a solid fill is the colour of its cell", () => {
   const formats = patterns.map((_, at) => `<xf fillId="${at}"/>`);
   const cells = cellsOf(`<row><c/><c s="1"/><c s="2"/></row>`, {
     "xl/styles.xml":
-      `<styleSheet xmlns="${sheetNamespace}"><fills>${fills.join("")}</fills>` +
-      `<cellXfs>${formats.join("")}</cellXfs></styleSheet>`,
+      `<styleSheet xmlns="${sheetNamespace}"><fonts><font><color theme="0"/></font></fonts>` +
+      `<fills>${fills.join("")}</fills><cellXfs>${formats.join("")}</cellXfs></styleSheet>`,
   });
-  expect(cells.map(({ format }) => format.fill)).toEqual(["#000000", undefined, undefined]);
+  const colour = { fill: "#000080", color: "#FFFFFF" };
+  const numberFormat = "general";
+  expect(cells.map(({ format }) => format)).toEqual([
+    { ...colour, numberFormat },
+    { numberFormat },
+    { numberFormat },
+  ]);
 });
 
 test("edits cells at their place and asks for calculation", () => {
