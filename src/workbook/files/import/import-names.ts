@@ -15,7 +15,7 @@ import { namedRangeAddress } from "../../names/named-range-address";
 import { validateNamedRanges } from "../../names/validate-names";
 import { readNameMetadata } from "../own/defined-names";
 import { formulaFromFile } from "./formula-from-file";
-import type { ImportIssues } from "./import-issues";
+import type { ImportIssues } from "./issues/import-issues";
 import {
   annotateNameSources,
   definedNameElements,

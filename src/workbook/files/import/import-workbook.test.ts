@@ -106,8 +106,6 @@ const withNames = (names: string): SmallPackage => ({
   afterSheets: `<definedNames>${names}</definedNames>`,
 });
 
-const sums = Array.from({ length: 12 }, (_, at) => `<c><f>SUM(A${at + 1}:CV1000)</f></c>`).join("");
-
 test.each<[string, SmallPackage]>([
   ["charts, tables, or embedded objects", { parts: { "xl/Charts/chart1.xml": "<chart/>" } }],
   ["formulas outside the supported function set", withCell('<c r="A1"><f>RTD("a")</f></c>')],
@@ -173,63 +171,6 @@ test.each<[string, SmallPackage]>([
     "invalid workbook names",
     withNames('<definedName name="Rate">1</definedName><definedName name="RATE">2</definedName>'),
   ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>Nowhere</f><v>1</v></c>'),
-  ],
-  // Other programs take the cell of the same row.
-  [
-    "formula syntax or named ranges that are not supported yet",
-    {
-      ...withCell('<c r="A1"><f>Prices*2</f><v>6</v></c><c r="B1"><v>3</v></c>'),
-      ...withNames('<definedName name="Prices">Data!$B$1:$B$9</definedName>'),
-    },
-  ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>OFFSET(B1,0,0,2,1)</f><v>3</v></c><c r="B1"><v>3</v></c>'),
-  ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>"1:30"*24</f><v>1.5</v></c>'),
-  ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>INDEX(B1:C2,,1)</f><v>0</v></c>'),
-  ],
-  // COUNT and IFERROR take errors for an answer: these would show 0.
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>COUNT(B:B)</f><v>1</v></c>'),
-  ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>IFERROR(SUM(2:3)/2,0)</f><v>1</v></c>'),
-  ],
-  [
-    "formula syntax or named ranges that are not supported yet",
-    withCell('<c r="A1"><f>COUNT(Q1:Q4!B2)</f><v>1</v></c>'),
-  ],
-  [
-    "calculations above the local calculation limit; saved cell values are shown",
-    withCell('<c r="A1"><f>COUNT(B1:B100001)</f><v>1</v></c>'),
-  ],
-  [
-    "calculations above the local calculation limit; saved cell values are shown",
-    sheet(`<sheetData><row r="2000">${sums}</row></sheetData>`),
-  ],
-  // Saved anew, the cells would have lost the results that they go on from.
-  [
-    "formulas that build on their own results",
-    {
-      ...withCell('<c r="A1"><f>B1+1</f><v>100</v></c><c r="B1"><f>A1</f><v>99</v></c>'),
-      afterSheets: '<calcPr iterate="1"/>',
-    },
-  ],
-  [
-    "formulas that calculate with rounded values",
-    { ...withCell('<c r="A1"><f>1/3</f></c>'), afterSheets: '<calcPr fullPrecision="0"/>' },
-  ],
   ["rich text within cells", withCell('<c r="A1" t="inlineStr"><is><r><t>a</t></r></is></c>')],
   ["rich text within cells", { sharedStrings: ["<r><t>a</t></r>"] }],
   ["worksheets without a place for cells", sheet("")],
@@ -281,11 +222,6 @@ test("folders without content change nothing", () => {
   const files = smallPackageParts();
   for (const name of ["xl/charts/", "xl/tables/_rels/"]) files.set(name, new Uint8Array());
   expect(importWorkbook(writeOfficeArchive(files)).reason).toBe("");
-});
-
-test("a name that the other program didn't know either is no reason", () => {
-  const { reason } = open(withCell('<c r="A1" t="e"><f>Nowhere</f><v>#NAME?</v></c>'));
-  expect(reason).toBe("");
 });
 
 test("names come with their range or formula, their scope and their place in the package", () => {

@@ -1,6 +1,7 @@
 // Opens workbooks of other programs. The model shows what the package holds; the
 // workbook may be edited only if a save into the same package can carry over all that
-// the model leaves out. Otherwise it is read-only, and the reason names why.
+// the model leaves out, and if its formulas give here what they gave there. Otherwise it is
+// read-only, and the reason names what stands in the way: `issues/import-issues` lists it all.
 //
 // What saves may rely on, for a workbook that opened for editing:
 // - `parts` finds its worksheets again, each in a part of its own with `sheetData`, and
@@ -34,15 +35,15 @@ import {
 } from "../../../core/office/xml-tree";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
-import { cellLooks } from "./cell-look";
-import { checkFirstSave } from "./check-first-save";
-import { checkFormulas } from "./check-formulas";
-import type { CellContext } from "./import-cells";
-import { importReason, type ImportIssues } from "./import-issues";
+import { cellLooks } from "./sheet/cell-look";
+import { checkFirstSave } from "./issues/check-first-save";
+import { checkResults } from "./issues/check-results";
+import type { CellContext } from "./sheet/import-cells";
+import { importReason, type ImportIssues } from "./issues/import-issues";
 import { importNames } from "./import-names";
-import { importSheet } from "./import-sheet";
+import { importSheet } from "./sheet/import-sheet";
 import { worksheetPart } from "./package-structure";
-import { findObjectParts } from "./worksheet-objects";
+import { findObjectParts } from "./issues/worksheet-objects";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
@@ -66,7 +67,7 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
   };
   const sheets = importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  checkFormulas(book, model, issues);
+  checkResults(book, model, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   if (issues.size === 0) checkFirstSave(files, bytes, model, issues);
 

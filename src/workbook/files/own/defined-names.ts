@@ -11,6 +11,7 @@ import { decodeNameComment, encodeNameComment } from "../../names/name-comment";
 import { nameScope } from "../../names/find-name";
 import { validateNamedRanges, validateNameMetadata } from "../../names/validate-names";
 import { worksheetPrintNames } from "../../print/print-names";
+import { booleanAttribute } from "../native-attributes";
 import { sheetFilter } from "./filters";
 import { attributeText, elementText } from "./worksheet-markup";
 
@@ -74,14 +75,12 @@ export function readNameMetadata(element: XmlElement): Pick<WorkbookName, "hidde
   const name = value("name") ?? "";
   if (/^_xlnm\./i.test(name) && !knownBuiltin.test(name))
     throw new Error("This built-in workbook name is not supported yet.");
-  const hidden = value("hidden") ?? "0";
-  if (!["0", "1", "true", "false"].includes(hidden))
-    throw new Error("Invalid workbook name visibility.");
+  const isHidden = booleanAttribute(element, "hidden", false, "Invalid workbook name visibility.");
   if (["function", "vbProcedure", "xlm"].some((name) => !/^(?:0|false)$/.test(value(name) ?? "0")))
     throw new Error("Active Excel macro/function names are not supported.");
   const comment = value("comment");
   const metadata = {
-    ...(hidden === "1" || hidden === "true" ? { hidden: true } : {}),
+    ...(isHidden ? { hidden: true } : {}),
     ...(comment === undefined ? {} : { comment: decodeNameComment(comment) }),
   };
   validateNameMetadata(metadata);

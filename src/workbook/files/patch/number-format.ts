@@ -15,7 +15,7 @@ import { builtinNumberFormats, validateNumberFormat } from "../../formats/number
 import { firstCustomId, mostCustomFormats } from "../../formats/number-format-registry";
 import { isIntegerWithin } from "../../model/checks";
 import type { CellFormat } from "../../model/workbook-model";
-import { lastFormatId } from "../import/number-format";
+import { lastFormatId } from "../import/sheet/number-format";
 
 /** Gives a cell format record the number format of `format`, and returns its id. */
 export function applyCellNumberFormat(

@@ -13,6 +13,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import { isOn } from "../native-attributes";
 import { plainContent, setContent } from "./cell-content";
 import { patchFormula, type Calculation } from "./cell-formula";
 import type { ChangedStyles } from "./changed-styles";
@@ -116,7 +117,7 @@ function emptyLooks(worksheet: XmlElement, rows: SheetRows): (address: string) =
   return (address) => {
     const { row: number, col } = cellAddress(address);
     const row = rows.row(number);
-    if (["1", "true"].includes(attribute(row, "", "customFormat"))) return attribute(row, "", "s");
+    if (isOn(row, "customFormat")) return attribute(row, "", "s");
     return columns.find(({ first, last }) => first <= col && col <= last)?.style ?? "";
   };
 }

@@ -17,7 +17,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml-tree";
 import type { WorksheetModel } from "../../model/workbook-model";
-import { usualRowHeight } from "../import/sheet-layout";
+import { usualRowHeight } from "../import/sheet/sheet-layout";
 import { worksheetOrder, type WorksheetElement } from "../worksheet-order";
 import type { SheetRows } from "./sheet-rows";
 

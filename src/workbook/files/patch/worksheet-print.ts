@@ -26,7 +26,8 @@ import { sheetQualifier } from "../../../formula/formula-scanner";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../model/print-setup";
 import { worksheetPrintNames } from "../../print/print-names";
 import { worksheetPrintSetup } from "../../print/print-setup";
-import { union } from "../import/print-ranges";
+import { union } from "../import/sheet/print-ranges";
+import { isOn } from "../native-attributes";
 import { worksheetPrintPropertiesXml, worksheetPrintXml } from "../own/print-markup";
 import { worksheetChild } from "./sheet-layout";
 
@@ -93,7 +94,7 @@ function patchBreaks(worksheet: XmlElement, wanted: XmlElement, name: "rowBreaks
   const manual = breaksOf(wanted);
   const taken = new Set(manual.map(idOf));
   const automatic = breaksOf(worksheet).filter(
-    (entry) => !["1", "true"].includes(attribute(entry, "", "man")) && !taken.has(idOf(entry)),
+    (entry) => !isOn(entry, "man") && !taken.has(idOf(entry)),
   );
   const all = [...manual, ...automatic].sort((one, other) => idOf(one) - idOf(other));
   const old = child(worksheet, NS.sheet, name);

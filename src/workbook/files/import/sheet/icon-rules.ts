@@ -2,7 +2,7 @@
 // of another kind, or one detail that the model can't hold, refuses them all: the
 // package then keeps them, and nobody edits half of what the sheet shows.
 
-import { NS } from "../../../core/office/office-xml";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   childrenNamed,
@@ -11,12 +11,12 @@ import {
   isElement,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import type { IconSetName, IconSetRule, VisualThreshold } from "../../model/data-rules";
-import { isIntegerWithin } from "../../model/checks";
-import { numericReading } from "../../rules/comparison";
-import { validateSheetData } from "../../rules/sheet-data";
-import { booleanAttribute, hasOnlyAttributes } from "./native-attributes";
+} from "../../../../core/office/xml-tree";
+import type { IconSetName, IconSetRule, VisualThreshold } from "../../../model/data-rules";
+import { isIntegerWithin } from "../../../model/checks";
+import { numericReading } from "../../../rules/comparison";
+import { validateSheetData } from "../../../rules/sheet-data";
+import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";
 
 type RankedRule = { priority: number; rule: IconSetRule };
 

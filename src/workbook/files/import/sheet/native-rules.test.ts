@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import { readNativeIconRules } from "./icon-rules";
 import { readNativeListValidation } from "./list-validation";
 

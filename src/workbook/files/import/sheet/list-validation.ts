@@ -1,7 +1,7 @@
 // Reads the lists of choices among the entry checks of a foreign worksheet. A check of
 // another kind, or one that behaves otherwise than ours, refuses them all.
 
-import { NS } from "../../../core/office/office-xml";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   childrenNamed,
@@ -10,12 +10,12 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import { safeZezavavFormula } from "../../../formula/formula-policy";
-import type { ListValidation } from "../../model/data-rules";
-import { validateSheetData } from "../../rules/sheet-data";
-import { formulaFromFile } from "./formula-from-file";
-import { booleanAttribute, hasOnlyAttributes } from "./native-attributes";
+} from "../../../../core/office/xml-tree";
+import { safeZezavavFormula } from "../../../../formula/formula-policy";
+import type { ListValidation } from "../../../model/data-rules";
+import { validateSheetData } from "../../../rules/sheet-data";
+import { formulaFromFile } from "../formula-from-file";
+import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";
 
 const knownAttributes = [
   "type",

@@ -1,9 +1,9 @@
 // The texts of print areas and print titles in workbook parts, such as
 // 'Sales'!$1:$2,'Sales'!$A:$A.
 
-import { columnLetters } from "../../../core/model/cell-address";
-import { quotedEnd } from "../../../formula/formula-scanner";
-import { printColumn } from "../../print/print-setup";
+import { columnLetters } from "../../../../core/model/cell-address";
+import { quotedEnd } from "../../../../formula/formula-scanner";
+import { printColumn } from "../../../print/print-setup";
 
 /** The parts between the commas. A comma in a quoted worksheet name separates nothing. */
 export function union(text: string): string[] {

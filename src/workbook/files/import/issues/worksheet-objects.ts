@@ -1,17 +1,17 @@
 // Finds what stands on worksheets besides cells: charts, tables, links, pictures,
 // notes and whatever programs add as extensions.
 
-import type { OpenSheet } from "../../../core/office/edit/open-workbook";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import type { OpenSheet } from "../../../../core/office/edit/open-workbook";
+import type { OfficeFiles } from "../../../../core/office/office-files";
+import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
+import { officeRelationships, relationshipTarget } from "../../../../core/office/relationships";
 import {
   attribute,
   descendants,
   elements,
   isElement,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../../core/office/xml-tree";
 import type { ImportIssues } from "./import-issues";
 
 /** Names that end in a slash are empty folders, which some programs leave behind. */

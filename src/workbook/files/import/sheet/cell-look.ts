@@ -1,17 +1,18 @@
 // The look of imported cells. The model takes what it can hold and what differs from
 // its defaults; everything else stays in the package, which saves never replace.
 
-import { formatting } from "../../../core/model/formatting";
-import { cellFormats } from "../../../core/office/edit/cell-format";
-import { NS } from "../../../core/office/office-xml";
+import { formatting } from "../../../../core/model/formatting";
+import { cellFormats } from "../../../../core/office/edit/cell-format";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   child,
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import type { CellFormat } from "../../model/workbook-model";
+} from "../../../../core/office/xml-tree";
+import type { CellFormat } from "../../../model/workbook-model";
+import { isOn } from "../../native-attributes";
 import { cellNumberFormats } from "./number-format";
 
 export type CellLook = {
@@ -44,8 +45,7 @@ export function cellLooks(styles: XmlDocument | undefined): (cell: XmlElement) =
       hasKnownNumberFormat = false;
     }
     const record = records[Number(attribute(cell, "", "s"))];
-    const wrapText = attribute(child(record, NS.sheet, "alignment"), "", "wrapText");
-    if (wrapText === "1" || wrapText === "true") format.wrap = true;
+    if (isOn(child(record, NS.sheet, "alignment"), "wrapText")) format.wrap = true;
     const own = withoutDefaults(format);
     return { hasKnownNumberFormat, ...(Object.keys(own).length > 0 ? { format: own } : {}) };
   }

@@ -1,22 +1,25 @@
 // The cells of an imported worksheet.
 
-import { cellAddress } from "../../../core/model/cell-address";
+import { cellAddress } from "../../../../core/model/cell-address";
 import {
   type SheetContext,
   storedCell,
   type StoredCell,
-} from "../../../core/office/edit/sheet-cells";
-import { failOverLimits, limits } from "../../../core/office/limits";
-import { NS } from "../../../core/office/office-xml";
-import { attribute, child, givenAttribute, type XmlElement } from "../../../core/office/xml-tree";
-import { safeZezavavFormula } from "../../../formula/formula-policy";
-import { isWorksheetError } from "../../../functions/worksheet-error-codes";
-import type { WorksheetCell } from "../../model/workbook-model";
+} from "../../../../core/office/edit/sheet-cells";
+import { failOverLimits, limits } from "../../../../core/office/limits";
+import { NS } from "../../../../core/office/office-xml";
+import {
+  attribute,
+  child,
+  givenAttribute,
+  type XmlElement,
+} from "../../../../core/office/xml-tree";
+import { safeZezavavFormula } from "../../../../formula/formula-policy";
+import { isWorksheetError } from "../../../../functions/worksheet-error-codes";
+import type { WorksheetCell } from "../../../model/workbook-model";
 import type { CellLook } from "./cell-look";
-import { formulaFromFile } from "./formula-from-file";
-import type { ImportIssues } from "./import-issues";
-
-export const arrayFormulas = "shared, array, or dynamic-array formulas";
+import { formulaFromFile } from "../formula-from-file";
+import type { ImportIssues } from "../issues/import-issues";
 
 export type CellContext = SheetContext & {
   look: (cell: XmlElement) => CellLook;
@@ -52,7 +55,8 @@ function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
   const { format, hasKnownNumberFormat } = look(cell);
   if (format) imported.format = format;
   if (!hasKnownNumberFormat) issues.add("number formats outside the supported format-code set");
-  if (stored.formula !== null && isShared(cell)) issues.add(arrayFormulas);
+  if (stored.formula !== null && isShared(cell))
+    issues.add("shared, array, or dynamic-array formulas");
   return imported;
 }
 

@@ -1,6 +1,6 @@
 // Reads the number formats of cells from the styles part of a workbook.
 
-import { NS } from "../../../core/office/office-xml";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   child,
@@ -8,10 +8,10 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import { builtinNumberFormatCode } from "../../formats/builtin-codes";
-import { formatFromCode, type NumberFormatFields } from "../../formats/number-format";
-import { isIntegerWithin } from "../../model/checks";
+} from "../../../../core/office/xml-tree";
+import { builtinNumberFormatCode } from "../../../formats/builtin-codes";
+import { formatFromCode, type NumberFormatFields } from "../../../formats/number-format";
+import { isIntegerWithin } from "../../../model/checks";
 
 export const lastFormatId = 65_535;
 

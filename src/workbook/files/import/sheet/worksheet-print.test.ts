@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { worksheetPrintSetup } from "../../print/print-setup";
+import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
+import { worksheetPrintSetup } from "../../../print/print-setup";
 import { readNativeWorksheetPrint } from "./worksheet-print";
 
 const part = (root: string, content: string) =>

@@ -1,16 +1,21 @@
 // One worksheet of a foreign workbook as the model holds it.
 
-import type { OpenSheet } from "../../../core/office/edit/open-workbook";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { NS } from "../../../core/office/office-xml";
-import { attribute, child, type XmlDocument, type XmlElement } from "../../../core/office/xml-tree";
-import type { WorksheetModel } from "../../model/workbook-model";
+import type { OpenSheet } from "../../../../core/office/edit/open-workbook";
+import type { OfficeFiles } from "../../../../core/office/office-files";
+import { NS } from "../../../../core/office/office-xml";
+import {
+  attribute,
+  child,
+  type XmlDocument,
+  type XmlElement,
+} from "../../../../core/office/xml-tree";
+import type { WorksheetModel } from "../../../model/workbook-model";
 import { readNativeIconRules } from "./icon-rules";
 import { type CellContext, importCells } from "./import-cells";
-import type { ImportIssues } from "./import-issues";
+import type { ImportIssue, ImportIssues } from "../issues/import-issues";
 import { readNativeListValidation } from "./list-validation";
 import { importLayout } from "./sheet-layout";
-import { elementNames, findWorksheetObjects } from "./worksheet-objects";
+import { elementNames, findWorksheetObjects } from "../issues/worksheet-objects";
 import { readNativeWorksheetPrint } from "./worksheet-print";
 
 export type SheetPlace = {
@@ -56,7 +61,7 @@ export function importSheet(
 }
 
 /** A worksheet shows all of its rules of one kind, or none. */
-function rules<Rule>(read: () => Rule[], issue: string, issues: ImportIssues): Rule[] {
+function rules<Rule>(read: () => Rule[], issue: ImportIssue, issues: ImportIssues): Rule[] {
   try {
     return read();
   } catch {

@@ -5,8 +5,8 @@ import {
   columnLetters,
   gridColumns,
   gridRows,
-} from "../../../core/model/cell-address";
-import { NS } from "../../../core/office/office-xml";
+} from "../../../../core/model/cell-address";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   child,
@@ -14,11 +14,12 @@ import {
   descendants,
   givenAttribute,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import { isIntegerWithin } from "../../model/checks";
-import type { WorksheetModel } from "../../model/workbook-model";
-import { isColumnWidth, isRowHeight } from "../../model/worksheet-dimensions";
-import type { ImportIssues } from "./import-issues";
+} from "../../../../core/office/xml-tree";
+import { isIntegerWithin } from "../../../model/checks";
+import type { WorksheetModel } from "../../../model/workbook-model";
+import { isColumnWidth, isRowHeight } from "../../../model/worksheet-dimensions";
+import type { ImportIssues } from "../issues/import-issues";
+import { isOn } from "../../native-attributes";
 
 export const usualRowHeight = 15; // points, in files that state none
 const usualColumnWidth = 8.43; // characters
@@ -39,11 +40,6 @@ export function importLayout(worksheet: XmlElement, issues: ImportIssues): Parti
     merges: merges(worksheet, issues),
     freezeTopRow: freezesTopRow(worksheet, issues),
   };
-}
-
-function isOn(node: XmlElement | undefined, name: string): boolean {
-  const value = attribute(node, "", name);
-  return value === "1" || value === "true";
 }
 
 function isHiddenOrGrouped(node: XmlElement): boolean {

@@ -2,9 +2,9 @@
 // named in a list, and then these settings stay as the package has them: printing and
 // changing them would lose something that the workbook's author chose.
 
-import { gridColumns, gridRows } from "../../../core/model/cell-address";
-import { paperForExcel } from "../../../core/model/paper";
-import { NS } from "../../../core/office/office-xml";
+import { gridColumns, gridRows } from "../../../../core/model/cell-address";
+import { paperForExcel } from "../../../../core/model/paper";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   child,
@@ -15,12 +15,12 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
-import { longestFormula } from "../../../formula/formula-policy";
-import { sheetQualifier } from "../../../formula/formula-scanner";
-import type { StoredPrintSetup, WorksheetPrintSetup } from "../../model/print-setup";
-import { isIntegerWithin } from "../../model/checks";
-import { worksheetPrintSetup } from "../../print/print-setup";
+} from "../../../../core/office/xml-tree";
+import { longestFormula } from "../../../../formula/formula-policy";
+import { sheetQualifier } from "../../../../formula/formula-scanner";
+import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";
+import { isIntegerWithin } from "../../../model/checks";
+import { worksheetPrintSetup } from "../../../print/print-setup";
 import { columnName, union } from "./print-ranges";
 
 export type NativePrint = {

@@ -1,10 +1,10 @@
 // Makes sure that a workbook which opens for editing can also be saved: what every
 // save would refuse is found here, before anybody has typed anything.
 
-import type { OfficeFiles } from "../../../core/office/office-files";
-import type { WorkbookModel } from "../../model/workbook-model";
-import { validateWorkbook } from "../../validate-workbook";
-import { addWorkbookState, packWorkbook } from "../workbook-state";
+import type { OfficeFiles } from "../../../../core/office/office-files";
+import type { WorkbookModel } from "../../../model/workbook-model";
+import { validateWorkbook } from "../../../validate-workbook";
+import { addWorkbookState, packWorkbook } from "../../workbook-state";
 import type { ImportIssues } from "./import-issues";
 
 /** Smaller packages have room for the largest model, and trying takes long. */

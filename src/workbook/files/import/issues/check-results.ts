@@ -1,0 +1,73 @@
+// Finds formulas that would show something else here than in the program that wrote
+// them. The first edit calculates the whole workbook anew, and nobody would notice which
+// results changed. So everything is calculated once while the workbook opens.
+
+import { NS } from "../../../../core/office/office-xml";
+import { child, type XmlDocument } from "../../../../core/office/xml-tree";
+import { isCalculationLimit } from "../../../../formula/calculation-budget";
+import { createWorkbookEngine } from "../../../../formula/calculation/workbook-engine";
+import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
+import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
+import { isOff, isOn } from "../../native-attributes";
+import type { ImportIssues } from "./import-issues";
+import { unreadReference } from "./unread-references";
+
+/** To be called when the cells have been read: array formulas are known by then. */
+export function checkResults(
+  { root }: XmlDocument,
+  model: WorkbookModel,
+  issues: ImportIssues,
+): void {
+  const settings = child(root, NS.sheet, "calcPr");
+  const repeatsCycles = isOn(settings, "iterate");
+  const roundsValues = isOff(settings, "fullPrecision");
+  // Where nothing is stored yet, nothing can be lost. Array formulas give lists anyway.
+  const hasResults =
+    !isOn(settings, "fullCalcOnLoad") && !issues.has("shared, array, or dynamic-array formulas");
+
+  function check(cell: WorksheetCell, formula: string, result: ImportResult) {
+    if (isNotUnderstood(cell, result) || (hasResults && losesResult(cell, result)))
+      issues.add("formula syntax or named ranges that are not supported yet");
+    const unread = unreadReference(formula);
+    if (unread) issues.add(unread);
+    if (repeatsCycles && isError(result, "#CIRCULAR!"))
+      issues.add("formulas that build on their own results");
+    if (roundsValues) issues.add("formulas that calculate with rounded values");
+  }
+
+  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  try {
+    for (const { name, cells } of model.sheets) {
+      const sheet = engine.forSheet(name);
+      for (const [address, cell] of Object.entries(cells))
+        if (cell.formula) check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
+    }
+  } catch (failure) {
+    if (!isCalculationLimit(failure)) throw failure;
+    issues.add("calculations above the local calculation limit; saved cell values are shown");
+  }
+}
+
+type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
+
+function isError({ value, error }: EvaluationResult, name: string): boolean {
+  return error && value === name;
+}
+
+function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
+  if (isError(result, "#ERROR!")) return true;
+  // Where the other program didn't know the name either, nothing is different here.
+  const wasUnknown = cell.type === "error" && cell.value === "#NAME?";
+  return result.unresolvedName && !(wasUnknown && isError(result, "#NAME?"));
+}
+
+/**
+ * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here,
+ * and take the cell of the same row where =Prices*2 or =INDEX(B1:C9,,2) means a column.
+ * Only errors that come from wrong values tell: today's date may be in no list any more.
+ */
+function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
+  if (value === undefined || value === "" || type === "error") return false;
+  if (result.error) return isError(result, "#NUM!") || isError(result, "#VALUE!");
+  return typeof result.value === "object";
+}

@@ -1,0 +1,32 @@
+// Reads the attributes of foreign markup.
+
+import { attribute, givenAttribute, type XmlElement } from "../../core/office/xml-tree";
+
+/** Whether a yes-or-no attribute says yes. A missing one does not. */
+export function isOn(node: XmlElement | undefined, name: string): boolean {
+  const value = attribute(node, "", name);
+  return value === "1" || value === "true";
+}
+
+/** Whether it says no, for those that mean yes when they are missing. */
+export function isOff(node: XmlElement | undefined, name: string): boolean {
+  const value = attribute(node, "", name);
+  return value === "0" || value === "false";
+}
+
+/** For markup that we take over only if we know all of it: any other spelling fails with the sentence. */
+export function booleanAttribute(
+  node: XmlElement,
+  name: string,
+  usual: boolean,
+  sentence: string,
+): boolean {
+  if (givenAttribute(node, "", name) === undefined) return usual;
+  if (!isOn(node, name) && !isOff(node, name)) throw new Error(sentence);
+  return isOn(node, name);
+}
+
+/** Namespace declarations and attributes of other programs count as unknown. */
+export function hasOnlyAttributes(node: XmlElement, names: readonly string[]): boolean {
+  return node.attributes.every(({ namespace, local }) => namespace === "" && names.includes(local));
+}
