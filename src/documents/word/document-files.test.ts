@@ -19,7 +19,7 @@ import type { RichDocument } from "../model/rich-document";
 import { documentOf, everything, paragraph } from "../testing/documents";
 import { editorCopy } from "../testing/editor-copy";
 import { documentFiles } from "./document-files";
-import { documentTextRuns } from "./patch-text";
+import { documentTextRuns } from "./patch/patch-text";
 import { writeRichDocument } from "./write-document";
 
 const fixtures = path.resolve("tests/fixtures/word");

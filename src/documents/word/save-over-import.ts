@@ -8,12 +8,12 @@ import { validateOfficeArchive } from "../../core/office/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { documentStates, packDocument } from "./document-state";
-import { headingLooks } from "./import/heading-looks";
+import { headingLooks } from "./preserve/heading-looks";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
-import { pageDetails } from "./page-details";
-import { patchImportedText } from "./patch-text";
-import { preserveWordArchive } from "./preserve-archive";
+import { pageDetails } from "./preserve/page-details";
+import { patchImportedText } from "./patch/patch-text";
+import { preserveWordArchive } from "./preserve/preserve-archive";
 import { freshParts } from "./write-document";
 
 export async function saveOverImport(

@@ -3,12 +3,12 @@
 import { NS } from "../../../core/office/office-xml";
 import { elements, type XmlElement } from "../../../core/office/xml-tree";
 import type { BlockNode, TableNode } from "../../model/rich-document";
-import { BlockList } from "./lists";
+import { BlockList } from "./lists/lists";
 import { readParagraph } from "./paragraph";
 import { standalonePicture } from "./pictures";
 import type { WordReading } from "./reading";
-import { importWordTableFormat } from "./table-format";
-import { importWordTableRows } from "./table-rows";
+import { importWordTableFormat } from "./tables/table-format";
+import { importWordTableRows } from "./tables/table-rows";
 
 export function readBlocks(container: XmlElement, reading: WordReading): BlockNode[] {
   const { issues, lists } = reading;

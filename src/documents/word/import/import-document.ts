@@ -12,17 +12,17 @@ import type { DocumentReview } from "../../model/review-state";
 import type { DocNode, RichDocument } from "../../model/rich-document";
 import { readBlocks } from "./blocks";
 import { changeIds } from "./change-ids";
-import { CommentAnchors } from "./comment-anchors";
-import { readWordComments } from "./comments";
+import { CommentAnchors } from "./comments/comment-anchors";
+import { readWordComments } from "./comments/comments";
 import { reportLeftoverParts } from "./leftover-parts";
-import { wordLists } from "./lists";
+import { wordLists } from "./lists/lists";
 import { wordNoteContents } from "./notes";
 import { main, type WordReading } from "./reading";
-import { normalizeWordReplyAnchors } from "./reply-anchors";
-import { runMarks } from "./run-properties";
-import { readSection } from "./section";
+import { normalizeWordReplyAnchors } from "./comments/reply-anchors";
+import { runMarks } from "./formatting/run-properties";
+import { readSection } from "./page/section";
 import { readSettings } from "./settings";
-import { wordFormatting, type WordFormatting } from "./styles";
+import { wordFormatting, type WordFormatting } from "./formatting/styles";
 
 export type WordImportResult = {
   model: RichDocument; // not validated yet

@@ -20,10 +20,10 @@ import type {
   ParagraphNode,
   TrackedChangeMark,
 } from "../../model/rich-document";
-import type { ParagraphNumber } from "./nest-comment-paragraphs";
-import type { ParagraphProperties } from "./paragraph-properties";
+import type { ParagraphNumber } from "./comments/nest-comment-paragraphs";
+import type { ParagraphProperties } from "./formatting/paragraph-properties";
 import type { WordReading } from "./reading";
-import { runMarks, type RunProperties } from "./run-properties";
+import { runMarks, type RunProperties } from "./formatting/run-properties";
 import { enabled, shownText, type ImportIssues } from "./word-values";
 
 export type ReadParagraph = {

@@ -3,11 +3,11 @@
 import type { OfficeFiles } from "../../../core/office/office-files";
 import type { OfficeRelationship } from "../../../core/office/relationships";
 import type { ChangeIds } from "./change-ids";
-import type { CommentAnchors } from "./comment-anchors";
-import type { WordLists } from "./lists";
+import type { CommentAnchors } from "./comments/comment-anchors";
+import type { WordLists } from "./lists/lists";
 import type { WordNotes } from "./notes";
 import type { WordSettings } from "./settings";
-import type { WordFormatting } from "./styles";
+import type { WordFormatting } from "./formatting/styles";
 import type { ImportIssues } from "./word-values";
 
 export const main = "word/document.xml";

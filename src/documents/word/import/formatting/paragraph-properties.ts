@@ -1,0 +1,138 @@
+// The formatting of a paragraph: most of it as the attributes of the model, and its
+// place among headings and lists.
+
+import { NS } from "../../../../core/office/office-xml";
+import { child, elements, givenAttribute, type XmlElement } from "../../../../core/office/xml-tree";
+import type { Alignment, ParagraphAttributes } from "../../../model/rich-document";
+import type { ParagraphNumber } from "../comments/nest-comment-paragraphs";
+import { childValue, enabled, points, wordValue, type ImportIssues } from "../word-values";
+
+/** What is absent is inherited. */
+export type ParagraphProperties = ParagraphAttributes & {
+  level?: number | null; // of a heading, 1 to 6; null makes plain text of an inherited heading
+  numbering?: ParagraphNumber;
+};
+
+const flags = ["keepNext", "keepLines", "widowControl", "pageBreakBefore"] as const;
+
+const known = new Set<string>([
+  ...flags,
+  ..."pStyle jc spacing ind numPr outlineLvl contextualSpacing rPr tabs".split(" "),
+]);
+
+const alignments = new Map<string, Alignment>([
+  ["left", "left"],
+  ["start", "left"],
+  ["center", "center"],
+  ["right", "right"],
+  ["end", "right"],
+  ["both", "justify"],
+  ["justify", "justify"],
+]);
+
+/** Reads a `pPr`. Its style is the caller's to look up. */
+export function paragraphProperties(
+  element: XmlElement | undefined,
+  issues: ImportIssues,
+): ParagraphProperties {
+  if (!element) return {};
+  for (const { namespace, local } of elements(element))
+    if (namespace !== NS.word || !known.has(local)) issues.add(`paragraph formatting: ${local}`);
+
+  const part = (local: string) => child(element, NS.word, local);
+  if (part("tabs")) issues.add("custom tab stops");
+  if (enabled(part("contextualSpacing"))) issues.add("contextual paragraph spacing");
+  return {
+    ...alignment(part("jc"), issues),
+    ...spacing(part("spacing"), issues),
+    ...indentation(part("ind")),
+    ...pagination(element),
+    ...outlineLevel(part("outlineLvl"), issues),
+    ...numbering(part("numPr")),
+  };
+}
+
+function alignment(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
+  if (!part) return {};
+  const textAlign = alignments.get(wordValue(part));
+  if (!textAlign) issues.add("special paragraph alignment");
+  return textAlign ? { textAlign } : {};
+}
+
+// ── Lengths ──────────────────────────────────────────────────────────────────
+
+function spacing(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
+  const before = givenAttribute(part, NS.word, "before");
+  const after = givenAttribute(part, NS.word, "after");
+  return {
+    ...(before === undefined ? {} : { spaceBefore: points(before) }),
+    ...(after === undefined ? {} : { spaceAfter: points(after) }),
+    ...lineSpacing(part, issues),
+  };
+}
+
+const singleLine = 240; // where the unit is not a length
+const lineRules = new Map([
+  [singleLine, "single"],
+  [360, "oneAndHalf"],
+  [480, "double"],
+] as const);
+
+function lineSpacing(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
+  const written = givenAttribute(part, NS.word, "line");
+  if (!written) return {};
+  const line = Number(written);
+  if (!(line > 0 && line < Infinity)) {
+    issues.add("invalid paragraph line spacing");
+    return {};
+  }
+  const rule = givenAttribute(part, NS.word, "lineRule") ?? "auto";
+  if (rule === "exact" || rule === "atLeast") return { lineRule: rule, lineSpacing: line / 20 };
+  if (rule === "auto") {
+    const lineRule = lineRules.get(line as 240) ?? "multiple";
+    return { lineHeight: line / singleLine, lineRule, lineSpacing: null };
+  }
+  issues.add("unknown paragraph line spacing rule");
+  return {};
+}
+
+/** Some programs write `start` and `end` for `left` and `right`. */
+function indentation(part: XmlElement | undefined): ParagraphProperties {
+  const given = (name: string) => givenAttribute(part, NS.word, name);
+  const left = given("left") ?? given("start");
+  const right = given("right") ?? given("end");
+  const first = given("firstLine");
+  const hanging = given("hanging");
+  return {
+    ...(left === undefined ? {} : { indentLeft: points(left) }),
+    ...(right === undefined ? {} : { indentRight: points(right) }),
+    ...(first ? { indentFirst: points(first) } : hanging ? { indentFirst: -points(hanging) } : {}),
+  };
+}
+
+// ── Places ───────────────────────────────────────────────────────────────────
+
+function pagination(element: XmlElement): ParagraphProperties {
+  const properties: ParagraphProperties = {};
+  for (const name of flags) {
+    const part = child(element, NS.word, name);
+    if (part) properties[name] = enabled(part);
+  }
+  return properties;
+}
+
+function outlineLevel(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
+  if (!part) return {};
+  const value = wordValue(part);
+  if (/^[0-5]$/.test(value)) return { level: Number(value) + 1 };
+  if (value === "9") return { level: null };
+  issues.add(
+    /^[678]$/.test(value) ? "outline levels seven through nine" : "invalid paragraph outline level",
+  );
+  return {};
+}
+
+function numbering(part: XmlElement | undefined): ParagraphProperties {
+  if (!part) return {};
+  return { numbering: { id: childValue(part, "numId"), level: Number(childValue(part, "ilvl")) } };
+}

@@ -1,0 +1,44 @@
+// Headers and footers of an imported Word file. The model has their text and page number,
+// but not where on the line these stand or how they look. So the original ones stay, with
+// another text where it was edited.
+
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import type { FullLayout } from "../../model/layout";
+import { marginContent, type MarginKind } from "../import/page/header-footer";
+import { keepStyles } from "./keep-styles";
+import { withMarginText } from "./margin-text";
+
+const main = "word/document.xml";
+
+/** The fresh parts, with the original header and footer where these can say what they should. */
+export function keepMargins(
+  fresh: OfficeFiles,
+  original: OfficeFiles,
+  layout: FullLayout,
+): OfficeFiles {
+  const result = new Map(fresh);
+  const kept: Uint8Array[] = [];
+  for (const kind of ["header", "footer"] as const) {
+    const part = marginPart(fresh, kind);
+    const before = original.get(marginPart(original, kind) ?? "");
+    if (!part || !before) continue;
+    const { text, hasNumber } = marginContent(before);
+    if (hasNumber !== (kind === "footer" && layout.pageNumbers)) continue;
+    const wanted = layout[kind].trimEnd();
+    const edited = text === wanted ? before : withMarginText(before, wanted);
+    if (!edited) continue;
+    result.set(part, edited);
+    kept.push(edited);
+  }
+  keepStyles(kept, result, original);
+  return result;
+}
+
+/** Nothing where the file has several: one of them may be unused. */
+function marginPart(files: OfficeFiles, kind: MarginKind): string | undefined {
+  const [link, ...others] = [...officeRelationships(files, main).values()].filter(
+    ({ type, external }) => !external && type.endsWith(`/${kind}`),
+  );
+  return link && others.length === 0 ? relationshipTarget(main, link.target) : undefined;
+}

@@ -1,0 +1,147 @@
+// Saves an edited document over the Word file that it was imported from. The content is
+// written anew; whatever else the file holds outside Word's own folder comes along:
+// properties, data of other programs, thumbnails. So does the look of headers and
+// footers, and what the file says of all its text.
+
+import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { aliasKey } from "../../../core/office/part-name";
+import { makeRoomForProperties } from "../../../core/office/property-records";
+import {
+  officeRelationships,
+  relationshipsPart,
+  relationshipTarget,
+} from "../../../core/office/relationships";
+import { packXml } from "../../../core/office/write-xml";
+import {
+  append,
+  attribute,
+  copyNode,
+  createElement,
+  elements,
+  setAttribute,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
+import { documentLayout } from "../../model/layout";
+import type { RichDocument } from "../../model/rich-document";
+import { addDocumentState, documentStates } from "../document-state";
+import { keepDefaults } from "./keep-defaults";
+import { keepMargins } from "./keep-margins";
+
+const main = "word/document.xml";
+const packageRelationships = relationshipsPart("");
+
+/** The parts to store: those written for the model, joined by what the original has besides. */
+export function preserveWordArchive(
+  original: OfficeFiles,
+  fresh: OfficeFiles,
+  model: RichDocument,
+): OfficeFiles {
+  const result = keepDefaults(keepMargins(fresh, original, documentLayout(model.layout)), original);
+  makeRoomForProperties(result, original);
+  const left = new Set([contentTypesPart, packageRelationships, ...partsOfStates(original)]);
+  const carriedOver = [...original.keys()].filter(
+    (part) => !part.startsWith("word/") && !left.has(part),
+  );
+  for (const part of carriedOver) result.set(part, original.get(part)!);
+  joinContentTypes(result, original, carriedOver);
+  joinPackageRelationships(result, original);
+  joinCustomXml(result, original);
+  addDocumentState(result, model, { preserveArchive: true });
+  return result;
+}
+
+/** Word adds a part about each. */
+function partsOfStates(original: OfficeFiles): string[] {
+  return documentStates(original).flatMap((part) => [
+    part,
+    relationshipsPart(part),
+    ...[...officeRelationships(original, part).values()].map(({ target }) =>
+      relationshipTarget(part, target),
+    ),
+  ]);
+}
+
+/** New extensions are added; where the types of the fresh package differ, the part gets its own. */
+function joinContentTypes(
+  result: OfficeFiles,
+  original: OfficeFiles,
+  carriedOver: readonly string[],
+): void {
+  const types = parseOfficeXml(result.get(contentTypesPart), "Office content types");
+  const before = parseOfficeXml(original.get(contentTypesPart), "Office content types");
+  const extensionOf = (entry: XmlElement) => attribute(entry, "", "Extension").toLowerCase();
+  const known = new Set(elements(types.root).map(extensionOf));
+  for (const entry of elements(before.root))
+    if (entry.local === "Default" && !known.has(extensionOf(entry)))
+      append(types.root, copyNode(entry));
+
+  const typeNow = contentTypeLookup(types);
+  const typeBefore = contentTypeLookup(before);
+  const own = new Map(
+    elements(types.root).map((entry) => [attribute(entry, "", "PartName"), entry]),
+  );
+  for (const part of carriedOver) {
+    const type = typeBefore(part);
+    if (!type || type === typeNow(part)) continue;
+    const entry = own.get(`/${part}`) ?? createElement(contentTypesNamespace, "Override");
+    setAttribute(entry, "", "PartName", `/${part}`);
+    setAttribute(entry, "", "ContentType", type);
+    append(types.root, entry);
+  }
+  result.set(contentTypesPart, packXml(types));
+}
+
+function joinPackageRelationships(result: OfficeFiles, original: OfficeFiles): void {
+  const bytes = original.get(packageRelationships);
+  if (!bytes) return;
+  const parts = new Set([...result.keys()].map(aliasKey));
+  const more = elements(parseOfficeXml(bytes, "Office relationships").root).filter(
+    (node) =>
+      !attribute(node, "", "Type").endsWith("/officeDocument") &&
+      (attribute(node, "", "TargetMode") === "External" || !leadsNowhere(node, parts)),
+  );
+  addRelationships(result, "", more.map(copyNode));
+}
+
+/** Word refuses a file that names a part which isn't there. */
+function leadsNowhere(relationship: XmlElement, parts: ReadonlySet<string>): boolean {
+  try {
+    return !parts.has(aliasKey(relationshipTarget("", attribute(relationship, "", "Target"))));
+  } catch {
+    return false; // no name of a part: it stays as strange as it was
+  }
+}
+
+/** Data that the text is bound to, such as the fields of a form. */
+function joinCustomXml(result: OfficeFiles, original: OfficeFiles): void {
+  const more: XmlElement[] = [];
+  for (const { type, external, target } of officeRelationships(original, main).values()) {
+    if (external || !type.endsWith("/customXml")) continue;
+    if (!result.has(relationshipTarget(main, target))) continue;
+    const attributes = { Id: "rIdPreservedCustomXml", Type: type, Target: target };
+    more.push(createElement(NS.package, "Relationship", attributes));
+  }
+  addRelationships(result, main, more);
+}
+
+/** Leaves out what is there already, and gives ids that don't repeat. */
+function addRelationships(result: OfficeFiles, source: string, nodes: readonly XmlElement[]): void {
+  const part = relationshipsPart(source);
+  const document = parseOfficeXml(result.get(part), "Office relationships");
+  const { root } = document;
+  const content = (node: XmlElement) =>
+    JSON.stringify(["Type", "Target"].map((name) => attribute(node, "", name)));
+  const known = new Set(elements(root).map(content));
+  const ids = new Set(elements(root).map((node) => attribute(node, "", "Id")));
+  for (const node of nodes) {
+    if (known.has(content(node))) continue;
+    let id = attribute(node, "", "Id");
+    while (ids.has(id)) id += "x";
+    ids.add(id);
+    setAttribute(node, "", "Id", id);
+    append(root, node);
+  }
+  result.set(part, packXml(document));
+}
