@@ -3,6 +3,7 @@
 
 import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
+import { explainedRead } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
 import { withoutExtension } from "./chosen-files";
@@ -23,8 +24,12 @@ export async function openLocal(
   file: string,
   options: OpenOptions = {},
 ): Promise<DocumentView | null> {
-  if (path.extname(file).toLowerCase() === ".pdf") return openPdfText(zezavav, file);
-  return zezavav.store.open(file, options);
+  try {
+    if (path.extname(file).toLowerCase() === ".pdf") return await openPdfText(zezavav, file);
+    return zezavav.store.open(file, options);
+  } catch (error) {
+    throw explainedRead(error, path.basename(file));
+  }
 }
 
 async function openPdfText(zezavav: Zezavav, file: string): Promise<DocumentView | null> {
