@@ -3,20 +3,20 @@
 
 import { version } from "../package.json";
 import { buildSettings } from "./build-settings";
+import { applicationAddress, isApplicationPage } from "./core/app/application-page";
 import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
 import { quit } from "./core/app/quit";
 import { sayFailedStart } from "./core/app/say-failed-start";
 import { receiveShellFile } from "./core/app/shell-files";
 import { broadcast } from "./core/app/status";
-import { isApplicationPage } from "./core/app/trusted";
 import { followWindow } from "./core/app/window-life";
-import { applicationAddress, createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
+import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
 import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
 import { recoverFileOperations } from "./core/commands/workspace-commands";
 import type { Services } from "./core/services/services";
-import { looksLikeWordXml } from "./core/office/bounded-xml";
+import { looksLikeWordXml } from "./core/office/looks-like-word-xml";
 import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
 import { normalizeStrictOffice } from "./core/office/strict/strict-office";
 import { officeTemplateKind } from "./core/office/template-kind";

@@ -1,7 +1,7 @@
 // Before the application closes, the page hands over what was typed last.
 
 import type { Sender } from "../../shell/shell";
-import { isApplicationPage } from "./trusted";
+import { isApplicationPage } from "./application-page";
 import type { Zezavav } from "./zezavav";
 
 const longestWait = 8_000; // ms

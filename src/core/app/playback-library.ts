@@ -4,7 +4,7 @@
 import type { PlaybackLibrary } from "../services/media";
 import type { Zezavav } from "./zezavav";
 
-export const isServerItem = (id: string) => String(id).startsWith("server-");
+export const isServerItem = (id: unknown) => String(id).startsWith("server-");
 
 export function playbackLibrary({
   serverMode,

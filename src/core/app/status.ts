@@ -2,6 +2,7 @@
 
 import type { ConnectionView } from "../model/connection-view";
 import { modules, type ZezavavStatus } from "../model/zezavav-status";
+import { isServerItem } from "./playback-library";
 import type { Zezavav } from "./zezavav";
 
 export function status({ version, store, services, window }: Zezavav): ZezavavStatus {
@@ -21,7 +22,7 @@ export function broadcast(zezavav: Zezavav): void {
   const { attachments, connection, detachedVideo, organizer, serverMedia } = zezavav.services;
   if (organizer) attachments?.bind(organizer.context());
   if (serverMedia && serverMedia.generation !== connection?.generation) {
-    if (detachedVideo?.state().id?.startsWith("server-")) void detachedVideo.close();
+    if (detachedVideo && isServerItem(detachedVideo.state().id)) void detachedVideo.close();
     serverMedia.context();
   }
   if (zezavav.window.isOpen) zezavav.window.send("zezavav:status", status(zezavav));

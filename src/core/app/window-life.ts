@@ -1,10 +1,11 @@
 // What happens to the application when something happens to its window.
 
+import { applicationAddress } from "./application-page";
 import { confirmWindowClose } from "./close-window";
 import { flushPage } from "./flush";
 import { quit } from "./quit";
 import { broadcast } from "./status";
-import { applicationAddress, type Zezavav } from "./zezavav";
+import type { Zezavav } from "./zezavav";
 
 /** A page that fails again this soon would fail for ever. */
 const shortestLife = 5_000; // ms

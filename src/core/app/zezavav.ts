@@ -7,9 +7,6 @@ import type { PrintJob } from "../services/printing";
 import type { Services } from "../services/services";
 import type { DocumentStore } from "../store/document-store";
 
-/** The window's page, and the only one whose commands are answered. */
-export const applicationAddress = "tamwick://zezavav/index.html";
-
 /** What a second start gives to the first one. */
 export type Handover = { file?: string | undefined };
 

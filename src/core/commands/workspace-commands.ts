@@ -2,7 +2,7 @@
 
 import { lstatSync, readdirSync } from "node:fs";
 import path from "node:path";
-import { requireKeyring } from "../app/keyring";
+import { requireKeyring } from "../app/require-keyring";
 import type { Zezavav } from "../app/zezavav";
 import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { decodeXmlText, looksLikeWordXml, parseBoundedXml, parseLargeXml } from "./bounded-xml";
+import { parseBoundedXml, parseLargeXml } from "./bounded-xml";
+import { decodeXmlText } from "./decode-xml-text";
 import { attribute, elements, textContent } from "./xml-tree";
 
 const utf16 = (text: string) => Buffer.from(`\ufeff${text}`, "utf16le");
@@ -77,13 +78,4 @@ test("takes a full worksheet in the wordiest form that is in use", () => {
   const sheet = `<worksheet><sheetData>${rows}</sheetData></worksheet>`;
   expect(() => parseBoundedXml(sheet, { maxNodes: 200_000 })).toThrow("attributes exceed");
   expect(elements(elements(parseLargeXml(sheet, "Sheet").root)[0])).toHaveLength(20_000);
-});
-
-test("knows Word's XML by a namespace in the first 4,000 bytes", () => {
-  const word = `<w xmlns="http://schemas.microsoft.com/office/word/2003/wordml">`;
-  const cut = Buffer.from(word + "é".repeat(4000)); // the prefix ends inside a character
-  expect(looksLikeWordXml(cut)).toBe(true);
-  expect(looksLikeWordXml(utf16(word))).toBe(true);
-  expect(looksLikeWordXml(Buffer.from(" ".repeat(4000) + word))).toBe(false);
-  expect(looksLikeWordXml(Buffer.from("fffe0000", "hex"))).toBe(false);
 });

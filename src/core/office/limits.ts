@@ -2,6 +2,7 @@
 // written must open again, or the last save would be the end of the file.
 
 import { fail } from "../model/fail";
+import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
 import { aliasKey } from "./part-name";
@@ -38,7 +39,7 @@ export function assertWithinLimits(files: OfficeFiles): void {
 
 /** Every opening parses these parts; the content itself may be longer than the XML budgets. */
 function isAlwaysParsed(name: string): boolean {
-  return name === "[Content_Types].xml" || name.endsWith(".rels");
+  return name === contentTypesPart || name.endsWith(".rels");
 }
 
 function assertParses(bytes: Uint8Array) {

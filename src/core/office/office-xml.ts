@@ -1,7 +1,8 @@
 // What every reader and writer of Office parts shares: the namespaces, parsing
 // within the budget for Office parts, and a child that is there after asking.
 
-import { parseBoundedXml, type XmlInput } from "./bounded-xml";
+import { parseBoundedXml } from "./bounded-xml";
+import type { XmlInput } from "./decode-xml-text";
 import {
   child,
   createElement,

@@ -1,6 +1,7 @@
 // The editors work only on passive files: no macros, controls, embedded objects,
 // signatures or attached templates. This is the one test of that rule.
 
+import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { contentTypesNamespace, parseOfficeXml } from "./office-xml";
 import { attribute, elements, isElement } from "./xml-tree";
@@ -35,7 +36,7 @@ export function assertPassiveOfficeArchive(files: OfficeFiles): OfficeFiles {
 
 /** Content types by lower-cased part name and extension. */
 function readContentTypes(files: OfficeFiles) {
-  const bytes = files.get("[Content_Types].xml");
+  const bytes = files.get(contentTypesPart);
   if (!bytes) throw new Error("Office content types are missing.");
   const { root } = parseOfficeXml(bytes, "Office content types");
   if (!isElement(root, contentTypesNamespace, "Types"))

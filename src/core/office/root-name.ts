@@ -2,7 +2,7 @@
 // text may be larger than the budgets for a whole tree.
 
 import { SaxesParser } from "saxes";
-import { encodingOf } from "./bounded-xml";
+import { encodingOf } from "./decode-xml-text";
 
 export type RootName = { namespace: string; local: string };
 

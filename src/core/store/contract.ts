@@ -11,9 +11,8 @@ import type {
   ModelReadResult,
   WorkbookContent,
 } from "../model/document-model";
-
-/** The kinds that live in Office packages. */
-export type OfficeKind = "document" | "workbook";
+import type { PassiveOfficeCopy } from "../office/macros/macro-office";
+import type { OfficeKind } from "../office/office-files";
 
 /** The package that a file was opened from, or last saved to, with the model read from it. */
 export type SourcePackage<Model> = {
@@ -44,18 +43,6 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
    * this is false, every save patches the package that was opened.
    */
   renewsSource: boolean;
-};
-
-/** A macro-bearing package with its macro parts taken out. */
-export type PassiveOfficeCopy = {
-  bytes: Uint8Array;
-  kind: OfficeKind;
-  /** The source was a template. */
-  template: boolean;
-  /** ".docm" or ".xlsm", for templates too. */
-  extension: string;
-  macrosRetained: true;
-  macrosExecuted: false;
 };
 
 /** What the store does to whole Office packages before it reads and after it writes them. */

@@ -1,6 +1,7 @@
 import type { DocumentModel } from "../model/document-model";
 import { notAvailable } from "../model/not-available";
-import type { KindFormat, OfficeKind, StoreFormats } from "./contract";
+import type { OfficeKind } from "../office/office-files";
+import type { KindFormat, StoreFormats } from "./contract";
 
 const names: Record<OfficeKind, string> = { document: "Documents", workbook: "Spreadsheets" };
 

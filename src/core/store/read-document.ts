@@ -10,11 +10,11 @@ import {
   type TextModel,
 } from "../model/document-model";
 import { notAvailable } from "../model/not-available";
+import type { OfficeKind } from "../office/office-files";
 import { checkedJson } from "./checked-json";
 import {
   spreadsheetImportFormats,
   type ConvertedReaders,
-  type OfficeKind,
   type OfficePackages,
   type StoreFormats,
 } from "./contract";

@@ -2,7 +2,8 @@
 // wants to change a cell, so all refusals become two sentences.
 
 import { fail } from "../../model/fail";
-import { parseLargeXml, type XmlInput } from "../bounded-xml";
+import { parseLargeXml } from "../bounded-xml";
+import type { XmlInput } from "../decode-xml-text";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
 import type { XmlDocument } from "../xml-tree";

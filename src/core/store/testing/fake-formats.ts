@@ -3,7 +3,8 @@
 // and whether it is Strict or a template.
 
 import type { DocumentModel, ModelReadResult } from "../../model/document-model";
-import type { KindFormat, OfficeKind, StoreFormats } from "../contract";
+import type { OfficeKind } from "../../office/office-files";
+import type { KindFormat, StoreFormats } from "../contract";
 
 export type FakePackage = {
   kind: OfficeKind;
