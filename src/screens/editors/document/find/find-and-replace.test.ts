@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import type { DocumentEditorProps } from "../../editor-props";
+import { dialog } from "../../../testing/dialog-controls";
 import { checkEdit } from "../testing/check-edit";
 import { openScreen } from "../testing/document-screen";
 import { openEditor } from "../testing/open-editor";
@@ -83,10 +85,13 @@ test("an empty replacement deletes the text alone", () => {
   expect(editor.state.doc.firstChild!.childCount).toBe(3);
 });
 
-test("a file can close while it is searched", async () => {
+test("a file is searched with Ctrl+F, also on a Russian keyboard, and can close meanwhile", async () => {
   vi.stubGlobal("CSS", { highlights: new Map() });
+  vi.spyOn(Element.prototype, "checkVisibility").mockReturnValue(true);
   const screen = await openScreen(documentOf(paragraph("text")));
-  await screen.click("Review", "Find / replace");
+  const keys = { key: "а", code: "KeyF", ctrlKey: true, bubbles: true };
+  await act(async () => void document.body.dispatchEvent(new KeyboardEvent("keydown", keys)));
+  expect(dialog()!.textContent).toContain("Find and replace");
   await screen.close();
 });
 
