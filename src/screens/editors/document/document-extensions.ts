@@ -7,11 +7,13 @@ import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
-import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
-import { Bibliography, TableOfContents } from "./references/reference-blocks";
+import { EnterKey } from "./keys/enter-key";
+import { TabKey } from "./keys/tab-key";
+import { TextEnds } from "./keys/text-ends";
 import { TamwickDocumentLineMetrics } from "./pages/page-lines";
 import { Heading, Paragraph } from "./pages/text-block-view";
-import { TamwickReview } from "./tracking/track-changes";
+import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
+import { Bibliography, TableOfContents } from "./references/reference-blocks";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
 import { PageBreak } from "./schema/page-break";
@@ -22,8 +24,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
-import { TabKey } from "./keys/tab-key";
-import { TextEnds } from "./keys/text-ends";
+import { TamwickReview } from "./tracking/track-changes";
 
 export type EditorServices = {
   /** Shows a sentence in the window's message line. */
@@ -77,6 +78,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Comment,
     TamwickReview.configure({ report }),
     Entry,
+    EnterKey,
     TextEnds,
     TabKey,
     ModelGuard.configure({ report, latestModel }),

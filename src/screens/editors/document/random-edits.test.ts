@@ -6,8 +6,7 @@ import { test } from "vitest";
 import { validateRichDocument } from "../../../documents/model/validate";
 import { everything } from "../../../documents/testing/documents";
 import { smallPng } from "../../../documents/testing/pictures";
-import { reviewOf } from "./model/to-model";
-import { setDocumentReview } from "./review/review-settings";
+import { changeReview, setDocumentReview } from "./review/review-settings";
 import { deleteCommentThread } from "./comments/comments";
 import { resolveTrackedChanges } from "./tracking/resolve-changes";
 import { checkDocument, expectSame, paste, type } from "./testing/check-edit";
@@ -58,7 +57,7 @@ const edit = fc.oneof<fc.Arbitrary<Edit>[]>(
     .map((decision) => (editor) => resolveTrackedChanges(editor, decision)),
   fc.constantFrom(1, 2, 3).map((id) => (editor) => deleteCommentThread(editor, id)),
   fc.boolean().map((enabled) => (editor) => {
-    setDocumentReview(editor, { ...reviewOf(editor.state.doc), enabled });
+    changeReview(editor, { enabled });
   }),
 );
 

@@ -9,7 +9,7 @@ import { applyChange } from "../edits/apply-change";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setComments, setDocumentReview } from "../review/review-settings";
+import { changeReview, setComments } from "../review/review-settings";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
 /** What a comment dialog is about, as it was when the dialog opened. */
@@ -45,11 +45,10 @@ export function updateCommentRecord(
   id: number,
   changes: Partial<DocumentComment>,
 ): void {
-  const review = reviewOf(editor.state.doc);
-  const comments = review.comments.map((comment) =>
+  const comments = reviewOf(editor.state.doc).comments.map((comment) =>
     comment.id === id ? { ...comment, ...changes } : comment,
   );
-  setDocumentReview(editor, { ...review, comments });
+  changeReview(editor, { comments });
 }
 
 /** Removes a comment with its replies and its hold in the text. False where there is none. */

@@ -2,8 +2,8 @@
 
 import { refuse } from "../edits/apply-change";
 import type { OpenDocument } from "../open-document";
-import { changeReview } from "../ribbon/rules";
 import { reviewOf } from "../model/to-model";
+import { changeReview } from "../review/review-settings";
 import { plainLine } from "../schema/plain-text";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { TextFieldDialog } from "./text-field-dialog";
@@ -16,7 +16,9 @@ export function openReviewAuthor(document: OpenDocument): void {
       initial={reviewOf(document.editor.state.doc).author}
       max={120}
       onApply={(author) =>
-        applyFromDialog(document, () => changeReview(document, { author: plainLine(author) }))
+        applyFromDialog(document, () =>
+          changeReview(document.editor, { author: plainLine(author) }),
+        )
       }
       onClose={() => closeDialog(document)}
     />,

@@ -1,6 +1,6 @@
 import type { Transaction } from "@tiptap/pm/state";
 import type { OpenDocument } from "../open-document";
-import { edit } from "../ribbon/rules";
+import { edit } from "./edit";
 
 /** These say what happened to the text, not how it looks. */
 const keptMarks = new Set(["insertion", "deletion", "comment"]);

@@ -1,8 +1,8 @@
 // The way in for content that is pasted or dropped.
 
-import { Extension, type Editor } from "@tiptap/core";
+import { Extension } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
-import { Plugin, TextSelection, type EditorState } from "@tiptap/pm/state";
+import { Plugin, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/to-model";
 import { cleanPasted } from "./clean-pasted";
@@ -12,9 +12,6 @@ import { pasteIntoTable } from "./paste-into-table";
 
 export const Entry = Extension.create({
   name: "entry",
-  addKeyboardShortcuts: () => ({
-    Enter: ({ editor }) => splitAfterDeleting(editor),
-  }),
   addProseMirrorPlugins() {
     const { schema } = this.editor;
     const plugin = new Plugin({
@@ -53,15 +50,4 @@ function takesWholeParagraphs({ doc, selection }: EditorState, slice: Slice): bo
     !first.hasMarkup(parent.type, parent.attrs) &&
     !reviewOf(doc).enabled // text alone can be tracked, paragraphs can't
   );
-}
-
-/**
- * Enter over text of several blocks. The toolkit deletes and splits at once, and fails
- * where something else than the first block is left at its place.
- */
-function splitAfterDeleting(editor: Editor): boolean {
-  const { selection } = editor.state;
-  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to))
-    return false;
-  return editor.chain().deleteSelection().splitBlock().run();
 }

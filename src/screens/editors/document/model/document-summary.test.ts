@@ -10,14 +10,11 @@ import { documentSummary } from "./document-summary";
 /** The summary must say what a walk through the whole document would say. */
 function checkSummary({ editor, model }: OpenEditor) {
   const { doc } = editor.state;
-  const { revisions, words, places, noteNumbers, ...items } = documentSummary(doc);
+  const { revisions, words, places, ...items } = documentSummary(doc);
   expect(items).toEqual(referenceItems(model().doc));
   expect(revisions).toEqual(documentRevisions(model().doc));
   expect(words).toBe(editor.getText().match(/\S+/g)?.length ?? 0);
   for (const { pos, node } of places) expect(doc.nodeAt(pos)).toBe(node);
-  expect([...noteNumbers.keys()].every((pos) => /note/.test(doc.nodeAt(pos)!.type.name))).toBe(
-    true,
-  );
 }
 
 test("the summary keeps up with edits before and within what it lists", () => {

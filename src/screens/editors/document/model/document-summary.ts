@@ -1,4 +1,4 @@
-// What numbers, contents, ribbon, review panel and status bar show of a document. It
+// What contents, ribbon, review panel and status bar show of a document. It
 // is worked out once for each state, from what every unchanged block already knows.
 
 import type { Node, Schema } from "@tiptap/pm/model";
@@ -21,8 +21,6 @@ export type DocumentSummary = ReferenceItems & {
    * tracked change.
    */
   places: readonly Place[];
-  /** The number of each note among its kind, by position. */
-  noteNumbers: ReadonlyMap<number, number>;
 };
 
 const summaries = new WeakMap<Node, DocumentSummary>();
@@ -40,7 +38,6 @@ export function documentSummary(doc: Node): DocumentSummary {
     ...listsOf(inDocument, latest.get(schema)),
     words,
     places: inDocument,
-    noteNumbers: numberNotes(inDocument),
   };
   summaries.set(doc, summary);
   latest.set(schema, summary);
@@ -70,16 +67,6 @@ function outermost(places: readonly Place[]): BlockNode[] {
     end = pos + node.nodeSize;
   }
   return records as BlockNode[];
-}
-
-function numberNotes(places: readonly Place[]): Map<number, number> {
-  const counts = { footnote: 0, endnote: 0 };
-  const numbers = new Map<number, number>();
-  for (const { pos, node } of places) {
-    const kind = node.type.name;
-    if (kind === "footnote" || kind === "endnote") numbers.set(pos, (counts[kind] += 1));
-  }
-  return numbers;
 }
 
 // ── Parts ────────────────────────────────────────────────────────────────────

@@ -1,21 +1,13 @@
-// The review panel of the open document, and the comment dialogs that open from it and
-// from the ribbon.
+// The review panel of the open document: what it reads there, and what its buttons do.
 
 import { useState } from "react";
-import type { DocumentComment } from "../../../../documents/model/review-state";
 import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
 import { reviewOf } from "../model/to-model";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { selectAnnotation } from "../selection/select-annotation";
-import type { CommentAction } from "../comments/comment-actions";
-import { CommentEditorDialog } from "../comments/comment-editor-dialog";
-import {
-  applyPendingComment,
-  deleteCommentThread,
-  updateCommentRecord,
-  type PendingComment,
-} from "../comments/comments";
+import { deleteCommentThread, updateCommentRecord } from "../comments/comments";
+import { openCommentDialog } from "../comments/open-comment-dialog";
 import { resolveTrackedChanges } from "../tracking/resolve-changes";
 import { ReviewPanel, type ReviewPanelActions } from "./review-panel";
 
@@ -49,43 +41,4 @@ function panelActions(document: OpenDocument): ReviewPanelActions {
         document.props.report(failureMessage(failure)),
       ),
   };
-}
-
-/** `comment` is the one that is answered or edited. A new one is about the selection. */
-export function openCommentDialog(
-  document: OpenDocument,
-  kind: CommentAction["kind"],
-  comment?: DocumentComment,
-): void {
-  const { doc, selection } = document.editor.state;
-  if (kind === "new" && !holdsText(document)) {
-    document.props.report("Select the text you want to comment on.");
-    return;
-  }
-  const pending: PendingComment = { kind, id: comment?.id, doc, selection };
-  document.showDialog(
-    <CommentEditorDialog
-      key={`${kind}:${comment?.id}`}
-      comment={kind === "edit" ? comment : undefined}
-      reply={kind === "reply"}
-      onClose={() => document.showDialog(null)}
-      onApply={(value) => {
-        applyPendingComment(document, pending, value);
-        document.setView({ reviewPanel: true, dialog: null });
-      }}
-    />,
-  );
-}
-
-/** A selected picture or line has nothing that could carry a comment. */
-function holdsText({ editor }: OpenDocument): boolean {
-  const { doc, selection } = editor.state;
-  let found = false;
-  if (!selection.empty)
-    for (const { $from, $to } of selection.ranges)
-      doc.nodesBetween($from.pos, $to.pos, (node) => {
-        found ||= node.isInline;
-        return !found;
-      });
-  return found;
 }

@@ -23,6 +23,11 @@ export function untracked(tr: Transaction): Transaction {
   return tr.setMeta(tamwickTrackChanges, true);
 }
 
+/** Only these settings or comments. */
+export function changeReview(editor: Editor, changes: DocumentReview): void {
+  setDocumentReview(editor, { ...reviewOf(editor.state.doc), ...changes });
+}
+
 /**
  * The whole review, as in `{ ...reviewOf(editor.state.doc), enabled: true }`. Undo takes
  * back what happened to comments, but never turns tracking off or changes another setting.

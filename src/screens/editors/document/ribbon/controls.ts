@@ -48,6 +48,7 @@ import type { RibbonTable } from "../../ribbon/editor-ribbon";
 import { openAndSave, printControls } from "../../ribbon/file-controls";
 import { openMacros } from "../../ribbon/macros-ribbon-group";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
+import { openCommentDialog } from "../comments/open-comment-dialog";
 import { openExportDocument } from "../dialogs/export-document-dialog";
 import { openInsertLink } from "../dialogs/insert-link-dialog";
 import { openInsertTable } from "../dialogs/insert-table-dialog";
@@ -56,22 +57,23 @@ import { openParagraph } from "../dialogs/paragraph-dialog";
 import { openPictureProperties } from "../dialogs/picture-properties-dialog";
 import { openMergeField, openReviewAuthor } from "../dialogs/short-entries";
 import { openTableProperties } from "../dialogs/table-properties";
+import { clearFormatting } from "../edits/clear-formatting";
+import { edit } from "../edits/edit";
+import { insertBlock } from "../edits/insert-block";
+import { insertPicture } from "../edits/insert-picture";
+import { setParagraphStyle } from "../edits/set-paragraph-style";
+import { toggleList } from "../edits/toggle-list";
 import { showFind } from "../find/show-find";
 import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { openCitation, openNote } from "../references/reference-dialogs";
-import { openCommentDialog } from "../review/document-review-panel";
 import { effectiveZoom } from "../pages/page-zoom";
-import { resolveTrackedChanges } from "../tracking/resolve-changes";
-import { clearFormatting } from "../edits/clear-formatting";
-import { insertBlock } from "../edits/insert-block";
-import { insertPicture } from "../edits/insert-picture";
-import { createMergedDocuments } from "./merged-documents";
+import { openCitation, openNote } from "../references/reference-dialogs";
+import { changeReview } from "../review/review-settings";
 import { selectNextChange } from "../selection/next-change";
+import { resolveTrackedChanges } from "../tracking/resolve-changes";
+import { createMergedDocuments } from "./merged-documents";
 import {
   alignText,
-  changeReview,
-  edit,
   fontFamily,
   fontOptions,
   fontSizeOptions,
@@ -88,11 +90,9 @@ import {
   paragraphStyles,
   reviewDisplays,
   setLineSpacing,
-  setParagraphStyle,
   setSpellCheck,
   setZoom,
 } from "./rules";
-import { toggleList } from "../edits/toggle-list";
 
 export type TabName =
   | "File"
@@ -430,7 +430,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
           check: "Track text changes",
           enabled: isEditable,
           value: ({ editor }) => reviewOf(editor.state.doc).enabled,
-          chosen: (document, enabled) => changeReview(document, { enabled }),
+          chosen: ({ editor }, enabled) => changeReview(editor, { enabled }),
         },
         {
           list: "Review display",
@@ -438,8 +438,8 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
           enabled: isEditable,
           value: ({ editor }) => reviewOf(editor.state.doc).display,
           options: () => reviewDisplays,
-          chosen: (document, display) =>
-            changeReview(document, { display: display as DocumentReview["display"] }),
+          chosen: ({ editor }, display) =>
+            changeReview(editor, { display: display as DocumentReview["display"] }),
         },
         {
           button: "Review author",

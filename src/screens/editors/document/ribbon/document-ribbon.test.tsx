@@ -8,15 +8,10 @@ import { fakeTamwick } from "../../../testing/fake-tamwick";
 import type { DocumentEditorProps } from "../../editor-props";
 import { DocumentContext, OpenDocument } from "../open-document";
 import { checkEdit, type as typeText } from "../testing/check-edit";
+import "../testing/no-layout";
 import { DocumentRibbon } from "./document-ribbon";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-
-// The test's page lays nothing out, and the editor wants to scroll to the selection.
-Object.assign(Range.prototype, {
-  getClientRects: () => [],
-  getBoundingClientRect: () => new DOMRect(),
-});
 
 const text = (text: string, ...marks: object[]) => ({ type: "text", text, marks });
 const mark = (type: string, attrs?: object) => ({ type, attrs });

@@ -10,13 +10,8 @@ import type { DocumentEditorProps } from "../../editor-props";
 import { operate } from "../../ribbon/testing/operate";
 import { OpenDocument } from "../open-document";
 import { checkDocument, expectSame } from "../testing/check-edit";
+import "../testing/no-layout";
 import { ribbonTabs } from "./controls";
-
-// The test's page lays nothing out, and the editor wants to scroll to the selection.
-Object.assign(Range.prototype, {
-  getClientRects: () => [],
-  getBoundingClientRect: () => new DOMRect(),
-});
 
 const controls = [ribbonTabs.Home, ribbonTabs.Insert, ribbonTabs.References, ribbonTabs.Review]
   .flat()

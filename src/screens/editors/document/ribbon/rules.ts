@@ -1,16 +1,11 @@
 // What the controls of the ribbon ask of the open document, and what they do to it in
 // more than one place.
 
-import type { ChainedCommands } from "@tiptap/core";
-import type { Transaction } from "@tiptap/pm/state";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
-import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { Alignment } from "../../../../documents/model/rich-document";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
-import { reviewOf } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
-import { setDocumentReview } from "../review/review-settings";
 import { setParagraphs } from "../edits/set-paragraphs";
 import { selectionFormat, type SelectionFormat } from "../selection/selection-format";
 
@@ -24,12 +19,6 @@ export function formatOf({ editor }: OpenDocument): SelectionFormat {
 
 export function layoutOf({ editor }: OpenDocument): FullLayout {
   return editor.state.doc.attrs.pageLayout;
-}
-
-/** Begins an edit of the selected text, which also gets the keyboard. */
-export function edit({ editor }: OpenDocument): ChainedCommands {
-  editor.view.focus();
-  return editor.chain();
 }
 
 // ── Text ─────────────────────────────────────────────────────────────────────
@@ -118,40 +107,6 @@ export const paragraphStyles: RibbonOption[] = [
   ...[1, 2, 3, 4, 5, 6].map((level) => ({ value: `${level}`, text: `Heading ${level}` })),
 ];
 
-/** Alignment and spacing stay. The toolkit's own command drops them from several paragraphs. */
-export function setParagraphStyle(document: OpenDocument, level: number): void {
-  const { heading, paragraph } = document.editor.schema.nodes;
-  const { defaultSize } = layoutOf(document);
-  edit(document)
-    .command(({ tr }) => {
-      for (const { $from, $to } of tr.selection.ranges) {
-        tr.setBlockType($from.pos, $to.pos, level ? heading! : paragraph!, ({ attrs }) => ({
-          ...attrs,
-          level,
-        }));
-        if (level && defaultSize) takeSizeOfHeading(tr, $from.start(), $to.end(), defaultSize);
-      }
-      return true;
-    })
-    .run();
-}
-
-/**
- * Text from Word files names its size also where nobody chose one. It would keep a heading as
- * small as the paragraph was.
- */
-function takeSizeOfHeading(tr: Transaction, from: number, to: number, defaultSize: number) {
-  tr.doc.nodesBetween(from, to, (node, pos) => {
-    const mark = node.marks.find(({ type }) => type.name === "textStyle");
-    if (mark?.attrs.fontSize !== `${defaultSize}pt`) return;
-    const attrs = { ...mark.attrs, fontSize: null };
-    const isEmpty = Object.values(attrs).every((value) => value === null);
-    const end = pos + node.nodeSize;
-    if (isEmpty) tr.removeMark(pos, end, mark);
-    else tr.addMark(pos, end, mark.type.create(attrs));
-  });
-}
-
 // ── Review ───────────────────────────────────────────────────────────────────
 
 export const reviewDisplays: RibbonOption[] = [
@@ -159,10 +114,6 @@ export const reviewDisplays: RibbonOption[] = [
   { value: "final", text: "Final text" },
   { value: "original", text: "Original text" },
 ];
-
-export function changeReview({ editor }: OpenDocument, changes: DocumentReview): void {
-  setDocumentReview(editor, { ...reviewOf(editor.state.doc), ...changes });
-}
 
 export function hasChanges({ summary }: OpenDocument): boolean {
   return summary.revisions.length > 0;

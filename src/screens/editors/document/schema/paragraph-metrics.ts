@@ -9,6 +9,7 @@ import {
 } from "../../../../documents/model/line-spacing";
 import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
 import { cssPoints, within } from "./css-values";
+import { hidden } from "./hidden-attribute";
 
 /** What documents accept. */
 const longest = 720;
@@ -16,14 +17,8 @@ const deepestHanging = -144;
 
 export const paragraphTypes = ["paragraph", "heading", "codeBlock"];
 
-type Read = (element: HTMLElement) => unknown;
-
-function hidden(parseHTML: Read = () => null, defaultValue: unknown = null) {
-  return { default: defaultValue, rendered: false, parseHTML };
-}
-
 const length = (name: "marginTop" | "marginBottom" | "marginLeft" | "marginRight") =>
-  hidden(({ style }) => within(cssPoints(style[name]), 0, longest));
+  hidden(null, ({ style }) => within(cssPoints(style[name]), 0, longest));
 
 export const ParagraphMetrics = Extension.create({
   name: "paragraphMetrics",
@@ -37,8 +32,8 @@ export const ParagraphMetrics = Extension.create({
           parseHTML: ({ style }) => within(plainNumber(style.lineHeight), 0.1, 10) ?? 1.15,
           renderHTML: paragraphHtml,
         },
-        lineRule: hidden(lineRule),
-        lineSpacing: hidden((element) =>
+        lineRule: hidden(null, lineRule),
+        lineSpacing: hidden(null, (element) =>
           ["exact", "atLeast"].includes(lineRule(element) ?? "")
             ? within(cssPoints(element.dataset.tamwickLinePoints), 0.05, 1584)
             : null,
@@ -47,11 +42,11 @@ export const ParagraphMetrics = Extension.create({
         spaceAfter: length("marginBottom"),
         indentLeft: length("marginLeft"),
         indentRight: length("marginRight"),
-        indentFirst: hidden(({ style }) =>
+        indentFirst: hidden(null, ({ style }) =>
           within(cssPoints(style.textIndent), deepestHanging, longest),
         ),
         // Enter begins a new paragraph, not a new page.
-        pageBreakBefore: { ...hidden(breaksBefore), keepOnSplit: false },
+        pageBreakBefore: { ...hidden(null, breaksBefore), keepOnSplit: false },
         keepNext: hidden(),
         keepLines: hidden(),
         widowControl: hidden(),

@@ -5,14 +5,9 @@ import { Node } from "@tiptap/core";
 import { longestDescription, longestSide } from "../../../../documents/model/node-rules";
 import { checkedPictureSize } from "../../../../documents/model/pictures/checked-pictures";
 import type { ImageAttributes } from "../../../../documents/model/rich-document";
-import { plainLine } from "./plain-text";
 import { within } from "./css-values";
-
-type Read = (element: HTMLElement) => unknown;
-
-function hidden(defaultValue: unknown, parseHTML: Read) {
-  return { default: defaultValue, rendered: false, parseHTML };
-}
+import { hidden } from "./hidden-attribute";
+import { plainLine } from "./plain-text";
 
 const side = (name: "width" | "height") =>
   hidden(null, (element) => {

@@ -5,8 +5,7 @@
 import { Node } from "@tiptap/core";
 import { bibliographyLabel, citationLabel } from "../../../../documents/model/references";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
-
-const hidden = (value: unknown) => ({ default: value, rendered: false });
+import { hidden } from "./hidden-attribute";
 
 function noteNode(name: "endnote" | "footnote") {
   return Node.create({

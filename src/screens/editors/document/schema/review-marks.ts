@@ -3,13 +3,12 @@
 // doesn't take them.
 
 import { Mark } from "@tiptap/core";
-
-const hidden = (value: unknown) => ({ default: value, rendered: false });
+import { hidden } from "./hidden-attribute";
 
 const changeAttributes = () => ({
-  id: hidden(null),
+  id: hidden(),
   author: hidden("User"),
-  date: hidden(null),
+  date: hidden(),
 });
 
 export const Insertion = Mark.create({
@@ -33,6 +32,6 @@ export const Comment = Mark.create({
   name: "comment",
   excludes: "",
   inclusive: false,
-  addAttributes: () => ({ id: hidden(null) }),
+  addAttributes: () => ({ id: hidden() }),
   renderHTML: () => ["span", { class: "review-comment" }, 0],
 });

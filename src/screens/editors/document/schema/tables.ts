@@ -11,16 +11,15 @@ import { sides, validateDocumentCellMargins } from "../../../../documents/tables
 import { isSpan } from "../../../../documents/tables/grid-layout";
 import { validateDocumentTableFormat } from "../../../../documents/tables/table-format";
 import type { CellAttributes, TableAttributes } from "../../../../documents/model/rich-document";
+import { hidden } from "./hidden-attribute";
 import { columnPercentages, formatNames, tableHtml } from "./table-html";
 import { TableView } from "./table-view";
 
 const longestTableData = 1_200; // characters
 const longestCellData = 256;
 
-const hidden = { default: null, rendered: false, parseHTML: () => null };
-
 export const Table = ToolkitTable.extend({
-  addAttributes: () => Object.fromEntries(formatNames.map((name) => [name, hidden])),
+  addAttributes: () => Object.fromEntries(formatNames.map((name) => [name, hidden()])),
   parseHTML: () => [{ tag: "table", getAttrs: readTableFormat }],
   renderHTML: ({ node }) => ["table", tableHtml(node), ...columnGroup(node), ["tbody", 0]],
   addNodeView:

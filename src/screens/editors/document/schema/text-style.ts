@@ -12,8 +12,9 @@ import { documentFontFamily } from "../../../../documents/model/font-family";
 import { isFontName } from "../../../../documents/model/layout";
 import { ligatureCss, ligatureFromCss } from "../../../../documents/model/ligatures";
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
-import { plainText } from "./plain-text";
 import { cssColor, cssFontName, cssFontSize } from "./css-values";
+import { hidden } from "./hidden-attribute";
+import { plainText } from "./plain-text";
 
 /** Only what the element says itself. Its size may depend on that of the text around it. */
 export function readTextStyle(
@@ -49,17 +50,15 @@ export function textStyleHtml(attrs: TextStyleAttributes): Record<string, string
   };
 }
 
-const hidden = { default: null, rendered: false, parseHTML: () => null };
-
 const TextStyle = ToolkitTextStyle.extend({
   addAttributes: () => ({
     // One attribute writes the whole style: thousands of runs are drawn at once.
-    color: { ...hidden, rendered: true, renderHTML: textStyleHtml },
-    backgroundColor: hidden,
-    fontFamily: hidden,
-    fontSize: hidden,
-    colorAutomatic: hidden,
-    ligatures: hidden,
+    color: { ...hidden(), rendered: true, renderHTML: textStyleHtml },
+    backgroundColor: hidden(),
+    fontFamily: hidden(),
+    fontSize: hidden(),
+    colorAutomatic: hidden(),
+    ligatures: hidden(),
   }),
   parseHTML: () => [
     {

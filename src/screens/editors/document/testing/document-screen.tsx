@@ -12,14 +12,10 @@ import { DocumentEditor } from "../document-editor";
 import { actAndDraw } from "../../../testing/act-and-draw";
 import { button, dialog, fill } from "../../../testing/dialog-controls";
 import { checkEdit } from "./check-edit";
+import "./no-layout";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-// The test's page lays nothing out.
-Object.assign(Range.prototype, {
-  getClientRects: () => [],
-  getBoundingClientRect: () => new DOMRect(),
-});
 Element.prototype.checkVisibility ??= () => false;
 if (!document.fonts) Object.assign(document, { fonts: new EventTarget() });
 class Observer {

@@ -5,13 +5,14 @@
 import { Extension } from "@tiptap/core";
 import { isHistoryTransaction } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
-import { Plugin, TextSelection, type Transaction } from "@tiptap/pm/state";
+import { Plugin, type Transaction } from "@tiptap/pm/state";
 import { fixTablesKey } from "@tiptap/pm/tables";
-import type { EditorView } from "@tiptap/pm/view";
 import { refuse } from "../edits/apply-change";
 import { reviewOf } from "../model/to-model";
 import { tamwickTrackChanges } from "../review/review-settings";
-import { behindHiddenText, editAtCursor, leaveHiddenText } from "./edit-at-cursor";
+import { editAtCursor } from "./edit-at-cursor";
+import { leaveHiddenText } from "./hidden-text";
+import { prepareComposition } from "./prepare-composition";
 import { recordChanges } from "./record-changes";
 import { textChanges } from "./text-changes";
 import { trackingRefusal } from "./tracked-steps";
@@ -64,40 +65,6 @@ export function trackChangesPlugin(report: (message: string) => void): Plugin {
       },
     },
   });
-}
-
-/** Of the toolkit's view, but not among its types. */
-type ViewInternals = {
-  domObserver: { flush(): void };
-  input: { compositionID: number };
-};
-
-/**
- * Deleted text that came back next to the letters being composed would break the
- * composition. So what they replace is deleted before it begins, and the marks of its own
- * give the cursor a place outside the text around it.
- */
-function prepareComposition(view: EditorView): void {
-  const { domObserver, input } = view as unknown as ViewInternals;
-  domObserver.flush(); // the selection may be a moment old
-  const { selection, storedMarks, tr } = view.state;
-  const { $from, $to, empty } = selection;
-  const marks = storedMarks ?? (empty ? $from.marks() : $from.marksAcross($to)) ?? [];
-  // The history joins edits of one composition, so that one undo takes back both. This is
-  // the number that the next one will have.
-  if (!empty) tr.deleteSelection().setMeta("composition", input.compositionID);
-  view.dispatch(tr.setStoredMarks(marks));
-  if (!view.state.selection.empty) {
-    // It was refused, but the browser would still replace the selection. Without the
-    // keyboard in the text, the composition ends.
-    view.dom.blur();
-    setTimeout(() => view.focus());
-    return;
-  }
-  // The browser loses a composition right before hidden text.
-  const $cursor = behindHiddenText(view.state);
-  if ($cursor.pos === view.state.selection.from) return;
-  view.dispatch(view.state.tr.setSelection(new TextSelection($cursor)).setStoredMarks(marks));
 }
 
 function isTracked(doc: Node): boolean {

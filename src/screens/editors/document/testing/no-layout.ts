@@ -1,0 +1,8 @@
+// A test's page lays nothing out, and the editor wants to scroll to the selection.
+
+Object.assign(Range.prototype, {
+  getClientRects: () => [],
+  getBoundingClientRect: () => new DOMRect(),
+});
+
+export {};

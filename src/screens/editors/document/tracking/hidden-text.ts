@@ -1,0 +1,41 @@
+// Text that the review display hides is no place for the cursor: the browser may take no key
+// there, and loses what an input method composes. So the cursor stands behind such text.
+
+import type { Node, ResolvedPos } from "@tiptap/pm/model";
+import { TextSelection, type EditorState } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { reviewOf } from "../model/to-model";
+
+const hiddenMarks = { markup: undefined, final: "deletion", original: "insertion" };
+
+/** The mark whose text isn't shown, if there is one. */
+export function hiddenMark(doc: Node): string | undefined {
+  return hiddenMarks[reviewOf(doc).display];
+}
+
+/** The cursor's place, or the one behind what is hidden right after it. */
+export function behindHiddenText({ doc, selection }: EditorState): ResolvedPos {
+  const hidden = hiddenMark(doc);
+  let $pos = selection.$from;
+  while ($pos.nodeAfter?.marks.some(({ type }) => type.name === hidden))
+    $pos = doc.resolve($pos.pos + $pos.nodeAfter.nodeSize);
+  return $pos;
+}
+
+/** Takes the cursor out of it, also where only the browser has it there. */
+export function leaveHiddenText(view: EditorView): void {
+  const { state, dom } = view;
+  const mark = hiddenMark(state.doc);
+  const cursor = dom.ownerDocument.getSelection();
+  const around = () => cursor?.focusNode?.parentElement?.closest(`.review-${mark}`);
+  if (!mark || !state.selection.empty || !around()) return;
+
+  const $behind = behindHiddenText(state);
+  if ($behind.pos !== state.selection.from)
+    view.dispatch(state.tr.setSelection(new TextSelection($behind)));
+  const left = around();
+  if (!left) return;
+  const place = dom.ownerDocument.createRange();
+  place.selectNode(left);
+  cursor!.collapse(place.endContainer, place.endOffset);
+}
