@@ -5,7 +5,10 @@ import path from "node:path";
 
 const source = path.resolve(import.meta.dirname, "../src");
 
-/** Each folder with what it may import besides itself. The longest matching name counts. */
+/**
+ * Each folder, also those still to come, with what it may import besides itself. The
+ * longest matching name counts.
+ */
 const mayImport = {
   "core/model": [],
   "core/bridge": ["core/model"],

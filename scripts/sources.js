@@ -5,17 +5,15 @@ import { readFileSync, readdirSync, statSync } from "node:fs";
 import path from "node:path";
 
 const inputs = ["src", "assets", "scripts/build.js", "package-lock.json", "vite.config.ts"];
-const builtFrom = "build/built-from";
+export const builtFromFile = "build/built-from";
 
 export function isBuilt() {
   try {
-    return readFileSync(builtFrom, "utf8") === sourcesDigest();
+    return readFileSync(builtFromFile, "utf8") === sourcesDigest();
   } catch {
     return false;
   }
 }
-
-export const builtFromFile = builtFrom;
 
 /** One text that changes whenever a source changes. Looks at sizes and times, not contents. */
 export function sourcesDigest() {

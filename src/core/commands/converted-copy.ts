@@ -1,13 +1,38 @@
-// How every export runs: the user is told what the format leaves out, the copy is
-// made, and only then a place for it is chosen. Nothing is written before that.
+// How an export runs: the user is told what the format leaves out, the copy is made,
+// and only then a place for it is chosen. Nothing is written before that.
 
 import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { ExportFormat } from "../model/export-formats";
 import { chooseTarget, type TargetChoice } from "./choose-target";
 
-/** Whether the user wants the copy, knowing what it is. */
-export async function confirmExport(
+export type CopyExport = {
+  /** Of the save dialog. */
+  title: string;
+  /** What the format leaves out. */
+  detail: string;
+  /** Of the workspace, where the copy is proposed. */
+  folder: string;
+  write: () => Uint8Array | Promise<Uint8Array>;
+};
+
+/** Nothing when the user cancelled. */
+export async function exportCopy(
+  zezavav: Zezavav,
+  id: string,
+  format: ExportFormat,
+  { title, detail, folder, write }: CopyExport,
+): Promise<{ path: string } | null> {
+  if (!(await confirmExport(zezavav, format, detail))) return null;
+  return writeCopy(zezavav, id, await write(), {
+    title,
+    path: proposedCopy(zezavav, id, folder, format.extension),
+    filter: format,
+    refusal: `Use .${format.extension} for this export.`,
+  });
+}
+
+async function confirmExport(
   { shell, window }: Zezavav,
   format: ExportFormat,
   detail: string,

@@ -1,71 +1,62 @@
-// What leaves the editor: converted copies, printed pages and merged documents;
-// and what comes in or opens elsewhere: pictures and links.
+// What leaves the editor, comes in from outside or opens elsewhere. Copies in other
+// formats are made here; printing, mail merge and pictures have files of their own.
 
 import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { ExportCommands } from "../bridge/commands";
-import { readRegularFile } from "../files/read-regular-file";
-import type { DocumentContent, DocumentModel, WorkbookContent } from "../model/document-model";
+import type { WorkbookContent } from "../model/document-model";
 import { documentFormats, spreadsheetFormats } from "../model/export-formats";
-import type { PrintJob } from "../services/printing";
-import { chooseFile, examineFile, withoutExtension } from "./chosen-files";
-import { confirmExport, proposedCopy, writeCopy } from "./converted-copy";
+import { choosePicture } from "./choose-picture";
+import { exportCopy, proposedCopy, writeCopy } from "./converted-copy";
 import { needed, type Handlers } from "./handlers";
-import { openDrafts } from "./open-drafts";
-import { kindFolder } from "./save-file";
+import { mergeLetters } from "./merge-letters";
+import { printFile } from "./print-file";
 
-const mostPrintJobs = 2;
-const mostRecipients = 25;
-const mebibyte = 1024 * 1024;
-const largestRecipientFile = mebibyte;
-const pictureLimits = { maxBytes: 2 * mebibyte, maxDimension: 8_000, maxPixels: 8_000_000 };
 const longestLink = 4_000;
 
 export const exportCommands: Handlers<ExportCommands> = {
   async exportDocument(zezavav, { id, model, format: key }) {
-    const document = openModel(zezavav, id, model) as DocumentContent;
+    zezavav.store.validate(id, model);
     const format = documentFormats.get(key);
-    if (!format || document.kind !== "document") throw new Error("Unsupported document export.");
+    if (!format || model.kind !== "document") throw new Error("Unsupported document export.");
     const { writeDocumentFormat } = needed(
       zezavav.services.documentConversions,
       "Converted document copies",
     );
-    if (!(await confirmExport(zezavav, format, documentDetail(key)))) return null;
-    return writeCopy(zezavav, id, await writeDocumentFormat(document, key), {
+    return exportCopy(zezavav, id, format, {
       title: "Export document copy",
-      path: proposedCopy(zezavav, id, "Documents", format.extension),
-      filter: format,
-      refusal: `Use .${format.extension} for this export.`,
+      detail: documentDetail(key),
+      folder: "Documents",
+      write: () => writeDocumentFormat(model, key),
     });
   },
 
   async exportSpreadsheet(zezavav, { id, model, format: key, options = {} }) {
-    const workbook = openModel(zezavav, id, model) as WorkbookContent;
-    if (key === "pivotxlsx" && workbook.kind === "workbook")
-      return exportPivot(zezavav, id, workbook, options.sheetIndex);
+    zezavav.store.validate(id, model);
+    if (key === "pivotxlsx" && model.kind === "workbook")
+      return exportPivot(zezavav, id, model, options.sheetIndex);
     const format = spreadsheetFormats.get(key);
-    if (!format || workbook.kind !== "workbook")
+    if (!format || model.kind !== "workbook")
       throw new Error("Choose a supported spreadsheet export format.");
     const { writeSpreadsheetFormat } = needed(
       zezavav.services.spreadsheetConversions,
       "Converted spreadsheet copies",
     );
-    if (!(await confirmExport(zezavav, format, spreadsheetDetail(key)))) return null;
-    return writeCopy(zezavav, id, await writeSpreadsheetFormat(workbook, key, options), {
+    return exportCopy(zezavav, id, format, {
       title: "Export spreadsheet copy",
-      path: proposedCopy(zezavav, id, "Spreadsheets", format.extension),
-      filter: format,
-      refusal: `Use .${format.extension} for this export.`,
+      detail: spreadsheetDetail(key),
+      folder: "Spreadsheets",
+      write: () => writeSpreadsheetFormat(model, key, options),
     });
   },
 
   async exportDelimited(zezavav, { id, model, format, options = {} }) {
-    const workbook = openModel(zezavav, id, model) as WorkbookContent;
-    if (!["csv", "tsv", "txt"].includes(format) || workbook.kind !== "workbook")
+    zezavav.store.validate(id, model);
+    if (!["csv", "tsv", "txt"].includes(format) || model.kind !== "workbook")
       throw new Error("Choose CSV, TSV or tab-delimited TXT.");
     const { writeDelimited } = needed(zezavav.services.delimitedText, "Text exports");
     const delimiter = format === "csv" ? "," : "\t";
-    return writeCopy(zezavav, id, writeDelimited(workbook, { ...options, delimiter }), {
+    return writeCopy(zezavav, id, writeDelimited(model, { ...options, delimiter }), {
       title: "Export active worksheet",
       path: proposedCopy(zezavav, id, "Spreadsheets", format),
       filter: { name: `${format.toUpperCase()} data`, extension: format },
@@ -73,114 +64,9 @@ export const exportCommands: Handlers<ExportCommands> = {
     });
   },
 
-  async print(zezavav, { id, model, mode, options = {} }) {
-    openModel(zezavav, id, model);
-    if (!["preview", "pdf", "print"].includes(mode))
-      throw new Error("Choose Print preview, Print or Export PDF.");
-    const { prepareNativePrint } = needed(zezavav.services.printing, "Printing and PDF files");
-    const { printJobs, store, window } = zezavav;
-    if (printJobs.size >= mostPrintJobs)
-      throw new Error("Close a print preview before opening another.");
-
-    const slot = crypto.randomUUID();
-    printJobs.set(slot, undefined);
-    let job: PrintJob | undefined;
-    let isPreviewOpen = false;
-    try {
-      const session = store.session(id);
-      job = await prepareNativePrint(
-        model,
-        {
-          sheetIndex: 0,
-          range: "",
-          ...options,
-          title: session.name,
-          copySources: store.copySources(id),
-        },
-        () => printJobs.delete(slot),
-      );
-      printJobs.set(slot, job);
-      const pdf = session.path
-        ? path.join(path.dirname(session.path), `${withoutExtension(session.path)}.pdf`)
-        : proposedCopy(zezavav, id, kindFolder(model), "pdf");
-      if (mode === "pdf") return (await job.exportPdf(window, pdf)) ?? null;
-      if (mode === "print") return await job.print(window);
-      const preview = await job.showPreview(window, pdf);
-      isPreviewOpen = true;
-      return preview;
-    } finally {
-      // A preview keeps its place until its window closes.
-      if (!isPreviewOpen) {
-        printJobs.delete(slot);
-        await job?.close();
-      }
-    }
-  },
-
-  async mailMerge(zezavav, { id, model }) {
-    const template = openModel(zezavav, id, model);
-    const { services, shell, store, window } = zezavav;
-    const session = store.session(id);
-    if (session.sourceArchive || session.sourceMacroArchive || template.kind !== "document")
-      throw new Error("Use a native document template for mail merge.");
-    const { mergeDocument } = needed(services.documentTools, "Mail merge");
-    const delimited = needed(services.delimitedText, "Mail merge");
-
-    const file = await chooseFile(zezavav, "Choose recipients", {
-      name: "Recipient data",
-      extensions: ["csv", "tsv"],
-    });
-    if (!file) return null;
-    const expected = examineFile(
-      file,
-      largestRecipientFile,
-      "Choose a recipient file up to 1 MiB.",
-    );
-    const text = delimited.decodeDelimited(readRegularFile(file, { expected }));
-    const delimiter = path.extname(file).toLowerCase() === ".tsv" ? "\t" : ",";
-    const [headings = [], ...rows] = delimited.parseDelimited(text, delimiter);
-    if (rows.length > mostRecipients) throw new Error("Merge up to 25 recipients per batch.");
-    const merged = mergeDocument(template, headings, rows);
-    for (const document of merged) store.validateModel(document);
-
-    const answer = await shell.dialogs.ask({
-      title: "Create merged documents",
-      message: `Create ${merged.length} separate documents?`,
-      detail: `Recipient columns: ${headings.join(", ")}. The original template and recipient file will remain unchanged.`,
-      buttons: ["Create documents", "Cancel"],
-      defaultButton: 1,
-      cancelButton: 1,
-      window,
-    });
-    if (answer !== 0) return null;
-    const copySources = [...store.copySources(id), path.resolve(file)];
-    const name = withoutExtension(session.name);
-    return openDrafts(
-      store,
-      merged.map((model, index) => ({ model, name: `${name} ${index + 1}`, copySources })),
-    );
-  },
-
-  async picture(zezavav) {
-    const { pictureInfo, validateNativeRaster } = needed(zezavav.services.pictureTools, "Pictures");
-    const file = await chooseFile(zezavav, "Insert a local picture", {
-      name: "Pictures",
-      extensions: ["png", "jpg", "jpeg"],
-    });
-    if (!file) return null;
-    const { maxBytes } = pictureLimits;
-    const expected = examineFile(
-      file,
-      maxBytes,
-      "Choose a regular PNG or JPEG picture up to 2 MiB.",
-    );
-    const bytes = readRegularFile(file, { maxBytes, expected });
-    const picture = pictureInfo(bytes);
-    await validateNativeRaster(bytes, pictureLimits);
-    // Other programs show a document's photos without the turn that their camera noted.
-    const upright = await zezavav.shell.pictures.upright(bytes, maxBytes);
-    return upright ? pictureInfo(upright) : picture;
-  },
+  print: printFile,
+  mailMerge: mergeLetters,
+  picture: choosePicture,
 
   async externalLink({ shell }, { url }): Promise<true> {
     const { href, password, protocol, username } = new URL(url);
@@ -203,13 +89,6 @@ export const exportCommands: Handlers<ExportCommands> = {
     return true;
   },
 };
-
-/** The model of an open file, checked against it. */
-function openModel({ store }: Zezavav, id: string, model: DocumentModel): DocumentModel {
-  store.session(id);
-  store.validate(id, model);
-  return model;
-}
 
 async function exportPivot(zezavav: Zezavav, id: string, model: WorkbookContent, sheetIndex = 0) {
   const { exportExcelPivot } = needed(zezavav.services.workbookTools, "Pivot table exports");
