@@ -64,9 +64,10 @@ export async function startZezavav(
 }
 
 /**
- * Each service may use those before it, and only those. The order: store, macros, PDF
- * import, templates, local media, connection, photos and server files, workspace files,
- * file operations, server media, organizer, mail pictures.
+ * Services that live as long as the application join here as they are built. Each may use
+ * those before it, and only those: macros, PDF import, templates, local media, connection,
+ * photos and server files, workspace files, file operations, server media, organizer, mail
+ * pictures.
  */
 function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: string): Zezavav {
   const services: Services = {
