@@ -171,7 +171,7 @@ export type FileFilter = { name: string; extensions: string[] }; // extensions w
 export type ChooseFiles = {
   title: string;
   several?: boolean;
-  folder?: string;
+  folder?: string; // where it begins until the user has chosen from another one
   filters?: FileFilter[];
   window?: AppWindow;
 };

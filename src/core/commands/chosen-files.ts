@@ -17,8 +17,14 @@ export async function chooseFile(
   { shell, window }: Zezavav,
   title: string,
   filter: FileFilter,
+  folder?: string,
 ): Promise<string | undefined> {
-  const files = await shell.dialogs.chooseFiles({ title, filters: [filter], window });
+  const files = await shell.dialogs.chooseFiles({
+    title,
+    ...(folder && { folder }),
+    filters: [filter],
+    window,
+  });
   return files?.[0];
 }
 

@@ -1,6 +1,7 @@
 // The open files: opened, drafted, saved and closed.
 
 import { realpathSync } from "node:fs";
+import path from "node:path";
 import { shellFileKind } from "../app/shell-file-types";
 import { broadcast, status } from "../app/status";
 import type { Zezavav } from "../app/zezavav";
@@ -11,7 +12,7 @@ import { spreadsheetImportFormats } from "../store/contract";
 import { chooseFile } from "./chosen-files";
 import { needed, type Handlers } from "./handlers";
 import { openLocal } from "./open-local";
-import { saveFile } from "./save-file";
+import { kindFolder, saveFile } from "./save-file";
 
 const officeFormats = "pdf doc dot docm dotm xlsm xltm docx xlsx dotx xltx csv tsv txt".split(" ");
 const openFilter = {
@@ -31,12 +32,11 @@ export const documentCommands: Handlers<DocumentCommands> = {
   new: ({ store }, { kind }) => store.create(kind),
 
   async open(zezavav, { kind }) {
-    const file = await chooseFile(zezavav, "Open a local file", openFilter);
+    const preferredKind = kind === "workbook" ? "workbook" : "document";
+    const folder = path.join(zezavav.store.workspace, kindFolder({ kind: preferredKind }));
+    const file = await chooseFile(zezavav, "Open a local file", openFilter, folder);
     if (!file) return null;
-    return openLocal(zezavav, file, {
-      textAsWorkbook: kind === "workbook",
-      preferredKind: kind === "workbook" ? "workbook" : "document",
-    });
+    return openLocal(zezavav, file, { textAsWorkbook: kind === "workbook", preferredKind });
   },
 
   openWorkspace: (zezavav, { path }) =>

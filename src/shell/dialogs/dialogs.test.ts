@@ -71,6 +71,15 @@ test("chooses files with any name", async () => {
   expect(await dialogs.chooseFiles({ title: "Open" })).toBeUndefined();
 });
 
+test("begins where the user last chose", async () => {
+  const open = { title: "Open a letter", folder };
+  answer(`${tmpdir()}/letter.txt\n`, 0);
+  await dialogs.chooseFiles(open);
+  expect(options()).toContain(`--filename=${folder}/`);
+  await dialogs.chooseFiles(open);
+  expect(options()).toContain(`--filename=${tmpdir()}/`);
+});
+
 test("proposes a target in the nearest folder that exists", async () => {
   answer("/chosen.txt\n", 0);
   const missing = path.join(folder, "Documents", "Letters", "A.txt");

@@ -1,6 +1,7 @@
 // The system's dialogs. They are programs of their own and don't block our windows by
 // themselves, so a window takes no input while its dialog stands.
 
+import path from "node:path";
 import { findProgram } from "../find-program";
 import type { AppWindow, Dialogs } from "../shell";
 import type { DialogProgram } from "./dialog-program";
@@ -10,8 +11,18 @@ import { DialogFailed } from "./run-dialog";
 import { windowsDialogs } from "./windows";
 import { zenityDialogs } from "./zenity";
 
+/** Where the user last chose from, by the title of the dialog. */
+const lastFolders = new Map<string, string>();
+
 export const dialogs: Dialogs = {
-  chooseFiles: (options) => over(options.window, (program) => program.chooseFiles(options)),
+  async chooseFiles(options) {
+    const folder = lastFolders.get(options.title) ?? options.folder;
+    const files = await over(options.window, (program) =>
+      program.chooseFiles({ ...options, ...(folder && { folder }) }),
+    );
+    if (files?.[0]) lastFolders.set(options.title, path.dirname(files[0]));
+    return files;
+  },
   chooseTarget: (options) => over(options.window, (program) => program.chooseTarget(options)),
   ask: (question) =>
     over(question.window, (program) =>
