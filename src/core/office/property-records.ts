@@ -4,11 +4,11 @@
 import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
-import { officeRelationships, relationshipTarget } from "./relationships";
+import { officeRelationships, relationshipsPart, relationshipTarget } from "./relationships";
 import { packXml } from "./write-xml";
 import { attribute, elements, removeNode } from "./xml-tree";
 
-const packageRelationships = "_rels/.rels";
+const packageRelationships = relationshipsPart("");
 
 /** Whatever a relationship's target is called, its type tells which record it is. */
 function recordOf(relationshipType: string): "core" | "extended" | undefined {

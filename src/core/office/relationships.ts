@@ -3,7 +3,7 @@
 import { posix } from "node:path";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
-import { attribute, elements } from "./xml-tree";
+import { append, attribute, elements, setAttribute, type XmlElement } from "./xml-tree";
 
 export type OfficeRelationship = {
   type: string;
@@ -46,4 +46,16 @@ export function officeRelationships(
       },
     ]),
   );
+}
+
+/** Adds relationships of another package to a parsed list, each under an id that is free there. */
+export function addRelationships(list: XmlElement, added: readonly XmlElement[]): void {
+  const ids = new Set(elements(list).map((node) => attribute(node, "", "Id")));
+  for (const node of added) {
+    let id = attribute(node, "", "Id");
+    while (ids.has(id)) id += "x";
+    ids.add(id);
+    setAttribute(node, "", "Id", id);
+    append(list, node);
+  }
 }

@@ -3,19 +3,18 @@
 
 import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
+import { documentPart } from "./office-kinds";
 import { parseOfficeXml } from "./office-xml";
 import { officeRelationships, relationshipsPart, relationshipTarget } from "./relationships";
 import { packXml } from "./write-xml";
 import { attribute, elements, setAttribute, type XmlElement } from "./xml-tree";
 
-const usualMain = "word/document.xml";
-
 /** The same parts, or others with the usual names where the main one has a number. */
 export function withUsualNames(files: OfficeFiles): OfficeFiles {
-  const main = files.has(usualMain) ? usualMain : numberedMain(files);
-  if (!main || main === usualMain) return files;
+  const main = files.has(documentPart) ? documentPart : numberedMain(files);
+  if (!main || main === documentPart) return files;
 
-  const names = new Map([[main, usualMain]]);
+  const names = new Map([[main, documentPart]]);
   for (const [part, kind] of linkedParts(files, main)) {
     const isNumbered = new RegExp(`^word/${kind}\\d+\\.xml$`).test(part);
     const usual = `word/${kind}.xml`;
@@ -31,7 +30,7 @@ export function withUsualNames(files: OfficeFiles): OfficeFiles {
     const usual = names.get(attribute(entry, "", "PartName").slice(1));
     if (usual) setAttribute(entry, "", "PartName", `/${usual}`);
   });
-  for (const owner of ["", usualMain])
+  for (const owner of ["", documentPart])
     edit(renamed, relationshipsPart(owner), (link) => {
       if (attribute(link, "", "TargetMode") === "External") return;
       const usual = names.get(relationshipTarget(owner, attribute(link, "", "Target")));

@@ -5,6 +5,7 @@
 import type { ModelReadResult } from "../../core/model/document-model";
 import { parseLargeXml } from "../../core/office/bounded-xml";
 import type { OfficeFiles } from "../../core/office/office-files";
+import { documentPart } from "../../core/office/office-kinds";
 import { NS } from "../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
 import { validateOfficeArchive } from "../../core/office/read-archive";
@@ -63,7 +64,7 @@ function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResul
 }
 
 function plainText(files: OfficeFiles): RichDocument {
-  const { root } = parseLargeXml(files.get("word/document.xml"), "Word document XML");
+  const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
   const content = paragraphTexts(root)
     .slice(0, mostParagraphs)

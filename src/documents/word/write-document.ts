@@ -3,6 +3,7 @@
 
 import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
+import { documentPart } from "../../core/office/office-kinds";
 import { documentLayout } from "../model/layout";
 import { referenceItems } from "../model/references";
 import type { RichDocument } from "../model/rich-document";
@@ -48,8 +49,6 @@ export function freshParts(
 /** What a file that is written anew keeps of its look besides the model. */
 export type OriginalLook = { headings?: readonly HeadingLook[]; page?: PageDetails };
 
-const main = "word/document.xml";
-
 function writeParts(
   model: RichDocument,
   now: Date,
@@ -58,10 +57,10 @@ function writeParts(
   const layout = documentLayout(model.layout);
   const review = validateReview(model);
   const target = new WordPackage();
-  target.relate("", { type: "officeDocument", target: main });
+  target.relate("", { type: "officeDocument", target: documentPart });
   const writing: Writing = {
     package: target,
-    part: main,
+    part: documentPart,
     lists: new ListDefinitions(),
     anchors: commentAnchors(model.doc, review.comments),
     references: referenceItems(model.doc),
@@ -82,7 +81,7 @@ function writeParts(
 
   const add = (name: string, content: string) => {
     target.addWordPart(`${name}.xml`, name, content);
-    target.relate(main, { type: name, target: `${name}.xml` });
+    target.relate(documentPart, { type: name, target: `${name}.xml` });
   };
   if (!writing.lists.isEmpty) add("numbering", writing.lists.part());
   if (writing.footnotes.length > 0) add("footnotes", notesPart("footnote", writing.footnotes));
@@ -91,7 +90,7 @@ function writeParts(
   add("settings", settingsPart(review, writing));
   // Nothing has checked what kind of value the title is.
   addCoreProperties(target, String(model.title || "Document"), now);
-  target.relate(main, {
+  target.relate(documentPart, {
     id: "rIdTamwickZezavav",
     type: "customXml",
     target: "../customXml/tamwick-zezavav.xml",

@@ -3,6 +3,7 @@
 import { posix } from "node:path";
 import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
+import { officeKinds } from "../office-kinds";
 import { NS } from "../office-xml";
 import {
   attribute,
@@ -33,7 +34,7 @@ export type OpenWorkbook = {
   sheets: OpenSheet[];
 };
 
-export const bookPart = "xl/workbook.xml";
+export const bookPart = officeKinds.workbook.mainPart;
 export const bookRelationshipsPart = "xl/_rels/workbook.xml.rels";
 export const mostSheets = 50;
 export const mostCells = 20_000; // of one worksheet

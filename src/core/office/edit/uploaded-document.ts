@@ -2,6 +2,7 @@
 
 import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
+import { documentPart } from "../office-kinds";
 import { NS } from "../office-xml";
 import { validateOfficeArchive } from "../read-archive";
 import { writeOfficeArchive } from "../write-archive";
@@ -29,12 +30,11 @@ export type DocumentParagraphs = {
   paragraphs: { id: string; text: string; format: StatedFormat }[];
 };
 
-const bodyPart = "word/document.xml";
 const mostParagraphs = 2000;
 
 export function openUploadedDocument(bytes: Uint8Array): UploadedFileEditor<DocumentParagraphs> {
   const files = validateOfficeArchive(bytes);
-  const document = xml(requiredPart(files, bodyPart));
+  const document = xml(requiredPart(files, documentPart));
   assertEditable(files, document.root);
   const paragraphs = descendants(document.root, NS.word, "p").filter(
     (each) => texts(each).length > 0 && descendants(each, NS.word, "p").length === 0,
@@ -51,7 +51,7 @@ export function openUploadedDocument(bytes: Uint8Array): UploadedFileEditor<Docu
     },
     save(body) {
       for (const edit of edits(body)) editParagraph(document, paragraphs, edit);
-      return writeOfficeArchive(new Map(files).set(bodyPart, packXml(document)));
+      return writeOfficeArchive(new Map(files).set(documentPart, packXml(document)));
     },
   };
 }

@@ -2,6 +2,7 @@
 // without them.
 
 import type { OfficeKind } from "../office-files";
+import { officeKinds } from "../office-kinds";
 
 export type MacroFormat = {
   kind: OfficeKind;
@@ -13,13 +14,13 @@ export type MacroFormat = {
 
 const document = {
   kind: "document",
-  mainPart: "word/document.xml",
-  passiveType: "application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml",
+  mainPart: officeKinds.document.mainPart,
+  passiveType: officeKinds.document.type,
 } as const;
 const workbook = {
   kind: "workbook",
-  mainPart: "xl/workbook.xml",
-  passiveType: "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml",
+  mainPart: officeKinds.workbook.mainPart,
+  passiveType: officeKinds.workbook.type,
 } as const;
 
 export const macroFormats = {

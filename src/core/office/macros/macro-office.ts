@@ -4,10 +4,12 @@
 import { contentTypesPart } from "../content-types";
 import { assertWithinLimits } from "../limits";
 import type { OfficeFiles, OfficeKind } from "../office-files";
+import { stateParts } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
 import { assertPassiveOfficeArchive } from "../passive-archive";
 import { handOver, validateOfficeArchive } from "../read-archive";
-import { documentStatePart, readState, rebindState, workbookStatePart } from "../state-part";
+import { addRelationships } from "../relationships";
+import { readState, rebindState } from "../state-part";
 import { writeOfficeArchive } from "../write-archive";
 import { packXml } from "../write-xml";
 import {
@@ -49,7 +51,7 @@ export function normalizeMacroOffice(bytes: Uint8Array, extension: string): Pass
   // The models' own digests are about the passive package, so they never fit the one
   // with macros. The stamp tells whether they may be made to fit again.
   if (findStamp(original))
-    for (const part of [documentStatePart, workbookStatePart]) {
+    for (const part of stateParts) {
       const value = readState(files, part);
       if (value) rebindState(files, { part, value });
     }
@@ -147,15 +149,10 @@ function withMacroRelations(
   const document = bytes
     ? parseOfficeXml(bytes, "Office relationships")
     : parseOfficeXml(`<Relationships xmlns="${NS.package}"/>`);
-  const ids = new Set(elements(document.root).map((node) => attribute(node, "", "Id")));
-  for (const relation of relations) {
-    if (relation.part !== part) continue;
-    const node = copyNode(relation.node);
-    let id = attribute(node, "", "Id");
-    while (ids.has(id)) id += "x";
-    ids.add(id);
-    setAttribute(node, "", "Id", id);
-    append(document.root, node);
-  }
+  const own = relations.filter((relation) => relation.part === part);
+  addRelationships(
+    document.root,
+    own.map(({ node }) => copyNode(node)),
+  );
   return document;
 }

@@ -4,6 +4,7 @@
 import { strictWorksheetDate, type WorksheetDate } from "../../model/strict-worksheet-date";
 import { parseLargeXml } from "../bounded-xml";
 import type { OfficeFiles } from "../office-files";
+import { officeKinds } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
 import { packXml } from "../write-xml";
 import {
@@ -48,7 +49,7 @@ export function normalizeDateCells(files: OfficeFiles): void {
 }
 
 function readDateSystem(files: OfficeFiles): boolean {
-  const { root } = parseOfficeXml(files.get("xl/workbook.xml"), "Workbook");
+  const { root } = parseOfficeXml(files.get(officeKinds.workbook.mainPart), "Workbook");
   const stated = givenAttribute(child(root, NS.sheet, "workbookPr"), "", "date1904") ?? "0";
   if (!["0", "1", "false", "true"].includes(stated))
     throw new Error("Invalid Strict workbook date system. The original is unchanged.");

@@ -5,17 +5,11 @@
 import { parseLargeXml } from "../bounded-xml";
 import { assertWithinLimits } from "../limits";
 import type { OfficeFiles, OfficeKind } from "../office-files";
-import { NS } from "../office-xml";
+import { officeKinds } from "../office-kinds";
 import { assertPassiveOfficeArchive } from "../passive-archive";
 import { handOver, validateOfficeArchive } from "../read-archive";
 import { rootName } from "../root-name";
-import {
-  documentStatePart,
-  findState,
-  rebindState,
-  workbookStatePart,
-  type StatePart,
-} from "../state-part";
+import { findState, rebindState, type StatePart } from "../state-part";
 import { withUsualNames } from "../usual-names";
 import { writeOfficeArchive } from "../write-archive";
 import { packXml } from "../write-xml";
@@ -23,11 +17,6 @@ import { setAttribute } from "../xml-tree";
 import { normalizeDateCells } from "./date-cells";
 import { translate } from "./translate";
 import { namespace } from "./vocabulary";
-
-const kinds = {
-  document: { mainPart: "word/document.xml", main: NS.word, statePart: documentStatePart },
-  workbook: { mainPart: "xl/workbook.xml", main: NS.sheet, statePart: workbookStatePart },
-};
 
 const largestOutput = 10 * 1024 * 1024;
 
@@ -44,7 +33,7 @@ export function normalizeStrictOffice(
   bytes: Uint8Array,
   kind: OfficeKind,
 ): { bytes: Uint8Array; strict: boolean } {
-  const { mainPart, main } = kindOf(kind);
+  const { mainPart, namespace: main } = kindOf(kind);
   const original = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   const files = kind === "document" ? withUsualNames(original) : original;
   const content = files.get(mainPart);
@@ -66,7 +55,7 @@ export function normalizeStrictOffice(
 
 /** Makes a Strict copy of a package that our own writers have just made. */
 export function createStrictOffice(bytes: Uint8Array, kind: OfficeKind): Uint8Array {
-  const { mainPart, main } = kindOf(kind);
+  const { mainPart, namespace: main } = kindOf(kind);
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   const state = zezavavState(files, kind);
   const model = state?.value.model as { kind?: unknown } | null | undefined;
@@ -88,7 +77,7 @@ export function createStrictOffice(bytes: Uint8Array, kind: OfficeKind): Uint8Ar
 function kindOf(kind: OfficeKind) {
   if (kind !== "document" && kind !== "workbook")
     throw new Error("Unsupported Strict Office kind.");
-  return kinds[kind];
+  return officeKinds[kind];
 }
 
 function translateParts(files: OfficeFiles, toStrict: boolean) {
@@ -100,7 +89,7 @@ function translateParts(files: OfficeFiles, toStrict: boolean) {
 }
 
 function markAsStrict(files: OfficeFiles, kind: OfficeKind) {
-  const { mainPart, main } = kinds[kind];
+  const { mainPart, namespace: main } = officeKinds[kind];
   const document = parseLargeXml(files.get(mainPart), "Office XML");
   if (kind === "document")
     setAttribute(document.root, namespace(main, true), "w:conformance", "strict");

@@ -4,6 +4,7 @@
 
 import { parseLargeXml } from "../../../core/office/bounded-xml";
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { officeRelationships } from "../../../core/office/relationships";
 import { child, descendants, type XmlElement } from "../../../core/office/xml-tree";
@@ -17,7 +18,7 @@ import { readWordComments } from "./comments/comments";
 import { reportLeftoverParts } from "./leftover-parts";
 import { wordLists } from "./lists/lists";
 import { wordNoteContents } from "./notes";
-import { main, type WordReading } from "./reading";
+import type { WordReading } from "./reading";
 import { normalizeWordReplyAnchors } from "./comments/reply-anchors";
 import { runMarks } from "./formatting/run-properties";
 import { readSection } from "./page/section";
@@ -32,7 +33,7 @@ export type WordImportResult = {
 export function importWordDocument(files: OfficeFiles): WordImportResult {
   const issues = new Set<string>();
   const { root, body } = documentBody(files);
-  const relationships = officeRelationships(files, main);
+  const relationships = officeRelationships(files, documentPart);
   const settings = readSettings(files, issues);
   const notes = wordNoteContents(files, issues);
   const formatting = wordFormatting(files, issues);
@@ -82,7 +83,7 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
 }
 
 function documentBody(files: OfficeFiles): { root: XmlElement; body: XmlElement } {
-  const bytes = files.get(main);
+  const bytes = files.get(documentPart);
   if (!bytes) throw new Error("Word document body is missing.");
   const { root } = parseLargeXml(bytes, "Word document XML");
   const body = child(root, NS.word, "body");

@@ -1,6 +1,7 @@
 // Reads a picture that stands alone in its paragraph, as the model has it. Pictures of
 // other kinds get a phrase, and their paragraph is read as text.
 
+import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
 import {
@@ -16,7 +17,7 @@ import { longestSide } from "../../model/node-rules";
 import { pictureInfo } from "../../model/pictures/picture-info";
 import type { Alignment, ImageNode } from "../../model/rich-document";
 import { drawingInText, drawingMain, drawingPicture } from "../namespaces";
-import { main, type WordReading } from "./reading";
+import type { WordReading } from "./reading";
 import { childValue, wordValue } from "./word-values";
 
 const emuPerPixel = 9_525;
@@ -141,7 +142,7 @@ function picturePart(blip: XmlElement, { relationships }: WordReading): string |
   const link = relationships.get(attribute(blip, NS.relationship, "embed"));
   const isInside = link && !link.external && link.type.endsWith("/image");
   if (!isInside || attribute(blip, NS.relationship, "link")) return undefined;
-  return relationshipTarget(main, link.target);
+  return relationshipTarget(documentPart, link.target);
 }
 
 /** In pixels. */

@@ -10,8 +10,6 @@ import type { WordSettings } from "./settings";
 import type { WordFormatting } from "./formatting/styles";
 import type { ImportIssues } from "./word-values";
 
-export const main = "word/document.xml";
-
 export type WordPictures = {
   sources: Map<string, string>; // the data URL of each part; empty for a part that is no picture
   shown: Set<string>; // the parts that the document has

@@ -4,6 +4,7 @@
 
 import { encodingOf } from "../../../core/office/decode-xml-text";
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { escapeText } from "../../../core/office/write-xml";
 import { sameDocument, sameNode } from "../../model/canonical";
 import type {
@@ -15,8 +16,6 @@ import type {
 import { spreadText, type NewTexts } from "./spread-text";
 import { textPlaces, type TextPlace } from "./text-places";
 
-const main = "word/document.xml";
-
 /**
  * The original parts with another body, or nothing. `before` is the document as the import
  * reads it, with one run of text for each element.
@@ -26,14 +25,14 @@ export function patchImportedText(
   before: RichDocument,
   after: RichDocument,
 ): OfficeFiles | undefined {
-  const body = original.get(main)!;
+  const body = original.get(documentPart)!;
   if (encodingOf(body) !== "utf-8") return undefined;
   if (!sameDocument(before, { ...after, doc: before.doc })) return undefined;
   const markup = Buffer.from(body).toString("utf8");
   const places = placesOfRuns(markup, before.doc);
   const texts = places && editedTexts(before.doc, after.doc, places);
   if (!texts) return undefined;
-  return new Map(original).set(main, Buffer.from(withTexts(markup, texts, places)));
+  return new Map(original).set(documentPart, Buffer.from(withTexts(markup, texts, places)));
 }
 
 type Places = ReadonlyMap<TextNode, TextPlace>;

@@ -3,13 +3,12 @@
 // another text where it was edited.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import type { FullLayout } from "../../model/layout";
 import { marginContent, type MarginKind } from "../import/page/header-footer";
 import { keepStyles } from "./keep-styles";
 import { withMarginText } from "./margin-text";
-
-const main = "word/document.xml";
 
 /** The fresh parts, with the original header and footer where these can say what they should. */
 export function keepMargins(
@@ -37,8 +36,8 @@ export function keepMargins(
 
 /** Nothing where the file has several: one of them may be unused. */
 function marginPart(files: OfficeFiles, kind: MarginKind): string | undefined {
-  const [link, ...others] = [...officeRelationships(files, main).values()].filter(
+  const [link, ...others] = [...officeRelationships(files, documentPart).values()].filter(
     ({ type, external }) => !external && type.endsWith(`/${kind}`),
   );
-  return link && others.length === 0 ? relationshipTarget(main, link.target) : undefined;
+  return link && others.length === 0 ? relationshipTarget(documentPart, link.target) : undefined;
 }

@@ -2,12 +2,13 @@
 // stand from the edges, and the grid that spreads the lines of Chinese and Japanese text.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { child, descendants, givenAttribute, type XmlElement } from "../../../core/office/xml-tree";
 import type { PageDetails } from "../write/section";
 
 export function pageDetails(files: OfficeFiles): PageDetails {
-  const markup = Buffer.from(files.get("word/document.xml")!).toString("utf8");
+  const markup = Buffer.from(files.get(documentPart)!).toString("utf8");
   const section = parseSection(markup);
   const page = child(section, NS.word, "pgMar");
   const distance = (name: string) => Number(givenAttribute(page, NS.word, name) ?? NaN);

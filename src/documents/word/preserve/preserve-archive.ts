@@ -5,10 +5,12 @@
 
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { aliasKey } from "../../../core/office/part-name";
 import { makeRoomForProperties } from "../../../core/office/property-records";
 import {
+  addRelationships,
   officeRelationships,
   relationshipsPart,
   relationshipTarget,
@@ -29,7 +31,6 @@ import { addDocumentState, documentStates } from "../document-state";
 import { keepDefaults } from "./keep-defaults";
 import { keepMargins } from "./keep-margins";
 
-const main = "word/document.xml";
 const packageRelationships = relationshipsPart("");
 
 /** The parts to store: those written for the model, joined by what the original has besides. */
@@ -102,7 +103,7 @@ function joinPackageRelationships(result: OfficeFiles, original: OfficeFiles): v
       !attribute(node, "", "Type").endsWith("/officeDocument") &&
       (attribute(node, "", "TargetMode") === "External" || !leadsNowhere(node, parts)),
   );
-  addRelationships(result, "", more.map(copyNode));
+  joinRelationships(result, "", more.map(copyNode));
 }
 
 /** Word refuses a file that names a part which isn't there. */
@@ -117,31 +118,25 @@ function leadsNowhere(relationship: XmlElement, parts: ReadonlySet<string>): boo
 /** Data that the text is bound to, such as the fields of a form. */
 function joinCustomXml(result: OfficeFiles, original: OfficeFiles): void {
   const more: XmlElement[] = [];
-  for (const { type, external, target } of officeRelationships(original, main).values()) {
+  for (const { type, external, target } of officeRelationships(original, documentPart).values()) {
     if (external || !type.endsWith("/customXml")) continue;
-    if (!result.has(relationshipTarget(main, target))) continue;
+    if (!result.has(relationshipTarget(documentPart, target))) continue;
     const attributes = { Id: "rIdPreservedCustomXml", Type: type, Target: target };
     more.push(createElement(NS.package, "Relationship", attributes));
   }
-  addRelationships(result, main, more);
+  joinRelationships(result, documentPart, more);
 }
 
-/** Leaves out what is there already, and gives ids that don't repeat. */
-function addRelationships(result: OfficeFiles, source: string, nodes: readonly XmlElement[]): void {
+/** Leaves out what is there already. */
+function joinRelationships(result: OfficeFiles, source: string, more: readonly XmlElement[]): void {
   const part = relationshipsPart(source);
   const document = parseOfficeXml(result.get(part), "Office relationships");
-  const { root } = document;
   const content = (node: XmlElement) =>
     JSON.stringify(["Type", "Target"].map((name) => attribute(node, "", name)));
-  const known = new Set(elements(root).map(content));
-  const ids = new Set(elements(root).map((node) => attribute(node, "", "Id")));
-  for (const node of nodes) {
-    if (known.has(content(node))) continue;
-    let id = attribute(node, "", "Id");
-    while (ids.has(id)) id += "x";
-    ids.add(id);
-    setAttribute(node, "", "Id", id);
-    append(root, node);
-  }
+  const known = new Set(elements(document.root).map(content));
+  addRelationships(
+    document.root,
+    more.filter((node) => !known.has(content(node))),
+  );
   result.set(part, packXml(document));
 }

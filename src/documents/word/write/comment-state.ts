@@ -1,6 +1,7 @@
 // What Word keeps of a comment outside the comment: whether it is resolved, whom it
 // answers, an id that lasts, and its date in UTC.
 
+import { documentPart } from "../../../core/office/office-kinds";
 import type { DocumentComment } from "../../model/review-state";
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { w15, w16cex, w16cid } from "../namespaces";
@@ -85,5 +86,5 @@ type StatePart = {
 function addStatePart(target: WordPackage, { name, id, type, root, entries }: StatePart): void {
   const file = `${name}.xml`;
   target.addWordPart(file, name, xmlDeclaration + word(...root, entries.join("")));
-  target.relate("word/document.xml", { id, type, target: file });
+  target.relate(documentPart, { id, type, target: file });
 }

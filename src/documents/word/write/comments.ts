@@ -1,5 +1,6 @@
 // The text of comments. Each has a paragraph id, by which further parts say more of it.
 
+import { documentPart } from "../../../core/office/office-kinds";
 import type { CommentBlock, FullReview } from "../../model/review-state";
 import { commentBody } from "../../review/comment-body";
 import { paragraphId, writeWordCommentState } from "./comment-state";
@@ -24,7 +25,7 @@ export function writeComments(review: FullReview, writing: Writing): void {
     return word("comment", { id, author, date, initials }, markup.join(""));
   });
   writing.package.addWordPart("comments.xml", "comments", wordPart("comments", list.join("")));
-  writing.package.relate("word/document.xml", { type: "comments", target: "comments.xml" });
+  writing.package.relate(documentPart, { type: "comments", target: "comments.xml" });
   writeWordCommentState(writing.package, comments);
 }
 

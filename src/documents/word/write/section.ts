@@ -1,6 +1,7 @@
 // The page: its size, margins, columns, header and footer.
 
 import { paperSize } from "../../../core/model/paper";
+import { documentPart } from "../../../core/office/office-kinds";
 import { wordColumnOptions } from "../../model/columns";
 import type { FullLayout } from "../../model/layout";
 import { plainRun, word, wordPart, type Attributes } from "./markup";
@@ -73,7 +74,7 @@ export function textWidth(layout: FullLayout): number {
 function addMargin(kind: "header" | "footer", content: string, target: WordPackage): string {
   const name = `${kind}1.xml`;
   target.addWordPart(name, kind, wordPart(kind === "header" ? "hdr" : "ftr", content));
-  const id = target.relate("word/document.xml", { type: kind, target: name });
+  const id = target.relate(documentPart, { type: kind, target: name });
   return word(`${kind}Reference`, { type: "default", "r:id": id });
 }
 

@@ -1,6 +1,7 @@
 // Reads the header and footer of a page. The model keeps one line of plain text for
 // each, and the page number at the end of the footer.
 
+import { documentPart } from "../../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import { relationshipTarget } from "../../../../core/office/relationships";
 import {
@@ -13,7 +14,7 @@ import {
   type XmlElement,
 } from "../../../../core/office/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
-import { main, type WordReading } from "../reading";
+import type { WordReading } from "../reading";
 import { shownText } from "../word-values";
 
 export type MarginKind = "header" | "footer";
@@ -36,7 +37,7 @@ export function readHeaderOrFooter(
     issues.add("external headers");
     return {};
   }
-  const bytes = files.get(relationshipTarget(main, link.target));
+  const bytes = files.get(relationshipTarget(documentPart, link.target));
   if (!bytes) throw new Error("Document header or footer is missing.");
   return marginLayout(parseOfficeXml(bytes).root, kind, reading);
 }
