@@ -62,6 +62,11 @@ test.each([
     "<paragraph{indentLeft:72}>a[textStyle{color:#ff0000,fontSize:11pt}]",
   ],
   [
+    "as many rules of a page as can be written on its elements, the last ones first",
+    `<style>p {color:#f00} p {--a:${"a".repeat(9 * 1024 * 1024)}} p {font-size:11pt}</style><p>a</p><p>b</p>`,
+    "<paragraph>a[textStyle{fontSize:11pt}]<paragraph>b[textStyle{fontSize:11pt}]",
+  ],
+  [
     "text of a dark page, so that it can be read on a white one",
     `<div style="color:#eee;background:#1f1f1f">a<b style="color:#a00">b</b><code style="background:#333">c</code>` +
       `<p style="color:#fff;background:#fff">d</p></div>`,

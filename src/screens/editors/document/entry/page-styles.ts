@@ -2,6 +2,9 @@
 // go to the elements that they are for. The toolkit would do it too, but would let them
 // win over what an element says itself.
 
+/** In characters. Where thousands of rules hold for thousands of elements, the first are left out. */
+const mostStyles = 16 * 1024 * 1024;
+
 /** The same HTML without rules. */
 export function withStylesInPlace(html: string): string {
   if (!/<style/i.test(html)) return html;
@@ -10,14 +13,29 @@ export function withStylesInPlace(html: string): string {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles.map((style) => style.textContent).join("\n"));
   for (const style of styles) style.remove();
-  // The last declaration counts, so each rule stands before what is there already.
-  for (const rule of [...sheet.cssRules].reverse() as Partial<CSSStyleRule>[]) {
-    if (!rule.selectorText) continue;
-    for (const element of body.querySelectorAll(rule.selectorText))
-      element.setAttribute(
-        "style",
-        `${rule.style!.cssText};${element.getAttribute("style") ?? ""}`,
-      );
-  }
+  // The last declaration counts, and that is what the element says itself.
+  for (const [element, rules] of rulesByElement(sheet, body))
+    element.setAttribute(
+      "style",
+      [...rules.reverse(), element.getAttribute("style") ?? ""].join(";"),
+    );
   return body.innerHTML;
+}
+
+/** The last rule comes first. */
+function rulesByElement({ cssRules }: CSSStyleSheet, body: HTMLElement): Map<Element, string[]> {
+  const found = new Map<Element, string[]>();
+  let length = 0;
+  for (const { selectorText, style } of [...cssRules].reverse() as Partial<CSSStyleRule>[]) {
+    if (!selectorText) continue;
+    const { cssText } = style!;
+    for (const element of body.querySelectorAll(selectorText)) {
+      length += cssText.length;
+      if (length > mostStyles) return found;
+      const rules = found.get(element);
+      if (rules) rules.push(cssText);
+      else found.set(element, [cssText]);
+    }
+  }
+  return found;
 }
