@@ -2,7 +2,7 @@
 // references must say which sheet they mean, and unless the caller allows more, must
 // be fixed with "$".
 
-import { cellName, dataRange } from "./cell-address";
+import { areaText, dataRange } from "./cell-address";
 import { safeZezavavFormula } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, operatorBindings } from "./formula-tree";
@@ -112,8 +112,7 @@ function checkReference(
   allowRelative: boolean | undefined,
 ): void {
   if ((relative || worksheetRelative) && !allowRelative) throw fixedReferenceError();
-  if (!relative && last)
-    dataRange(`${cellName(first.row, first.col)}:${cellName(last.row, last.col)}`);
+  if (!relative && last) dataRange(areaText({ start: first, end: last }));
 }
 
 function fixedReferenceError() {

@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
-import { convertTableToRange } from "./convert-table";
+import { convertTableToRange } from "../workbook/edits/tables/convert-table";
 import { normalizeFunctionPrefixes } from "./formula-policy";
 import { formulaExpressionText } from "./formula-text";
 import { xlsbFormulaAst } from "./formula-tree";

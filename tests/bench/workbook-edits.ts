@@ -2,12 +2,15 @@
 // worksheet: what each costs before it is checked and drawn, compared with copying the
 // whole model once.
 
-import { enterCellText } from "../../src/workbook/edits/cell-input";
-import { setWorksheetDataFeature } from "../../src/workbook/edits/data-feature";
-import { pasteCells } from "../../src/workbook/edits/paste-cells";
-import { renameWorksheet } from "../../src/workbook/edits/rename-worksheet";
-import { deleteShownRows, insertDeleteCells } from "../../src/workbook/edits/rows-and-columns";
-import { sortRange } from "../../src/workbook/edits/sort-range";
+import { enterCellText } from "../../src/workbook/edits/cells/cell-input";
+import { setWorksheetDataFeature } from "../../src/workbook/edits/worksheets/data-feature";
+import { pasteCells } from "../../src/workbook/edits/cells/paste-cells";
+import { renameWorksheet } from "../../src/workbook/edits/worksheets/rename-worksheet";
+import {
+  deleteShownRows,
+  insertDeleteCells,
+} from "../../src/workbook/edits/rows-and-columns/insert-and-delete";
+import { sortRange } from "../../src/workbook/edits/cells/sort-range";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { milliseconds, printFigure } from "./lib/figures";
 import { workbookWithFormulas } from "./lib/large-workbook";

@@ -2,9 +2,9 @@
 // the new content beside the old, and every part that the edit doesn't reach is as it was.
 
 import { readOfficeArchive } from "../../src/core/office/read-archive";
-import { defineWorkbookName } from "../../src/workbook/edits/defined-names";
-import { setWorksheetPrintSetup } from "../../src/workbook/edits/print-settings";
-import { renameWorksheet } from "../../src/workbook/edits/rename-worksheet";
+import { defineWorkbookName } from "../../src/workbook/edits/names/defined-names";
+import { setWorksheetPrintSetup } from "../../src/workbook/edits/worksheets/print-settings";
+import { renameWorksheet } from "../../src/workbook/edits/worksheets/rename-worksheet";
 import { withSheet } from "../../src/workbook/edits/with-sheet";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { writeImportedWorkbook } from "../../src/workbook/files/patch/write-imported-workbook";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReferenceLocation, WorkbookEngine } from "../types";
-import { cellName } from "../cell-address";
+import { areaText } from "../cell-address";
 import { smallWorkbook } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";
 
@@ -50,7 +50,7 @@ function engine(): WorkbookEngine {
 }
 
 function shown({ sheet, start, end }: ReferenceLocation): string {
-  return `${sheet}!${cellName(start.row, start.col)}:${cellName(end.row, end.col)}`;
+  return `${sheet}!${areaText({ start, end })}`;
 }
 
 test.each([

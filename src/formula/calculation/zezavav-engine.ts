@@ -17,10 +17,10 @@ import { isCalculationLimit } from "../calculation-budget";
 import { passSignals } from "../calculation-signals";
 import {
   cellName,
-  type CellPosition,
   type CellRectangle,
   getColName,
   isOnGrid,
+  isWithin,
   parseCellRef,
   rectangleBetween,
 } from "../cell-address";
@@ -399,10 +399,6 @@ function referringNode(source: string): FormulaAstNode | undefined {
   while (node.kind === "group" || (node.kind === "unary" && node.operator === "+"))
     node = node.value;
   return referringKinds.has(node.kind) ? node : undefined;
-}
-
-function isWithin({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
-  return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
 }
 
 /** What the cells of an area give, row by row. */

@@ -9,21 +9,25 @@ import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
-import { refreshPivotSummary } from "./analysis-objects";
-import { enterCellText } from "./cell-input";
-import { clearCells } from "./clear-cells";
-import { defineWorkbookName } from "./defined-names";
-import { formatRange } from "./format-range";
-import { mergeCells, unmergeCells } from "./merged-cells";
-import { pasteCells } from "./paste-cells";
-import { renameWorkbookName } from "./rename-name";
-import { renameWorksheet } from "./rename-worksheet";
-import { resizeCells } from "./resize-cells";
-import { deleteShownRows, insertDeleteCells, type RowColumnOperation } from "./rows-and-columns";
-import { setCellNote } from "./set-cell-note";
-import { sortRange } from "./sort-range";
-import { sumBelow } from "./sum-below";
-import { addWorksheet, deleteWorksheet } from "./worksheets";
+import { refreshPivotSummary } from "./worksheets/analysis-objects";
+import { enterCellText } from "./cells/cell-input";
+import { clearCells } from "./cells/clear-cells";
+import { defineWorkbookName } from "./names/defined-names";
+import { formatRange } from "./cells/format-range";
+import { mergeCells, unmergeCells } from "./cells/merged-cells";
+import { pasteCells } from "./cells/paste-cells";
+import { renameWorkbookName } from "./names/rename-name";
+import { renameWorksheet } from "./worksheets/rename-worksheet";
+import { resizeCells } from "./rows-and-columns/resize-cells";
+import {
+  deleteShownRows,
+  insertDeleteCells,
+  type RowColumnOperation,
+} from "./rows-and-columns/insert-and-delete";
+import { setCellNote } from "./cells/set-cell-note";
+import { sortRange } from "./cells/sort-range";
+import { sumBelow } from "./cells/sum-below";
+import { addWorksheet, deleteWorksheet } from "./worksheets/add-and-delete";
 
 type Edit = (model: WorkbookModel, sheet: number) => WorkbookModel;
 

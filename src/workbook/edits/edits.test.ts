@@ -3,10 +3,14 @@ import type { WorkbookName } from "../model/workbook-name";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
-import { addWorksheetChart, addWorksheetTable, refreshPivotSummary } from "./analysis-objects";
-import { setWorksheetDataFeature } from "./data-feature";
-import { defineWorkbookName, deleteWorkbookName, type NameRequest } from "./defined-names";
-import { insertPageBreak, setWorksheetPrintSetup } from "./print-settings";
+import {
+  addWorksheetChart,
+  addWorksheetTable,
+  refreshPivotSummary,
+} from "./worksheets/analysis-objects";
+import { setWorksheetDataFeature } from "./worksheets/data-feature";
+import { defineWorkbookName, deleteWorkbookName, type NameRequest } from "./names/defined-names";
+import { insertPageBreak, setWorksheetPrintSetup } from "./worksheets/print-settings";
 
 const model = frozen(sampleWorkbook());
 const [sales, rules, analysis, summary] = [0, 1, 2, 3];

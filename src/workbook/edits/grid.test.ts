@@ -1,18 +1,18 @@
 import { describe, expect, test } from "vitest";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
-import { cellInputText, enterCellText, parseCellInput } from "./cell-input";
-import { cellRange } from "./cell-range";
-import { clearCells } from "./clear-cells";
-import { copyCells } from "./copied-cells";
-import { formatRange } from "./format-range";
-import { mergeCells, unmergeCells } from "./merged-cells";
-import { moveSelection, moveToShownCell } from "./move-selection";
-import { pasteCells } from "./paste-cells";
-import { resizeCells } from "./resize-cells";
-import { setCellNote } from "./set-cell-note";
-import { sortRange } from "./sort-range";
-import { sumBelow } from "./sum-below";
+import { cellInputText, enterCellText, parseCellInput } from "./cells/cell-input";
+import { cellRange } from "./selection/cell-range";
+import { clearCells } from "./cells/clear-cells";
+import { copyCells } from "./cells/copied-cells";
+import { formatRange } from "./cells/format-range";
+import { mergeCells, unmergeCells } from "./cells/merged-cells";
+import { moveSelection, moveToShownCell } from "./selection/move-selection";
+import { pasteCells } from "./cells/paste-cells";
+import { resizeCells } from "./rows-and-columns/resize-cells";
+import { setCellNote } from "./cells/set-cell-note";
+import { sortRange } from "./cells/sort-range";
+import { sumBelow } from "./cells/sum-below";
 
 type Cells = WorksheetModel["cells"];
 

@@ -3,10 +3,10 @@ import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
-import { enterCellText } from "./cell-input";
-import { pasteCells } from "./paste-cells";
-import { renameWorkbookDefinition, renameWorkbookName } from "./rename-name";
-import { renameWorksheet } from "./rename-worksheet";
+import { enterCellText } from "./cells/cell-input";
+import { pasteCells } from "./cells/paste-cells";
+import { renameWorkbookDefinition, renameWorkbookName } from "./names/rename-name";
+import { renameWorksheet } from "./worksheets/rename-worksheet";
 
 const always = { allowBlank: true, message: "" };
 

@@ -2,10 +2,10 @@
 // inside the grid belong to that editor.
 
 import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
-import { cellRange } from "../../../workbook/edits/cell-range";
-import { clearCells } from "../../../workbook/edits/clear-cells";
-import { copiedCellsType, copyCells } from "../../../workbook/edits/copied-cells";
-import { pasteCells } from "../../../workbook/edits/paste-cells";
+import { cellRange } from "../../../workbook/edits/selection/cell-range";
+import { clearCells } from "../../../workbook/edits/cells/clear-cells";
+import { copiedCellsType, copyCells } from "../../../workbook/edits/cells/copied-cells";
+import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
 import { shortcutKey } from "../../shortcut-key";
 import type { OpenWorkbook } from "./open-workbook";
 

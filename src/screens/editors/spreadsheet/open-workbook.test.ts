@@ -1,9 +1,9 @@
 import fc from "fast-check";
 import { afterEach, expect, test, vi } from "vitest";
-import { copyCells } from "../../../workbook/edits/copied-cells";
-import { pasteCells } from "../../../workbook/edits/paste-cells";
-import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets";
-import { insertDeleteCells } from "../../../workbook/edits/rows-and-columns";
+import { copyCells } from "../../../workbook/edits/cells/copied-cells";
+import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
+import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets/add-and-delete";
+import { insertDeleteCells } from "../../../workbook/edits/rows-and-columns/insert-and-delete";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import { frozen } from "../../../workbook/testing/frozen";
 import type { SpreadsheetEditorProps } from "../editor-props";

@@ -7,10 +7,10 @@
 
 import type { ReactNode } from "react";
 import { zezavavRequest } from "../../zezavav-request";
-import { cellInputText, enterCellText } from "../../../workbook/edits/cell-input";
-import { cellRange, type SelectedRange } from "../../../workbook/edits/cell-range";
-import { shownCell } from "../../../workbook/edits/merged-cells";
-import { moveToShownCell } from "../../../workbook/edits/move-selection";
+import { cellInputText, enterCellText } from "../../../workbook/edits/cells/cell-input";
+import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
+import { shownCell } from "../../../workbook/edits/cells/merged-cells";
+import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import type { CellReader } from "../../../workbook/rules/filter";
 import { failureMessage } from "../../failure-message";

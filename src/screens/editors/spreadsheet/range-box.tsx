@@ -1,7 +1,7 @@
 // Selects a range by its address. What is half typed selects nothing but the active cell.
 
 import { cellName } from "../../../formula/cell-address";
-import { cellRange } from "../../../workbook/edits/cell-range";
+import { cellRange } from "../../../workbook/edits/selection/cell-range";
 import { capitalize } from "../capitalize";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
 

@@ -1,8 +1,8 @@
 // The dialogs that add, rename and delete worksheets.
 
 import { useState } from "react";
-import { renameWorksheet } from "../../../workbook/edits/rename-worksheet";
-import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets";
+import { renameWorksheet } from "../../../workbook/edits/worksheets/rename-worksheet";
+import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets/add-and-delete";
 import { Modal } from "../dialogs/modal";
 import type { NextPlace, OpenWorkbook, WorkbookEdit } from "./open-workbook";
 

@@ -90,14 +90,16 @@ function comparison({ ref, operator, values }: ComparisonFormatRule) {
     formulas: [elementText(formula)],
   });
   const [first = ""] = values;
-  // Always as a text: LEFT gives one, which never equals a number, and "007" is more than 7.
+  // Also for a number: LEFT gives a text, which never equals one, and "007" is more than 7.
+  const text = quoted(first);
+  const pattern = quoted(literally(first));
   switch (operator) {
     case "contains":
-      return expression(`NOT(ISERROR(SEARCH(${quoted(literally(first))},${cell})))`);
+      return expression(`NOT(ISERROR(SEARCH(${pattern},${cell})))`);
     case "notContains":
-      return expression(`ISERROR(SEARCH(${quoted(literally(first))},${cell}))`);
+      return expression(`ISERROR(SEARCH(${pattern},${cell}))`);
     case "startsWith":
-      return expression(`LEFT(${cell},LEN(${quoted(first)}))=${quoted(first)}`);
+      return expression(`LEFT(${cell},LEN(${text}))=${text}`);
     case "blank":
       return expression(`LEN(${cell})=0`);
     case "notBlank":

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { renameWorkbookName } from "../../edits/rename-name";
-import { renameWorksheet } from "../../edits/rename-worksheet";
-import { deleteWorkbookName } from "../../edits/defined-names";
+import { renameWorkbookName } from "../../edits/names/rename-name";
+import { renameWorksheet } from "../../edits/worksheets/rename-worksheet";
+import { deleteWorkbookName } from "../../edits/names/defined-names";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { foreignWorkbook } from "../../testing/foreign-workbook";
 import { importWorkbook } from "../import/import-workbook";

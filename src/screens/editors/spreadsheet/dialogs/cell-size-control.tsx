@@ -1,5 +1,5 @@
 import { dataRange } from "../../../../formula/cell-address";
-import type { ResizeRequest } from "../../../../workbook/edits/resize-cells";
+import type { ResizeRequest } from "../../../../workbook/edits/rows-and-columns/resize-cells";
 import { RibbonGroup } from "../../ribbon/ribbon";
 import { RibbonButton } from "../../ribbon/ribbon-button";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";

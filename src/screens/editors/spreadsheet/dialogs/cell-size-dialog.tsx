@@ -2,7 +2,7 @@
 
 import { useState } from "react";
 import { dataRange, getColName } from "../../../../formula/cell-address";
-import type { ResizeRequest } from "../../../../workbook/edits/resize-cells";
+import type { ResizeRequest } from "../../../../workbook/edits/rows-and-columns/resize-cells";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
 import { FormDialog } from "../../dialogs/form-dialog";

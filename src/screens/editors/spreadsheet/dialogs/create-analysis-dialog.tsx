@@ -4,7 +4,10 @@ import { useMemo, useState } from "react";
 import { valueText } from "../../../../workbook/analysis/value-text";
 import { pivotSummary } from "../../../../workbook/analysis/pivot-summary";
 import { rangeHeadings } from "../../../../workbook/analysis/range-rows";
-import { addWorksheetChart, addWorksheetTable } from "../../../../workbook/edits/analysis-objects";
+import {
+  addWorksheetChart,
+  addWorksheetTable,
+} from "../../../../workbook/edits/worksheets/analysis-objects";
 import type { PivotAggregate, WorksheetChart } from "../../../../workbook/model/analysis";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";

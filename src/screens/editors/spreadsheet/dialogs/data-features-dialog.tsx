@@ -1,7 +1,7 @@
 // The filter, the entry checks and the conditional formats of a worksheet. Each form adds
 // one entry; below it stands what there is already.
 
-import type { DataFeature } from "../../../../workbook/edits/data-feature";
+import type { DataFeature } from "../../../../workbook/edits/worksheets/data-feature";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { ConditionalFormatDialog } from "./conditional-format-dialog";
 import { FilterDialog } from "./filter-dialog";

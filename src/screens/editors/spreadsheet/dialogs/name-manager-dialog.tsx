@@ -3,7 +3,7 @@
 import { Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { translateNamedFormula } from "../../../../formula/named-references";
-import type { NameRequest } from "../../../../workbook/edits/defined-names";
+import type { NameRequest } from "../../../../workbook/edits/names/defined-names";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../../../workbook/model/workbook-name";
 import { nameScope } from "../../../../workbook/names/find-name";

@@ -1,4 +1,4 @@
-import { formatRange } from "../../../../workbook/edits/format-range";
+import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { numberFormatOptions } from "../../../../workbook/formats/number-format";
 import type { NumberFormatCategory } from "../../../../workbook/model/workbook-model";
 import { RibbonGroup } from "../../ribbon/ribbon";

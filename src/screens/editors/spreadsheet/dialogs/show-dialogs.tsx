@@ -2,14 +2,20 @@
 // which stays open; it is reported, too, unless it is only about what was entered there.
 
 import { flushSync } from "react-dom";
-import { setWorksheetDataFeature } from "../../../../workbook/edits/data-feature";
-import { defineWorkbookName, deleteWorkbookName } from "../../../../workbook/edits/defined-names";
-import { enterCellText } from "../../../../workbook/edits/cell-input";
-import { setWorksheetPrintSetup } from "../../../../workbook/edits/print-settings";
-import { formatRange } from "../../../../workbook/edits/format-range";
-import { renameWorkbookName } from "../../../../workbook/edits/rename-name";
-import { resizeCells, type ResizeRequest } from "../../../../workbook/edits/resize-cells";
-import { setCellNote } from "../../../../workbook/edits/set-cell-note";
+import { setWorksheetDataFeature } from "../../../../workbook/edits/worksheets/data-feature";
+import {
+  defineWorkbookName,
+  deleteWorkbookName,
+} from "../../../../workbook/edits/names/defined-names";
+import { enterCellText } from "../../../../workbook/edits/cells/cell-input";
+import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
+import { formatRange } from "../../../../workbook/edits/cells/format-range";
+import { renameWorkbookName } from "../../../../workbook/edits/names/rename-name";
+import {
+  resizeCells,
+  type ResizeRequest,
+} from "../../../../workbook/edits/rows-and-columns/resize-cells";
+import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
 import { autoFillWorksheet } from "../../../../workbook/fill/autofill-worksheet";
 import { flashFillWorksheet } from "../../../../workbook/fill/flash-fill-worksheet";
 import { seriesWorksheet } from "../../../../workbook/fill/series-worksheet";

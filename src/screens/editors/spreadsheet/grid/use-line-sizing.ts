@@ -3,7 +3,10 @@
 
 import { type MouseEvent, type PointerEvent, useState } from "react";
 import { cellName } from "../../../../formula/cell-address";
-import { type ResizeRequest, resizeCells } from "../../../../workbook/edits/resize-cells";
+import {
+  type ResizeRequest,
+  resizeCells,
+} from "../../../../workbook/edits/rows-and-columns/resize-cells";
 import { useOpenWorkbook } from "../use-workbook";
 
 type Axis = ResizeRequest["axis"];

@@ -3,7 +3,7 @@
 
 import { useEffect, useId, useRef } from "react";
 import { parseCellRef } from "../../../../formula/cell-address";
-import type { SelectedRange } from "../../../../workbook/edits/cell-range";
+import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
 import { gridInput } from "../grid-input";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";

@@ -3,11 +3,11 @@
 
 import { Trash2 } from "lucide-react";
 import { useDeferredValue, useMemo, type MouseEvent } from "react";
-import { convertTableToRange } from "../../../../formula/convert-table";
+import { convertTableToRange } from "../../../../workbook/edits/tables/convert-table";
 import {
   refreshPivotSummary,
   removeWorksheetChart,
-} from "../../../../workbook/edits/analysis-objects";
+} from "../../../../workbook/edits/worksheets/analysis-objects";
 import { chartSvg } from "../../../../workbook/look/chart-picture";
 import type { WorksheetChart } from "../../../../workbook/model/analysis";
 import { failureMessage } from "../../../failure-message";

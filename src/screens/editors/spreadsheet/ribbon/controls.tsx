@@ -39,13 +39,13 @@ import {
   Undo2,
   type LucideIcon,
 } from "lucide-react";
-import { setWorksheetDataFeature } from "../../../../workbook/edits/data-feature";
-import { freezeTopRow } from "../../../../workbook/edits/format-range";
-import { mergeCells, unmergeCells } from "../../../../workbook/edits/merged-cells";
-import { insertPageBreak } from "../../../../workbook/edits/print-settings";
-import { setCellNote } from "../../../../workbook/edits/set-cell-note";
-import { sortRange } from "../../../../workbook/edits/sort-range";
-import { sumBelow } from "../../../../workbook/edits/sum-below";
+import { setWorksheetDataFeature } from "../../../../workbook/edits/worksheets/data-feature";
+import { freezeTopRow } from "../../../../workbook/edits/worksheets/freeze-top-row";
+import { mergeCells, unmergeCells } from "../../../../workbook/edits/cells/merged-cells";
+import { insertPageBreak } from "../../../../workbook/edits/worksheets/print-settings";
+import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
+import { sortRange } from "../../../../workbook/edits/cells/sort-range";
+import { sumBelow } from "../../../../workbook/edits/cells/sum-below";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
 import { openAndSave, printControls } from "../../ribbon/file-controls";
 import type { RibbonControl } from "../../ribbon/ribbon-control";

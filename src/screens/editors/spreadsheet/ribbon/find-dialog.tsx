@@ -2,7 +2,7 @@
 
 import { flushSync } from "react-dom";
 import { cellName } from "../../../../formula/cell-address";
-import { cellRange } from "../../../../workbook/edits/cell-range";
+import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
 import type { OpenWorkbook } from "../open-workbook";

@@ -1,6 +1,6 @@
 // How macros reach the open workbook, and how their results come back into it.
 
-import { cellRange } from "../../../../workbook/edits/cell-range";
+import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import { MacrosRibbonGroup, type MacrosRibbonGroupProps } from "../../ribbon/macros-ribbon-group";
 import type { OpenWorkbook, Place } from "../open-workbook";

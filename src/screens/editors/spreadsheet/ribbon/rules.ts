@@ -3,10 +3,13 @@
 
 import { cellName } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/moved-range";
-import { cellRange } from "../../../../workbook/edits/cell-range";
-import { formatRange } from "../../../../workbook/edits/format-range";
-import { setWorksheetPrintSetup } from "../../../../workbook/edits/print-settings";
-import { deleteShownRows, insertDeleteCells } from "../../../../workbook/edits/rows-and-columns";
+import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { formatRange } from "../../../../workbook/edits/cells/format-range";
+import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
+import {
+  deleteShownRows,
+  insertDeleteCells,
+} from "../../../../workbook/edits/rows-and-columns/insert-and-delete";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
 import type {
   CellFormat,

@@ -1,0 +1,81 @@
+// Pastes rows of texts or copied cells from the active cell on, as if each were typed.
+// Either all of it fits, or nothing changes.
+
+import { cellName, isOnGrid, parseCellRef } from "../../../formula/cell-address";
+import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import { parseCellInput } from "./cell-input";
+import { checkEntries } from "./check-entries";
+import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
+import { checkHiddenCells } from "./merged-cells";
+import { withRenamedHeadings } from "../tables/renamed-headings";
+import { emptiedCell, withCells } from "./with-cells";
+
+const longestPaste = 1_000_000; // characters
+
+/** Gives the new cell in the place of an old one. */
+type Entry = (before: WorksheetCell | undefined) => WorksheetCell;
+
+/**
+ * `copied` is what the clipboard holds under `copiedCellsType`, if anything. It is taken
+ * before the plain text.
+ */
+export function pasteCells(
+  model: WorkbookModel,
+  sheetIndex: number,
+  address: string,
+  text: string,
+  copied = "",
+): WorkbookModel {
+  const cells = readCopiedCells(copied);
+  if ((cells ? copiedLength(cells) : text.length) > longestPaste)
+    throw new Error("Paste is limited to one million characters.");
+  const active = parseCellRef(address);
+  if (!active || !isOnGrid(active)) throw new Error("Select a cell first.");
+  const rows: Entry[][] = cells ? cells.map((row) => row.map(copiedEntry)) : typedRows(text);
+  if (rows.reduce((count, row) => count + row.length, 0) > mostPastedCells)
+    throw new Error("Paste up to 10,000 cells at once.");
+
+  const sheet = model.sheets[sheetIndex];
+  if (!sheet) throw new Error("Choose a worksheet.");
+  const changed = new Map<string, WorksheetCell>();
+  rows.forEach((row, down) =>
+    row.forEach((entry, right) => {
+      const cell = { row: active.row + down, col: active.col + right };
+      if (!isOnGrid(cell)) throw new Error("Paste exceeds worksheet boundaries.");
+      const id = cellName(cell.row, cell.col);
+      changed.set(id, entry(sheet.cells[id]));
+    }),
+  );
+  checkHiddenCells(sheet, changed);
+  const pasted = withRenamedHeadings(model, withCells(model, sheetIndex, changed), sheetIndex);
+  checkEntries(pasted, sheetIndex, changed.keys());
+  return pasted;
+}
+
+function typedRows(text: string): Entry[][] {
+  const lines = text.replaceAll("\r", "").replace(/\n$/, "").split("\n");
+  return lines.map((line) =>
+    line.split("\t").map((field) => (before) => parseCellInput(field, before)),
+  );
+}
+
+/** A blank cell leaves the format alone. Any other brings its own number format. */
+function copiedEntry({ value, type, format: numberFormat }: CopiedCell): Entry {
+  return (before) => {
+    const { format, ...rest } = emptiedCell(before);
+    if (value === undefined) return emptiedCell(before);
+    const { numberFormat: _category, formatCode: _code, ...look } = format ?? {};
+    const copied = { ...look, ...numberFormat };
+    return {
+      ...rest,
+      ...(Object.keys(copied).length > 0 && { format: copied }),
+      value,
+      ...(type && { type }),
+    };
+  };
+}
+
+/** As long as the same values would be as plain text. */
+function copiedLength(rows: CopiedCell[][]): number {
+  return rows.flat().reduce((length, { value = "" }) => length + String(value).length + 1, 0);
+}

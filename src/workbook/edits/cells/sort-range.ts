@@ -1,0 +1,95 @@
+// Sorts the rows of a range by its first column. Cells move with their formats and notes;
+// a row without a value in that column counts as the smallest.
+
+import {
+  type CellRectangle,
+  cellName,
+  isWithin,
+  parseCellRef,
+} from "../../../formula/cell-address";
+import { isNumberText } from "../../model/number-text";
+import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import { cellRange } from "../selection/cell-range";
+import { checkHiddenCells } from "./merged-cells";
+import { hasContent, withCells } from "./with-cells";
+
+export type SortOptions = {
+  descending?: boolean;
+  header?: boolean; // the first row is a heading and stays
+};
+
+export function sortRange(
+  model: WorkbookModel,
+  sheetIndex: number,
+  selection: string,
+  { descending = false, header = true }: SortOptions = {},
+): WorkbookModel {
+  const { start, end } = cellRange(selection);
+  const data = { start: { ...start, row: start.row + (header ? 1 : 0) }, end };
+  if (data.start.row >= end.row) throw new Error("Select at least two data rows to sort.");
+  const sheet = model.sheets[sheetIndex];
+  if (!sheet) throw new Error("Choose a worksheet.");
+
+  const rows = storedRows(sheet, data);
+  const changed = new Map<string, WorksheetCell | undefined>();
+  for (const { row, cells } of rows)
+    for (const col of cells.keys()) changed.set(cellName(row, col), undefined);
+  for (const { row, cells } of sortedRows(rows, data, descending))
+    for (const [col, cell] of cells) changed.set(cellName(row, col), cell);
+  for (const [address, cell] of changed) if (cell === sheet.cells[address]) changed.delete(address);
+  checkHiddenCells(sheet, changed);
+  return withCells(model, sheetIndex, changed);
+}
+
+type Row = { row: number; cells: Map<number, WorksheetCell> }; // the cells by column
+
+/** The rows that hold any cells, from the top. A selection may have a million others. */
+function storedRows({ cells }: WorksheetModel, data: CellRectangle): Row[] {
+  const rows = new Map<number, Row>();
+  for (const address in cells) {
+    const { row, col } = parseCellRef(address)!;
+    if (!isWithin(data, { row, col })) continue;
+    if (cells[address].formula)
+      throw new Error(
+        "Sort value-only ranges in this preview. Formula cells stay in their original positions.",
+      );
+    let found = rows.get(row);
+    if (!found) rows.set(row, (found = { row, cells: new Map() }));
+    found.cells.set(col, cells[address]);
+  }
+  return [...rows.values()].sort((one, other) => one.row - other.row);
+}
+
+/** The same rows in their new places. Equal ones keep their order. */
+function sortedRows(rows: Row[], { start, end }: CellRectangle, descending: boolean): Row[] {
+  const key = ({ cells }: Row) => cells.get(start.col);
+  const withKey = rows.filter((row) => hasContent(key(row)));
+  const firstWithKey = descending ? start.row : end.row + 1 - withKey.length;
+  const ordered = withKey
+    .toSorted((one, other) => compareCells(key(one)!, key(other)!) * (descending ? -1 : 1))
+    .map(({ cells }, at) => ({ row: firstWithKey + at, cells }));
+
+  let keysAbove = 0; // each makes the blank rows below it move up by one
+  const blank = rows.flatMap((row) => {
+    if (hasContent(key(row))) {
+      keysAbove++;
+      return [];
+    }
+    return { ...row, row: row.row - keysAbove + (descending ? withKey.length : 0) };
+  });
+  return [...ordered, ...blank];
+}
+
+const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+
+function compareCells(one: WorksheetCell, other: WorksheetCell): number {
+  return isNumber(one) && isNumber(other)
+    ? Number(one.value) - Number(other.value)
+    : compare(String(one.value), String(other.value));
+}
+
+/** Cells of other programs' files say it by their value alone. */
+function isNumber({ type, value }: WorksheetCell): boolean {
+  if (type !== undefined) return type === "number";
+  return typeof value === "number" || (typeof value === "string" && isNumberText(value));
+}
