@@ -2,15 +2,14 @@
 // the browser.
 
 import { Listeners } from "../listeners";
-import type { AppWindow, Sender, WindowOptions } from "../shell";
+import type { AppWindow, WindowOptions } from "../shell";
 import { keepBrowserOutScript, reportTo, type Report } from "./keep-browser-out";
-import { channelScript, wayOut, type FromPage, type ToPage } from "./page-channel-script";
-import { toLoadable, toPrivate, type Space } from "./private-addresses";
+import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
 import { systemWindow } from "../x11/system-window";
+import { WindowChannel, type ChannelServices } from "./window-channel";
 
 const apart = "zezavav"; // the world of the script that keeps the browser out
-const longMessage = 64 * 1024; // characters; pages fetch longer ones, which is faster
 
 /** Where the page finds the icon of its window. */
 export const iconPath = "/window-icon";
@@ -18,34 +17,23 @@ export const iconPath = "/window-icon";
 /** The page in the browser, as soon as there is one. */
 export type Attached = { browser: Session; page: Session; target: string };
 
-export type WindowServices = {
+export type WindowServices = ChannelServices & {
   space: Space;
   attached: Promise<Attached>;
-  receive(message: FromPage, sender: Sender): Promise<unknown>;
-  /** Keeps a text for a page, which asks once for each of these paths. */
-  keepForPage(text: string): string[];
 };
 
-type Frame = { id: string; parentId?: string; url: string };
-type Context = { id: number; auxData?: { frameId?: string } };
 type WindowPlace = { windowId: number; bounds: { windowState: string } };
-
-/** The function in the page that takes our messages. A new page has a new one. */
-type Receiver = { context: number; object: string };
 
 export class BrowserWindow implements AppWindow {
   isOpen = true;
   isFullScreen = false;
   readonly #ready: Promise<Attached>;
+  readonly #channel: WindowChannel;
   #page: Session | undefined;
   #home = ""; // the only address it may show, as the browser loads it
   #loading: { resolve(): void; reject(error: Error): void } | undefined;
   #isClosing = false;
   #ignoring = 0;
-  #frames = new Map<string, Frame>();
-  #contexts = new Map<number, string>(); // script world to frame
-  #slices = new Map<number, string>();
-  #receiver: Receiver | undefined;
   #closeRequests = new Listeners();
   #closed = new Listeners();
   #crashed = new Listeners();
@@ -55,6 +43,7 @@ export class BrowserWindow implements AppWindow {
     readonly options: WindowOptions,
     readonly services: WindowServices,
   ) {
+    this.#channel = new WindowChannel(this, services);
     this.#ready = services.attached.then((attached) => this.#prepare(attached));
     this.#ready.catch(() => (this.isOpen = false)); // `load` says why it never opened
   }
@@ -62,48 +51,21 @@ export class BrowserWindow implements AppWindow {
   async #prepare(attached: Attached) {
     const { page } = attached;
     this.#page = page;
-    page.on<{ frame: Frame }>("Page.frameNavigated", ({ frame }) =>
-      this.#frames.set(frame.id, frame),
-    );
-    page.on<{ frameId: string; url: string }>(
-      "Page.navigatedWithinDocument",
-      ({ frameId, url }) => {
-        const frame = this.#frames.get(frameId);
-        if (frame) this.#frames.set(frameId, { ...frame, url });
-      },
-    );
     page.on("Page.loadEventFired", () => {
-      if (this.#frames.get(attached.target)?.url === this.#home) this.#loading?.resolve();
+      if (this.#channel.addressIn(attached.target) === this.#home) this.#loading?.resolve();
     });
     page.on<{ type: string }>("Page.javascriptDialogOpening", ({ type }) => {
       const accept = type === "beforeunload" && this.#mayLeavePage();
       page.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
     });
     page.on("Inspector.targetCrashed", () => {
-      this.#forgetPage();
+      this.#channel.forgetPage();
       this.#loading?.reject(new Error("The window’s page failed while it was loading."));
       this.#crashed.call();
     });
-    page.on<{ context: Context }>("Runtime.executionContextCreated", ({ context }) =>
-      this.#contexts.set(context.id, context.auxData?.frameId ?? ""),
-    );
-    page.on<{ executionContextId: number }>("Runtime.executionContextDestroyed", (context) =>
-      this.#forgetContext(context.executionContextId),
-    );
-    page.on("Runtime.executionContextsCleared", () => this.#forgetPage());
-    page.on<{ executionContextId: number; object: { objectId: string } }>(
-      "Runtime.inspectRequested",
-      ({ executionContextId: context, object }) => {
-        this.#receiver = { context, object: object.objectId };
-      },
-    );
-    page.on<{ name: string; payload: string; executionContextId: number }>(
-      "Runtime.bindingCalled",
-      ({ name, payload, executionContextId }) => {
-        if (name === wayOut) this.#receiveSlice(payload, executionContextId);
-        if (name === reportTo) void this.#followFullScreen(JSON.parse(payload) as Report);
-      },
-    );
+    page.on<{ name: string; payload: string }>("Runtime.bindingCalled", ({ name, payload }) => {
+      if (name === reportTo) void this.#followFullScreen(JSON.parse(payload) as Report);
+    });
     page.on<{ exceptionDetails: { text: string; exception?: { description?: string } } }>(
       "Runtime.exceptionThrown",
       ({ exceptionDetails: { text, exception } }) =>
@@ -113,12 +75,8 @@ export class BrowserWindow implements AppWindow {
       page.send("Page.enable"),
       page.send("Inspector.enable"),
       page.send("Runtime.enable"),
-      page.send("Runtime.addBinding", { name: wayOut }),
       page.send("Runtime.addBinding", { name: reportTo, executionContextName: apart }),
-      page.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: channelScript(this.options.script ?? ""),
-        includeCommandLineAPI: true, // whose `inspect` hands a function to us and to nobody else
-      }),
+      this.#channel.open(page, this.options.script),
       keepBrowserOut(page),
     ]);
     void this.#setSmallestSize();
@@ -190,7 +148,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   send(name: string, value?: unknown) {
-    this.#post({ kind: "message", name, value }, this.#receiver);
+    this.#channel.send(name, value);
   }
 
   async close() {
@@ -219,7 +177,7 @@ export class BrowserWindow implements AppWindow {
   end() {
     if (!this.isOpen) return;
     this.isOpen = false;
-    this.#forgetPage();
+    this.#channel.forgetPage();
     this.#loading?.reject(new BrowserGone());
     this.#closed.call();
   }
@@ -272,59 +230,6 @@ export class BrowserWindow implements AppWindow {
         if (!ignore) await page.send("Page.bringToFront");
       })
       .catch(() => {});
-  }
-
-  #post(message: ToPage, receiver: Receiver | undefined) {
-    if (!receiver || receiver !== this.#receiver) return;
-    const text = JSON.stringify(message);
-    const waiting = (): ToPage => ({ kind: "waiting", paths: this.services.keepForPage(text) });
-    this.#page!.send("Runtime.callFunctionOn", {
-      objectId: receiver.object,
-      functionDeclaration: "function (text) { this(text); }",
-      arguments: [{ value: text.length > longMessage ? JSON.stringify(waiting()) : text }],
-      silent: true,
-    }).catch(() => {}); // the page has just gone
-  }
-
-  #receiveSlice(slice: string, context: number) {
-    const text = (this.#slices.get(context) ?? "") + slice.slice(1);
-    if (slice.startsWith("+")) {
-      this.#slices.set(context, text);
-      return;
-    }
-    this.#slices.delete(context);
-    void this.#receive(JSON.parse(text) as FromPage, context);
-  }
-
-  async #receive(message: FromPage, context: number) {
-    const frame = this.#frames.get(this.#contexts.get(context) ?? "");
-    const receiver = this.#receiver;
-    const sender: Sender = {
-      window: this,
-      address: toPrivate(frame?.url.replace(/#.*$/s, "") ?? "")?.address ?? "",
-      isTopFrame: frame !== undefined && frame.parentId === undefined,
-    };
-    const { id } = message as { id: number };
-    try {
-      const value = await this.services.receive(message, sender);
-      if (message.kind === "request") this.#post({ kind: "answer", id, value }, receiver);
-    } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      if (message.kind === "request") this.#post({ kind: "failure", id, message: text }, receiver);
-      else console.error(error);
-    }
-  }
-
-  #forgetContext(context: number) {
-    this.#contexts.delete(context);
-    this.#slices.delete(context);
-    if (this.#receiver?.context === context) this.#receiver = undefined;
-  }
-
-  #forgetPage() {
-    this.#contexts.clear();
-    this.#slices.clear();
-    this.#receiver = undefined;
   }
 }
 
