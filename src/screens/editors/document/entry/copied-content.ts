@@ -5,7 +5,7 @@
 import { DOMParser, DOMSerializer, Fragment, Slice, type Schema } from "@tiptap/pm/model";
 import { prepareHtml } from "./prepare-html";
 
-let copied: { token: string; content: Fragment } | undefined;
+let copied: { token: string; content: Fragment; text: string } | undefined;
 
 /** For the editor's property of this name. */
 export function clipboardSerializer(schema: Schema): DOMSerializer {
@@ -13,7 +13,7 @@ export function clipboardSerializer(schema: Schema): DOMSerializer {
   return new (class extends DOMSerializer {
     serializeFragment(content: Fragment, options?: { document?: Document }) {
       const html = serializer.serializeFragment(content, options) as DocumentFragment;
-      copied = { token: crypto.randomUUID(), content };
+      copied = { token: crypto.randomUUID(), content, text: textOf(html) };
       html.firstElementChild?.setAttribute("data-tamwick-copy", copied.token);
       return html;
     }
@@ -32,12 +32,17 @@ export function clipboardParser(schema: Schema): DOMParser {
   return new (class extends DOMParser {
     parseSlice(html: HTMLElement, options?: Parameters<DOMParser["parseSlice"]>[1]) {
       const token = html.querySelector<HTMLElement>("[data-tamwick-copy]")?.dataset.tamwickCopy;
-      if (copied && token === copied.token) return Slice.maxOpen(inSchema(copied.content, schema));
+      // Editors in web pages keep the token on a text that is changed there and copied back.
+      if (copied && token === copied.token && textOf(html) === copied.text)
+        return Slice.maxOpen(inSchema(copied.content, schema));
       prepareHtml(html);
       return super.parseSlice(html, options);
     }
   })(schema, rules);
 }
+
+/** On its way, HTML may get other blanks. */
+const textOf = ({ textContent }: Node) => textContent!.replace(/\s+/g, "");
 
 /** Every editor has a schema of its own. */
 function inSchema(content: Fragment, schema: Schema): Fragment {

@@ -188,6 +188,12 @@ test("a copy between documents is complete, but for changes and comments", async
   expectSame(after, { ...after, doc });
 });
 
+test("a copy that another program has changed comes as it is now", () => {
+  const { editor, model } = openEditor(documentOf(paragraph("100 euros")));
+  paste(editor, copyAll(editor).replace("100", "900"));
+  expect(shown(model())).toContain("900 euros");
+});
+
 test("what was copied is still complete after something else was dragged", async () => {
   const note = { type: "footnote", attrs: { text: "note" } } as const;
   const { editor, model } = openEditor(documentOf(paragraph("a", note), paragraph("b")));
