@@ -1,19 +1,7 @@
 // The error values of worksheets. Inside a calculation they travel as exceptions
 // whose message is the error text; where a formula ends they become its value.
 
-export type WorksheetError =
-  | "#REF!"
-  | "#DIV/0!"
-  | "#VALUE!"
-  | "#NAME?"
-  | "#N/A"
-  | "#NUM!"
-  | "#NULL!"
-  | "#CALC!"
-  | "#CIRCULAR!";
-
-/** A failure with one of these messages is a worksheet error. "#ERROR!" is none. */
-export const worksheetError: ReadonlySet<string> = new Set<WorksheetError>([
+const errors = [
   "#REF!",
   "#DIV/0!",
   "#VALUE!",
@@ -23,7 +11,12 @@ export const worksheetError: ReadonlySet<string> = new Set<WorksheetError>([
   "#NULL!",
   "#CALC!",
   "#CIRCULAR!",
-]);
+] as const;
+
+export type WorksheetError = (typeof errors)[number];
+
+/** A failure with one of these messages is a worksheet error. "#ERROR!" is none. */
+export const worksheetError: ReadonlySet<string> = new Set(errors);
 
 export function isWorksheetErrorText(text: unknown): text is WorksheetError {
   return typeof text === "string" && worksheetError.has(text);
