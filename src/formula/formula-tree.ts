@@ -5,6 +5,7 @@ import { withoutFilePrefix } from "./function-names";
 import { gridCellPoint, identifierSource } from "./identifiers";
 import { safeZezavavFormula, type PolicyRules } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
+import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
 import { structuredReference } from "./table-references";
 import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
 
@@ -58,29 +59,9 @@ type Pending =
   | { kind: "group" }
   | { kind: "call"; name: string; args: FormulaAstNode[] };
 
-// From the loosest to the tightest. Signs, "%" and ":" bind tighter than all of these.
-export const operatorBindings: ReadonlyMap<BinaryOperator, number> = new Map<
-  BinaryOperator,
-  number
->([
-  ["<=", 1],
-  [">=", 1],
-  ["<>", 1],
-  ["=", 1],
-  ["<", 1],
-  [">", 1],
-  ["&", 2],
-  ["+", 3],
-  ["-", 3],
-  ["*", 4],
-  ["/", 4],
-  ["^", 5],
-]);
-const rangeBinding = 8;
+const rangeBinding = 8; // tighter than any other operator
 
-export const errorLiteral = /#(?:REF!|DIV\/0!|VALUE!|NAME\?|N\/A|NUM!|NULL!)/y;
 const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
-const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");
 
 const openGroup: Pending = { kind: "group" };
@@ -157,7 +138,7 @@ class FormulaParser {
     if (error) return this.#node({ kind: "error", value: error as ErrorLiteral });
     const point = this.#point();
     if (point) return this.#node({ kind: "cell", ...sheet, point });
-    const digits = qualifier ? undefined : this.#take(number);
+    const digits = qualifier ? undefined : this.#take(numberLiteral);
     if (digits) {
       const value = Number(digits);
       return Number.isFinite(value) ? this.#node({ kind: "number", value }) : this.#fail();
@@ -320,19 +301,6 @@ class FormulaParser {
       `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
     );
   }
-}
-
-/** The infix operator that starts here, other than ":". */
-export function operatorAt(text: string, at: number): BinaryOperator | undefined {
-  const character = text[at];
-  if (character === undefined) return undefined;
-  if (character === "<" || character === ">") {
-    const two = character + text[at + 1];
-    if (two === "<=" || two === ">=" || two === "<>") return two;
-  }
-  return operatorBindings.has(character as BinaryOperator)
-    ? (character as BinaryOperator)
-    : undefined;
 }
 
 type PendingInfix = Extract<Pending, { kind: "infix" }>;

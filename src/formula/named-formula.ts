@@ -5,7 +5,7 @@
 import { areaText, dataRange } from "./cell-address";
 import { safeZezavavFormula } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
-import { errorLiteral, operatorBindings } from "./formula-tree";
+import { errorLiteral, numberLiteral, operatorBindings } from "./formula-tokens";
 import { identifierSource, reservedWorkbookName } from "./identifiers";
 import { namedCellReference, type NamedCellReference } from "./named-references";
 
@@ -41,7 +41,6 @@ type Token = "value" | "function" | (string & {});
 
 type QualifiedName = { start: number; end: number; replacement: string };
 
-const number = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const identifier = new RegExp(identifierSource, "uy");
 const mark = /<=|>=|<>|[+\-*/^&=<>%,()]/y;
 
@@ -73,7 +72,7 @@ function readTokens(formula: string, { allowRelative, qualifyName }: NamedFormul
     }
     const sheetName = sheet?.sheet ? textAt(identifier, sheet.end) : undefined;
     if (sheet && sheetName && !reservedWorkbookName(sheetName)) return sheet.end + sheetName.length;
-    const digits = textAt(number, at);
+    const digits = textAt(numberLiteral, at);
     if (digits && !Number.isFinite(Number(digits)))
       throw new Error("Invalid named-formula number.");
     return digits ? at + digits.length : undefined;

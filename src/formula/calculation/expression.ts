@@ -5,7 +5,7 @@
 import { failWith } from "../../functions/worksheet-errors";
 import { longestWorksheetText, plainNumber, worksheetText } from "../../functions/worksheet-values";
 import { quotedEnd, sheetQualifier, skipSpace, wordEnd } from "../formula-scanner";
-import { errorLiteral, operatorAt, operatorBindings } from "../formula-tree";
+import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "../formula-tokens";
 import { gridCellReference, identifierSource, isSameName } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { BinaryOperator, ComparisonSign, FormulaValue, StructuredReference } from "../types";
@@ -63,7 +63,6 @@ type Pending =
 /** The comparisons that stand beside each other at one level of parentheses. */
 type Chain = { start: number; hasCompared: boolean };
 
-const numberLiteral = /(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:[eE][+-]?[0-9]+)?/y;
 const word = /\$?[\p{L}_\\][\p{L}\p{N}_.$]*/uy;
 const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.\\])/uy;
 const name = new RegExp(identifierSource, "uy");
