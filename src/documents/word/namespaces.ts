@@ -8,10 +8,5 @@ export const w15 = `${extensions}/2012/wordml`;
 export const w16cid = `${extensions}/2016/wordml/cid`;
 export const w16cex = `${extensions}/2018/wordml/cex`;
 
-// Pictures.
-
-const drawing = "http://schemas.openxmlformats.org/drawingml/2006";
-
-export const drawingMain = `${drawing}/main`;
-export const drawingInText = `${drawing}/wordprocessingDrawing`;
-export const drawingPicture = `${drawing}/picture`;
+/** Says how older programs cope with the additions. */
+export const compatibility = "http://schemas.openxmlformats.org/markup-compatibility/2006";

@@ -3,8 +3,7 @@
 import { NS } from "../../core/office/office-xml";
 import { attribute, elements, isElement, type XmlElement } from "../../core/office/xml-tree";
 import { shownText } from "./import/word-values";
-
-const markupCompatibility = "http://schemas.openxmlformats.org/markup-compatibility/2006";
+import { compatibility } from "./namespaces";
 
 /** One for each paragraph at any depth, in document order. */
 export function paragraphTexts(root: XmlElement): string[] {
@@ -46,5 +45,5 @@ function pieceText(part: XmlElement): string {
 
 /** Properties list tab stops, and a fallback says for older programs what stands beside it. */
 function isShown(part: XmlElement): boolean {
-  return !isElement(part, NS.word, "pPr") && !isElement(part, markupCompatibility, "Fallback");
+  return !isElement(part, NS.word, "pPr") && !isElement(part, compatibility, "Fallback");
 }

@@ -20,7 +20,7 @@ import type {
   ParagraphNode,
   TrackedChangeMark,
 } from "../../model/rich-document";
-import type { ParagraphNumber } from "./comments/nest-comment-paragraphs";
+import type { ParagraphNumber } from "./lists/paragraph-number";
 import type { ParagraphProperties } from "./formatting/paragraph-properties";
 import type { WordReading } from "./reading";
 import { runMarks, type RunProperties } from "./formatting/run-properties";

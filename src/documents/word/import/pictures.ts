@@ -16,19 +16,10 @@ import {
 import { longestSide } from "../../model/node-rules";
 import { pictureInfo } from "../../model/pictures/picture-info";
 import type { Alignment, ImageNode } from "../../model/rich-document";
-import { drawingInText, drawingMain, drawingPicture } from "../namespaces";
+import { drawingInText, drawingMain, drawingPicture, emuPerPixel } from "../drawings";
+import { alignments } from "./formatting/paragraph-properties";
 import type { WordReading } from "./reading";
 import { childValue, wordValue } from "./word-values";
-
-const emuPerPixel = 9_525;
-
-const alignments = new Map<string, Alignment>([
-  ["left", "left"],
-  ["start", "left"],
-  ["center", "center"],
-  ["right", "right"],
-  ["end", "right"],
-]);
 
 /** Nothing for a paragraph of text. */
 export function standalonePicture(
@@ -52,11 +43,12 @@ export function standalonePicture(
   const src = size && pictureSource(part, reading);
   if (!src) return refuse("unsupported or oversized pictures");
   const format = child(paragraph, NS.word, "pPr");
-  const justification = child(format, NS.word, "jc");
-  const textAlign = justification
-    ? alignments.get(wordValue(justification))
+  const own = child(format, NS.word, "jc");
+  const textAlign = own
+    ? alignments.get(wordValue(own))
     : styledAlignment(childValue(format, "pStyle"), reading);
-  if (justification && !textAlign) return refuse("unsupported picture alignment");
+  if (textAlign === "justify" || (own && !textAlign))
+    return refuse("unsupported picture alignment");
 
   reading.pictures.shown.add(part);
   const alt = attribute(child(inline, drawingInText, "docPr"), "", "descr");

@@ -1,7 +1,13 @@
 // Values as Word files write them.
 
 import { NS } from "../../../core/office/office-xml";
-import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml-tree";
+import {
+  attribute,
+  child,
+  declarations,
+  textContent,
+  type XmlElement,
+} from "../../../core/office/xml-tree";
 
 /**
  * What a file holds that the model can't: short phrases in the order of their
@@ -12,6 +18,18 @@ export type ImportIssues = Set<string>;
 /** The `w:val` of an element. A missing element or attribute reads as empty text. */
 export function wordValue(element: XmlElement | undefined): string {
   return attribute(element, NS.word, "val");
+}
+
+/** Whether an element has no other attributes than these, all of one namespace. */
+export function hasOnly(
+  element: XmlElement,
+  names: readonly string[],
+  of: string = NS.word,
+): boolean {
+  return element.attributes.every(
+    ({ namespace, local }) =>
+      namespace === declarations || (namespace === of && names.includes(local)),
+  );
 }
 
 /** The `w:val` of the first child of that name. */
@@ -40,6 +58,10 @@ export function onOff(text: string): boolean | undefined {
 /** An id is a whole number without leading zeros. */
 export function isDecimalId(text: string): boolean {
   return /^(?:0|[1-9]\d*)$/.test(text) && Number(text) <= Number.MAX_SAFE_INTEGER;
+}
+
+export function isWithin(value: number, least: number, most: number): boolean {
+  return Number.isInteger(value) && value >= least && value <= most;
 }
 
 const off = new Set(["0", "false", "off", "none"]);

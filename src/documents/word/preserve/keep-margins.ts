@@ -4,9 +4,11 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
+import { parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import type { FullLayout } from "../../model/layout";
-import { marginContent, type MarginKind } from "../import/page/header-footer";
+import type { MarginKind } from "../import/page/header-footer";
+import { marginContent, marginLine } from "../import/page/margin-line";
 import { keepStyles } from "./keep-styles";
 import { withMarginText } from "./margin-text";
 
@@ -22,7 +24,7 @@ export function keepMargins(
     const part = marginPart(fresh, kind);
     const before = original.get(marginPart(original, kind) ?? "");
     if (!part || !before) continue;
-    const { text, hasNumber } = marginContent(before);
+    const { text, hasNumber } = marginContent(marginLine(parseOfficeXml(before).root));
     if (hasNumber !== (kind === "footer" && layout.pageNumbers)) continue;
     const wanted = layout[kind].trimEnd();
     const edited = text === wanted ? before : withMarginText(before, wanted);

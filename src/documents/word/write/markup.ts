@@ -4,7 +4,7 @@
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
 import { escapeAttribute, escapeText } from "../../../core/office/write-xml";
-import { w14 } from "../namespaces";
+import { compatibility, w14 } from "../namespaces";
 
 export type Attributes = Record<string, string | number | undefined>;
 
@@ -25,7 +25,7 @@ const prefixed = (name: string) => (name.includes(":") ? name : `w:${name}`);
 export function wordPart(root: string, content: string): string {
   return (
     `${xmlDeclaration}<w:${root} xmlns:w="${NS.word}" xmlns:r="${NS.relationship}" xmlns:w14="${w14}"` +
-    ` xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006" mc:Ignorable="w14">` +
+    ` xmlns:mc="${compatibility}" mc:Ignorable="w14">` +
     `${content}</w:${root}>`
   );
 }

@@ -4,13 +4,11 @@ import { decodeBase64 } from "../../model/pictures/base64";
 import { checkPicture } from "../../model/pictures/picture-info";
 import type { ImageAttributes } from "../../model/rich-document";
 import { escapeAttribute } from "../../../core/office/write-xml";
+import { drawingInText, drawingMain, drawingPicture, emuPerPixel } from "../drawings";
 import { justification, paragraph } from "./paragraphs";
 import type { Writing } from "./writing";
 
 const widest = 600; // pixels: what fits between ordinary margins
-const emuPerPixel = 9_525;
-
-const drawing = "http://schemas.openxmlformats.org/drawingml/2006";
 
 export function writePicture(attrs: ImageAttributes, writing: Writing): string {
   const { src, alt = "", textAlign } = attrs;
@@ -26,10 +24,10 @@ export function writePicture(attrs: ImageAttributes, writing: Writing): string {
   const text = escapeAttribute(alt);
   const properties = `id="${id}" name="${text || "Picture"}" descr="${text}" title="${text}"`;
   const markup =
-    `<w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0">` +
+    `<w:r><w:drawing><wp:inline xmlns:wp="${drawingInText}" distT="0" distB="0" distL="0" distR="0">` +
     `<wp:extent ${extent}/><wp:docPr ${properties}/>` +
-    `<a:graphic xmlns:a="${drawing}/main"><a:graphicData uri="${drawing}/picture">` +
-    `<pic:pic xmlns:pic="${drawing}/picture"><pic:nvPicPr><pic:cNvPr ${properties}/><pic:cNvPicPr/></pic:nvPicPr>` +
+    `<a:graphic xmlns:a="${drawingMain}"><a:graphicData uri="${drawingPicture}">` +
+    `<pic:pic xmlns:pic="${drawingPicture}"><pic:nvPicPr><pic:cNvPr ${properties}/><pic:cNvPicPr/></pic:nvPicPr>` +
     `<pic:blipFill><a:blip r:embed="${link}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>` +
     `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/></a:xfrm>` +
     `<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic>` +

@@ -13,8 +13,9 @@ import {
 } from "../../../../core/office/xml-tree";
 import type { CommentInline, CommentTextMark } from "../../../model/review-state";
 import { commentLinkHref } from "../../../review/comment-link";
-import type { NumberedParagraph, ParagraphNumber } from "./nest-comment-paragraphs";
-import { childValue, onOff, shownText, type ImportIssues } from "../word-values";
+import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";
+import type { NumberedParagraph } from "./nest-comment-paragraphs";
+import { onOff, shownText, type ImportIssues } from "../word-values";
 
 export type CommentReading = {
   issues: ImportIssues;
@@ -71,8 +72,7 @@ function checkParagraphProperties(properties: XmlElement, issues: ImportIssues):
 
 function ownNumber(paragraph: XmlElement): ParagraphNumber | undefined {
   const numbering = child(child(paragraph, NS.word, "pPr"), NS.word, "numPr");
-  if (!numbering) return undefined;
-  return { id: childValue(numbering, "numId"), level: Number(childValue(numbering, "ilvl")) };
+  return numbering && paragraphNumber(numbering);
 }
 
 // ── Links ────────────────────────────────────────────────────────────────────

@@ -3,15 +3,9 @@
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { parseOfficeXml } from "../../../../core/office/office-xml";
-import {
-  attribute,
-  declarations,
-  elements,
-  isElement,
-  type XmlElement,
-} from "../../../../core/office/xml-tree";
+import { attribute, elements, isElement, type XmlElement } from "../../../../core/office/xml-tree";
 import { w15, w16cex, w16cid } from "../../namespaces";
-import type { ImportIssues } from "../word-values";
+import { hasOnly, type ImportIssues } from "../word-values";
 
 /** A state part's entries, found by the upper-cased value of one attribute. */
 export type StateEntries = Map<string, XmlElement>;
@@ -79,9 +73,6 @@ export function records(files: OfficeFiles, state: StatePart, issues: ImportIssu
     return entries;
   }
 
-  const isAllowed = ({ namespace, local }: XmlElement["attributes"][number]) =>
-    namespace === declarations || (namespace === state.namespace && state.allowed.includes(local));
-
   for (const entry of elements(root)) {
     if (!isElement(entry, state.namespace, state.entry) || elements(entry).length > 0) {
       issues.add("unsupported Word comment state extension");
@@ -92,7 +83,8 @@ export function records(files: OfficeFiles, state: StatePart, issues: ImportIssu
       issues.add("invalid or duplicate Word comment state identifier");
       continue;
     }
-    if (!entry.attributes.every(isAllowed)) issues.add("unsupported Word comment state attribute");
+    if (!hasOnly(entry, state.allowed, state.namespace))
+      issues.add("unsupported Word comment state attribute");
     entries.set(key, entry);
   }
   return entries;

@@ -9,11 +9,9 @@ import type {
 } from "../../../model/review-state";
 import { largestStart } from "../../../review/comment-structure";
 import { wordListSequence } from "../lists/list-sequence";
+import type { ParagraphNumber } from "../lists/paragraph-number";
 import type { WordNumbering } from "../lists/numbering";
 import type { ImportIssues } from "../word-values";
-
-/** A paragraph's list and its level in it. */
-export type ParagraphNumber = { id: string; level: number };
 
 export type NumberedParagraph = { paragraph: CommentParagraph; number?: ParagraphNumber };
 

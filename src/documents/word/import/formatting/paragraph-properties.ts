@@ -4,8 +4,8 @@
 import { NS } from "../../../../core/office/office-xml";
 import { child, elements, givenAttribute, type XmlElement } from "../../../../core/office/xml-tree";
 import type { Alignment, ParagraphAttributes } from "../../../model/rich-document";
-import type { ParagraphNumber } from "../comments/nest-comment-paragraphs";
-import { childValue, enabled, points, wordValue, type ImportIssues } from "../word-values";
+import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";
+import { enabled, points, wordValue, type ImportIssues } from "../word-values";
 
 /** What is absent is inherited. */
 export type ParagraphProperties = ParagraphAttributes & {
@@ -20,7 +20,7 @@ const known = new Set<string>([
   ..."pStyle jc spacing ind numPr outlineLvl contextualSpacing rPr tabs".split(" "),
 ]);
 
-const alignments = new Map<string, Alignment>([
+export const alignments = new Map<string, Alignment>([
   ["left", "left"],
   ["start", "left"],
   ["center", "center"],
@@ -40,6 +40,7 @@ export function paragraphProperties(
     if (namespace !== NS.word || !known.has(local)) issues.add(`paragraph formatting: ${local}`);
 
   const part = (local: string) => child(element, NS.word, local);
+  const numbering = part("numPr");
   if (part("tabs")) issues.add("custom tab stops");
   if (enabled(part("contextualSpacing"))) issues.add("contextual paragraph spacing");
   return {
@@ -48,7 +49,7 @@ export function paragraphProperties(
     ...indentation(part("ind")),
     ...pagination(element),
     ...outlineLevel(part("outlineLvl"), issues),
-    ...numbering(part("numPr")),
+    ...(numbering ? { numbering: paragraphNumber(numbering) } : {}),
   };
 }
 
@@ -130,9 +131,4 @@ function outlineLevel(part: XmlElement | undefined, issues: ImportIssues): Parag
     /^[678]$/.test(value) ? "outline levels seven through nine" : "invalid paragraph outline level",
   );
   return {};
-}
-
-function numbering(part: XmlElement | undefined): ParagraphProperties {
-  if (!part) return {};
-  return { numbering: { id: childValue(part, "numId"), level: Number(childValue(part, "ilvl")) } };
 }

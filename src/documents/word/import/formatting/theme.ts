@@ -8,7 +8,7 @@ import {
   elements,
   type XmlElement,
 } from "../../../../core/office/xml-tree";
-import { drawingMain } from "../../namespaces";
+import { drawingMain } from "../../drawings";
 
 export type WordTheme = {
   colors: ReadonlyMap<string, string>; // as written, by names such as "accent1"

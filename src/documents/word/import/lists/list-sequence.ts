@@ -2,6 +2,7 @@
 // same count, wherever it stands, unless it starts anew once.
 
 import { largestListStart } from "../../../model/node-rules";
+import { isWithin } from "../word-values";
 
 /** One level of one list, as far as the model can show it. */
 export type WordListDefinition = {
@@ -56,8 +57,4 @@ function isCountable(definition: Omit<WordListDefinition, "ordered">): boolean {
     isWithin(start, 1, largestListStart) &&
     typeof restart === "boolean"
   );
-}
-
-export function isWithin(value: number, least: number, most: number): boolean {
-  return Number.isInteger(value) && value >= least && value <= most;
 }

@@ -12,7 +12,7 @@ import type {
   OrderedListNode,
 } from "../../../model/rich-document";
 import { wordListSequence, type ListCounter, type WordListDefinition } from "./list-sequence";
-import type { ParagraphNumber } from "../comments/nest-comment-paragraphs";
+import type { ParagraphNumber } from "./paragraph-number";
 import { wordCommentNumbering, type WordNumbering } from "./numbering";
 import type { ImportIssues } from "../word-values";
 

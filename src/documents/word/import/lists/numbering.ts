@@ -10,9 +10,10 @@ import {
   isElement,
   type XmlElement,
 } from "../../../../core/office/xml-tree";
-import { isWithin, type WordListDefinition } from "./list-sequence";
-import { childValue, isDecimalId, wordValue, type ImportIssues } from "../word-values";
+import type { WordListDefinition } from "./list-sequence";
+import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
 
+/** Said of lists in the text too: the import of the text adds a phrase of its own behind it. */
 const refusal = "unsupported or ambiguous Word comment numbering";
 const bullets = ["•", "\uF0B7"]; // the second is the bullet of Word's symbol font
 const levelChildren = new Set(["start", "numFmt", "lvlText", "lvlJc", "pPr", "rPr"]);

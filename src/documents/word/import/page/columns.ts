@@ -2,18 +2,17 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import {
-  declarations,
   elements,
   givenAttribute,
   textContent,
   type XmlElement,
 } from "../../../../core/office/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
-import { onOff, type ImportIssues } from "../word-values";
+import { hasOnly, onOff, type ImportIssues } from "../word-values";
 
 type ColumnFields = Pick<DocumentLayout, "columns" | "columnGap" | "columnSeparator">;
 
-const known = new Set(["num", "space", "equalWidth", "sep"]);
+const known = ["num", "space", "equalWidth", "sep"];
 const usualSpace = "720"; // twips, where a file names none
 const largestSpace = 2_880;
 
@@ -27,11 +26,8 @@ export function importWordColumns(
     issues.add(phrase);
     return {};
   };
-  const isKnown = ({ namespace, local }: XmlElement["attributes"][number]) =>
-    namespace === declarations || (namespace === NS.word && known.has(local));
   const isPlain = elements(element).length === 0 && textContent(element).trim() === "";
-  if (!isPlain || !element.attributes.every(isKnown))
-    return refuse("custom text-column definitions");
+  if (!isPlain || !hasOnly(element, known)) return refuse("custom text-column definitions");
 
   const given = (name: string) => givenAttribute(element, NS.word, name);
   const count = given("num") ?? "1";

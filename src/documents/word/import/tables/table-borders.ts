@@ -3,8 +3,7 @@
 import { NS } from "../../../../core/office/office-xml";
 import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml-tree";
 import type { TableAttributes } from "../../../model/rich-document";
-import { hasOnly } from "./table-margins";
-import type { ImportIssues } from "../word-values";
+import { hasOnly, type ImportIssues } from "../word-values";
 
 export type BorderMode = NonNullable<TableAttributes["wordTableBorderMode"]>;
 

@@ -3,14 +3,13 @@
 import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
-  declarations,
   elements,
   givenAttribute,
   type XmlElement,
 } from "../../../../core/office/xml-tree";
 import type { CellMargins } from "../../../model/rich-document";
 import { sides, validateDocumentCellMargins } from "../../../tables/cell-margins";
-import { points, type ImportIssues } from "../word-values";
+import { hasOnly, points, type ImportIssues } from "../word-values";
 
 /** Nothing for a missing element, or for margins that no cell can have. */
 export function margins(
@@ -40,13 +39,5 @@ function isTwips(part: XmlElement): boolean {
     hasOnly(part, ["w", "type"]) &&
     (givenAttribute(part, NS.word, "type") ?? "dxa") === "dxa" &&
     /^\d{1,8}$/.test(attribute(part, NS.word, "w"))
-  );
-}
-
-/** Whether an element has no other attributes than these. */
-export function hasOnly(element: XmlElement, names: readonly string[]): boolean {
-  return element.attributes.every(
-    ({ namespace, local }) =>
-      namespace === declarations || (namespace === NS.word && names.includes(local)),
   );
 }

@@ -18,11 +18,10 @@ import type {
   TableAttributes,
   TableRowNode,
 } from "../../../model/rich-document";
-import { isWithin } from "../lists/list-sequence";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum } from "../../../tables/table-format";
 import { margins } from "./table-margins";
-import { childValue, enabled, type ImportIssues } from "../word-values";
+import { childValue, enabled, isWithin, type ImportIssues } from "../word-values";
 
 type RowOptions = {
   issues: ImportIssues;

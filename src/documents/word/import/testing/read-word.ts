@@ -2,7 +2,8 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import { wordFiles } from "../../../../core/office/testing/own-package";
-import { drawingInText, drawingMain, drawingPicture, w14 } from "../../namespaces";
+import { drawingInText, drawingMain, drawingPicture } from "../../drawings";
+import { w14 } from "../../namespaces";
 import { importWordDocument } from "../import-document";
 
 const namespaces = Object.entries({
