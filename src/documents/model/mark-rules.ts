@@ -2,10 +2,10 @@
 // changes are checked with the review.
 
 import { isColor } from "../../core/model/color";
-import { isSafeLink, longestLink, parseUrl } from "../review/comment-link";
 import { isFontName } from "./layout";
 import { validateLigatures } from "./ligatures";
 import type { MarkType } from "./rich-document";
+import { isSafeLink, longestLink, parseUrl } from "./safe-link";
 
 export const markTypes: ReadonlySet<string> = new Set<MarkType>([
   "bold",

@@ -1,7 +1,7 @@
 // Links in comments: HTTPS and email addresses, kept in the one form that the URL
 // standard gives them, so that equal links are equal texts.
 
-export const longestLink = 2_000;
+import { isSafeLink, longestLink, parseUrl } from "../model/safe-link";
 
 /** The normalised link, or a sentence that says what is wrong with it. */
 export function commentLinkHref(value: unknown): string {
@@ -21,22 +21,5 @@ function isLinkText(value: unknown): value is string {
     value.trim() === value &&
     // Spaces and controls inside would vanish or change when the link is parsed.
     !/[\x00-\x1f\x7f\p{Surrogate}]/u.test(value)
-  );
-}
-
-export function parseUrl(text: string): URL | undefined {
-  try {
-    return new URL(text);
-  } catch {
-    return undefined;
-  }
-}
-
-/** The only links that documents and comments carry, and never with a login in them. */
-export function isSafeLink(url: URL): boolean {
-  return (
-    (url.protocol === "https:" || url.protocol === "mailto:") &&
-    url.username === "" &&
-    url.password === ""
   );
 }

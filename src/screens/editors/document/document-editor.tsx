@@ -8,8 +8,8 @@ import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import type { DocumentEditorProps } from "../editor-props";
 import "./document-editor.css";
-import "./document-text.css";
 import { documentParts } from "./document-parts";
+import "./document-text.css";
 import { DocumentContext, OpenDocument, useDocument } from "./open-document";
 import "./review/review-marks.css";
 

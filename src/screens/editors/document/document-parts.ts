@@ -2,8 +2,8 @@
 
 import type { ComponentType } from "react";
 import { DocumentPage } from "./pages/document-page";
-import { DocumentRibbon } from "./ribbon/document-ribbon";
 import { DocumentReviewPanel } from "./review/document-review-panel";
+import { DocumentRibbon } from "./ribbon/document-ribbon";
 import { StatusBar } from "./status-bar";
 
 export const documentParts: {

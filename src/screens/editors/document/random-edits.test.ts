@@ -6,11 +6,11 @@ import { test } from "vitest";
 import { validateRichDocument } from "../../../documents/model/validate";
 import { everything } from "../../../documents/testing/documents";
 import { smallPng } from "../../../documents/testing/pictures";
-import { changeReview, setDocumentReview } from "./review/review-settings";
 import { deleteCommentThread } from "./comments/comments";
-import { resolveTrackedChanges } from "./tracking/resolve-changes";
+import { changeReview, setDocumentReview } from "./model/review";
 import { checkDocument, expectSame, paste, type } from "./testing/check-edit";
 import { openEditor } from "./testing/open-editor";
+import { resolveTrackedChanges } from "./tracking/resolve-changes";
 
 const typed = ["a ", "0. ", "3. ", "- ", "# ", "> ", "```\n", "**b** ", "`c` ", "---", "a.org "];
 const pasted = [

@@ -2,12 +2,12 @@
 // the text carries a new comment is the caller's business.
 
 import { utf8Length } from "../../../../core/model/text-length";
-import type { RichDocument } from "../../../../documents/model/rich-document";
 import type {
   CommentBody,
   DocumentComment,
   FullReview,
 } from "../../../../documents/model/review-state";
+import type { RichDocument } from "../../../../documents/model/rich-document";
 import {
   commentBodyText,
   formatCommentBody,

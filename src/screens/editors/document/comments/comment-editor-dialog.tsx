@@ -18,8 +18,8 @@ import { failureMessage } from "../../../failure-message";
 import { shortcutKey } from "../../../shortcut-key";
 import { Modal } from "../../dialogs/modal";
 import type { CommentValue } from "./comment-actions";
-import "./comment-editor-dialog.css";
 import { commentBodyOf, createCommentEditor } from "./comment-editor";
+import "./comment-editor-dialog.css";
 import { CommentLinkControls, openLink, type OpenLink } from "./comment-link-controls";
 import { CommentToolbar } from "./comment-toolbar";
 

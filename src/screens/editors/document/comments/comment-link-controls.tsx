@@ -4,7 +4,8 @@
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { useState, type KeyboardEvent } from "react";
-import { commentLinkHref, longestLink } from "../../../../documents/review/comment-link";
+import { longestLink } from "../../../../documents/model/safe-link";
+import { commentLinkHref } from "../../../../documents/review/comment-link";
 
 export type OpenLink = { address: string; doc: Node; from: number; to: number };
 

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import type { RichDocument } from "../../../../documents/model/rich-document";
 import type { CommentBody, DocumentComment } from "../../../../documents/model/review-state";
+import type { RichDocument } from "../../../../documents/model/rich-document";
 import { documentOf, everything, paragraph, text } from "../../../../documents/testing/documents";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { checkEdit, paste } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";

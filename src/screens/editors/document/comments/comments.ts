@@ -7,9 +7,8 @@ import type { Selection, Transaction } from "@tiptap/pm/state";
 import type { DocumentComment } from "../../../../documents/model/review-state";
 import { applyChange } from "../edits/apply-change";
 import { documentSummary } from "../model/document-summary";
-import { reviewOf } from "../model/to-model";
+import { changeReview, reviewOf, setComments } from "../model/review";
 import type { OpenDocument } from "../open-document";
-import { changeReview, setComments } from "../review/review-settings";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
 /** What a comment dialog is about, as it was when the dialog opened. */

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isSafeLink, parseUrl } from "../../../../documents/review/comment-link";
+import { isSafeLink, parseUrl } from "../../../../documents/model/safe-link";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
 import { refuse } from "../edits/apply-change";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { NumberField } from "../../dialogs/form-fields";
-import type { OpenDocument } from "../open-document";
 import { insertTable } from "../edits/insert-block";
+import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { equalGrid } from "./equal-grid";
 

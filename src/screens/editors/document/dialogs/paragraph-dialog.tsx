@@ -9,9 +9,9 @@ import {
 import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, NumberField, type Choices } from "../../dialogs/form-fields";
+import { setParagraphs } from "../edits/set-paragraphs";
 import type { OpenDocument } from "../open-document";
 import { selectionFormat } from "../selection/selection-format";
-import { setParagraphs } from "../edits/set-paragraphs";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
 const rules: Choices<LineRule> = [

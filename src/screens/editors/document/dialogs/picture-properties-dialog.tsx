@@ -9,11 +9,11 @@ import {
   TextField,
   type Choices,
 } from "../../dialogs/form-fields";
-import type { OpenDocument } from "../open-document";
-import { selectionFormat } from "../selection/selection-format";
-import { plainLine } from "../schema/plain-text";
-import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { setAttributes } from "../edits/set-attributes";
+import type { OpenDocument } from "../open-document";
+import { plainLine } from "../schema/plain-text";
+import { selectionFormat } from "../selection/selection-format";
+import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
 type Alignment = "left" | "center" | "right";
 

@@ -1,9 +1,8 @@
 // Dialogs of a document that ask for one short text.
 
 import { refuse } from "../edits/apply-change";
+import { changeReview, reviewOf } from "../model/review";
 import type { OpenDocument } from "../open-document";
-import { reviewOf } from "../model/to-model";
-import { changeReview } from "../review/review-settings";
 import { plainLine } from "../schema/plain-text";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { TextFieldDialog } from "./text-field-dialog";

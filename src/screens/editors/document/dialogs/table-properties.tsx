@@ -5,12 +5,12 @@ import type { TableAttributes, TableNode } from "../../../../documents/model/ric
 import { documentTableColumnWidths } from "../../../../documents/tables/column-widths";
 import { documentTableColumnCount } from "../../../../documents/tables/grid-layout";
 import { refuse } from "../edits/apply-change";
+import { setAttributes } from "../edits/set-attributes";
 import { toRecord } from "../model/records";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 import { equalGrid } from "./equal-grid";
-import { setAttributes } from "../edits/set-attributes";
 import { TablePropertiesDialog } from "./table-properties-dialog";
 
 /** For the innermost table at the selection. */

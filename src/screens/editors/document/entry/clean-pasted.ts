@@ -3,8 +3,8 @@
 
 import { Fragment, Slice, type Mark, type Node } from "@tiptap/pm/model";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
-import { plainText } from "../schema/plain-text";
 import { sourceKey } from "../references/source-key";
+import { plainText } from "../schema/plain-text";
 
 /** `sources` are those of the document that takes the content. */
 export function cleanPasted(slice: Slice, sources: readonly CitationAttributes[]): Slice {

@@ -4,7 +4,7 @@ import { Extension } from "@tiptap/core";
 import { Slice } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
 import { withStylesInPlace } from "./page-styles";

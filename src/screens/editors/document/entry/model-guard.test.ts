@@ -3,7 +3,7 @@ import type { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import { atTheLimits } from "../../../../documents/testing/documents";
 import { applyChange } from "../edits/apply-change";
-import { setDocumentReview } from "../review/review-settings";
+import { setDocumentReview } from "../model/review";
 import { type } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 

@@ -5,8 +5,8 @@ import { useEffect, useState, type FormEvent } from "react";
 import { Modal } from "../../dialogs/modal";
 import { closeDialog } from "../dialogs/apply-from-dialog";
 import { useOpenDocument } from "../open-document";
-import "./find-replace.css";
 import { findNext, replaceAll } from "./find-and-replace";
+import "./find-replace.css";
 import { hideFound, showFound } from "./found-text";
 
 export function FindReplaceDialog() {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
-import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import type { BlockNode } from "../../../../documents/model/rich-document";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import { checkEdit } from "../testing/check-edit";
 import { openEditor } from "../testing/open-editor";
 

@@ -3,7 +3,7 @@
 
 import type { Node } from "@tiptap/pm/model";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { fontStyle } from "./page-style";
 
 type Place = {

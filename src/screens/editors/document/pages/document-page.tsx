@@ -6,12 +6,12 @@ import { documentColumnStyle } from "../../../../documents/model/columns";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { OfficeFonts } from "../../office-fonts";
 import { EditingSurface } from "../editing-surface";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageNotes } from "../references/page-notes";
 import "./document-page.css";
-import { sheetStyle } from "./page-style";
 import { PageFolios } from "./page-folios";
+import { sheetStyle } from "./page-style";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 
 export function DocumentPage() {

@@ -3,7 +3,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { paperSize } from "../../../../core/model/paper";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageEnds } from "./page-ends";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";

@@ -5,10 +5,10 @@ import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey, type EditorState, type PluginView } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { FullLayout } from "../../../../documents/model/layout";
-import { lineKind } from "./line-kind";
-import { reviewOf } from "../model/to-model";
-import { canMeasure, learnLines } from "./measure-lines";
+import { reviewOf } from "../model/review";
 import { onOfficeFontsLoaded } from "./fonts-loaded";
+import { lineKind } from "./line-kind";
+import { canMeasure, learnLines } from "./measure-lines";
 import { textBlocks } from "./text-block-view";
 
 type Report = (message: string) => void;

@@ -3,12 +3,12 @@
 import type { Node } from "@tiptap/pm/model";
 import { Selection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
-import { refuse } from "../edits/apply-change";
 import { applyFromDialog } from "../dialogs/apply-from-dialog";
+import { refuse } from "../edits/apply-change";
 import { setAttributes } from "../edits/set-attributes";
-import { sourceKey } from "./source-key";
 import { documentSummary, type Place } from "../model/document-summary";
 import type { OpenDocument } from "../open-document";
+import { sourceKey } from "./source-key";
 
 export type Reference =
   | { type: "footnote" | "endnote"; attrs: { text: string } }

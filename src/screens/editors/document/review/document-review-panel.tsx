@@ -3,11 +3,11 @@
 import { useState } from "react";
 import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
-import { reviewOf } from "../model/to-model";
-import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
-import { selectAnnotation } from "../selection/select-annotation";
 import { deleteCommentThread, updateCommentRecord } from "../comments/comments";
 import { openCommentDialog } from "../comments/open-comment-dialog";
+import { reviewOf } from "../model/review";
+import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
+import { selectAnnotation } from "../selection/select-annotation";
 import { resolveTrackedChanges } from "../tracking/resolve-changes";
 import { ReviewPanel, type ReviewPanelActions } from "./review-panel";
 

@@ -5,8 +5,8 @@ import type { FullLayout } from "../../../../documents/model/layout";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 import type { Alignment } from "../../../../documents/model/rich-document";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
-import type { OpenDocument } from "../open-document";
 import { setParagraphs } from "../edits/set-paragraphs";
+import type { OpenDocument } from "../open-document";
 import { selectionFormat, type SelectionFormat } from "../selection/selection-format";
 
 export function isEditable({ props }: OpenDocument): boolean {

@@ -1,9 +1,9 @@
 // How a table's format shows: as styles on the page, and as data for copies.
 
 import type { Node } from "@tiptap/pm/model";
+import type { TableAttributes, TableNode } from "../../../../documents/model/rich-document";
 import { documentTableColumnPercentages } from "../../../../documents/tables/column-widths";
 import { documentTableCss } from "../../../../documents/tables/table-style";
-import type { TableAttributes, TableNode } from "../../../../documents/model/rich-document";
 import { toRecord } from "../model/records";
 
 export const formatNames = [

@@ -7,10 +7,10 @@ import {
   TableHeader as ToolkitHeader,
 } from "@tiptap/extension-table";
 import type { DOMOutputSpec, Node } from "@tiptap/pm/model";
+import type { CellAttributes, TableAttributes } from "../../../../documents/model/rich-document";
 import { sides, validateDocumentCellMargins } from "../../../../documents/tables/cell-margins";
 import { isSpan } from "../../../../documents/tables/grid-layout";
 import { validateDocumentTableFormat } from "../../../../documents/tables/table-format";
-import type { CellAttributes, TableAttributes } from "../../../../documents/model/rich-document";
 import { hidden } from "./hidden-attribute";
 import { columnPercentages, formatNames, tableHtml } from "./table-html";
 import { TableView } from "./table-view";

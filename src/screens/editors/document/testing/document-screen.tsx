@@ -7,10 +7,10 @@ import { createRoot } from "react-dom/client";
 import { onTestFinished } from "vitest";
 import type { DocumentView } from "../../../../core/model/document-session";
 import type { RichDocument } from "../../../../documents/model/rich-document";
-import type { DocumentEditorProps } from "../../editor-props";
-import { DocumentEditor } from "../document-editor";
 import { actAndDraw } from "../../../testing/act-and-draw";
 import { button, dialog, fill } from "../../../testing/dialog-controls";
+import type { DocumentEditorProps } from "../../editor-props";
+import { DocumentEditor } from "../document-editor";
 import { checkEdit } from "./check-edit";
 import "./no-layout";
 

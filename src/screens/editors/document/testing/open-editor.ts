@@ -3,9 +3,9 @@
 
 import type { Editor } from "@tiptap/core";
 import { onTestFinished } from "vitest";
-import { toModel } from "../model/to-model";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { createEditor } from "../create-editor";
+import { toModel } from "../model/to-model";
 
 export type OpenEditor = {
   editor: Editor;

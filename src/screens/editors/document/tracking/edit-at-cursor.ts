@@ -6,7 +6,7 @@ import type { Node } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { typeText } from "../edits/type-text";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 import { hiddenMark } from "./hidden-text";
 
 /** Tells whether it took the place of the browser's own edit. */

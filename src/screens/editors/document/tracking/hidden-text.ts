@@ -4,7 +4,7 @@
 import type { Node, ResolvedPos } from "@tiptap/pm/model";
 import { TextSelection, type EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
-import { reviewOf } from "../model/to-model";
+import { reviewOf } from "../model/review";
 
 const hiddenMarks = { markup: undefined, final: "deletion", original: "insertion" };
 

@@ -8,8 +8,7 @@ import type { TrackedChangeMark } from "../../../../documents/model/rich-documen
 import { freeReviewId } from "../../../../documents/review/review-ids";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
-import { reviewOf } from "../model/to-model";
-import { untracked } from "../review/review-settings";
+import { reviewOf, untracked } from "../model/review";
 import { textBetween, type TextChange } from "./text-changes";
 import { editText, type TextEdit } from "./text-edits";
 import { hasDeletion } from "./tracked-steps";

@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
-import { untracked } from "../review/review-settings";
+import { untracked } from "../model/review";
 import { editText, type TextEdit } from "./text-edits";
 
 /**

@@ -2,15 +2,14 @@
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import type { BlockNode, Mark, RichDocumentNode } from "../../../../documents/model/rich-document";
 import type { DocumentReview } from "../../../../documents/model/review-state";
+import type { BlockNode, Mark, RichDocumentNode } from "../../../../documents/model/rich-document";
 import { resolveDocumentChanges } from "../../../../documents/review/tracked-changes";
 import { everything, heading, paragraph, text } from "../../../../documents/testing/documents";
 import { replaceAll } from "../find/find-and-replace";
 import { documentSummary } from "../model/document-summary";
-import { reviewOf } from "../model/to-model";
+import { changeReview, reviewOf } from "../model/review";
 import type { OpenDocument } from "../open-document";
-import { changeReview } from "../review/review-settings";
 import { checkEdit, expectSame, paste, type } from "../testing/check-edit";
 import { openEditor, type OpenEditor } from "../testing/open-editor";
 import { resolveTrackedChanges } from "./resolve-changes";

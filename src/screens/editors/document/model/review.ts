@@ -1,5 +1,6 @@
-// Review settings and comments stand in the document's root. They change without
-// being tracked themselves.
+// Review settings and comments stand in the document's root, and change without being
+// tracked themselves. Undo takes back what happened to comments, but never turns tracking
+// off or changes another setting.
 
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
@@ -11,7 +12,22 @@ import type {
   FullReview,
 } from "../../../../documents/model/review-state";
 import { reviewDefaults } from "../../../../documents/review/defaults";
-import { reviewOf } from "../model/to-model";
+
+const reviews = new WeakMap<DocumentReview, FullReview>();
+const noReview = {};
+
+/** The review settings and comments, the same record as long as they are the same. */
+export function reviewOf(doc: Node): FullReview {
+  const review = (doc.attrs.review as DocumentReview | null) ?? noReview;
+  const known = reviews.get(review);
+  if (known) return known;
+  const full = reviewDefaults(review);
+  reviews.set(review, full);
+  reviews.set(full, full);
+  return full;
+}
+
+// ── Changes ──────────────────────────────────────────────────────────────────
 
 /**
  * A transaction that carries this key is neither refused nor recorded by "Track
@@ -23,15 +39,11 @@ export function untracked(tr: Transaction): Transaction {
   return tr.setMeta(tamwickTrackChanges, true);
 }
 
-/** Only these settings or comments. */
 export function changeReview(editor: Editor, changes: DocumentReview): void {
   setDocumentReview(editor, { ...reviewOf(editor.state.doc), ...changes });
 }
 
-/**
- * The whole review, as in `{ ...reviewOf(editor.state.doc), enabled: true }`. Undo takes
- * back what happened to comments, but never turns tracking off or changes another setting.
- */
+/** Takes the whole review: what isn't in it gets its default. */
 export function setDocumentReview({ state, view }: Editor, review: DocumentReview): void {
   const changed = reviewDefaults(review);
   const tr = untracked(state.tr).step(new ReviewStep(changed));
