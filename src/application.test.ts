@@ -40,6 +40,7 @@ test("the page takes the file of this start and of the next one", async () => {
   const { ask, note, shell, started, window } = start();
   await started();
   expect(await ask("nextShellFile")).toMatchObject({ session: { path: note } });
+  shell.startAgain(null as never); // by a program that isn't ours
   shell.startAgain({ file: note });
   expect(window.isFocused).toBe(true);
   expect(window.sent.at(-1)).toMatchObject({ name: "zezavav:shell-open" });

@@ -16,7 +16,7 @@ import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
 import { recoverFileOperations } from "./core/commands/workspace-commands";
 import type { Services } from "./core/services/services";
-import { looksLikeWordXml } from "./core/office/looks-like-word-xml";
+import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
 import { normalizeStrictOffice } from "./core/office/strict/strict-office";
 import { officeTemplateKind } from "./core/office/template-kind";
@@ -123,8 +123,9 @@ async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
     receiveFlushed(zezavav, answer, sender),
   );
   followWindow(zezavav);
-  shell.onSecondStart(({ file }) => {
-    receiveShellFile(zezavav, file);
+  // Any program of the user can hand something over.
+  shell.onSecondStart((handover: Handover | null) => {
+    receiveShellFile(zezavav, handover?.file);
     void window.focus();
   });
   await window.load(applicationAddress);
