@@ -68,6 +68,7 @@ export function NumberField({ caption, label, value, onChange, step, ...field }:
   // The dialog may have set another value since.
   const text = typed && Object.is(typed.value, value) ? typed.text : undefined;
   const isUntouched = text === undefined || value === given;
+  const { min, max } = field;
 
   function change(input: HTMLInputElement) {
     const text = input.value;
@@ -84,6 +85,7 @@ export function NumberField({ caption, label, value, onChange, step, ...field }:
         aria-label={label}
         required
         step={step ?? "any"}
+        title={min !== undefined && max !== undefined ? `${min} – ${max}` : undefined}
         data-untouched={isUntouched && !Number.isNaN(value) ? "" : undefined}
         value={text ?? shownNumber(value)}
         onChange={({ target }) => change(target)}
