@@ -3,9 +3,8 @@
 
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { checkEntries } from "./check-entries";
-import { withRenamedHeadings } from "../tables/renamed-headings";
-import { emptiedCell, withCells } from "./with-cells";
+import { withEnteredCells } from "./entered-cells";
+import { emptiedCell } from "./with-cells";
 
 /** Numbers keep their text, so that 1.50 stays what was typed; only `type` makes them numbers. */
 export function parseCellInput(text: string, cell?: WorksheetCell): WorksheetCell {
@@ -43,8 +42,5 @@ export function enterCellText(
   text: string,
 ): WorkbookModel {
   const cell = parseCellInput(text, model.sheets[sheetIndex]?.cells[address]);
-  const entered = withCells(model, sheetIndex, new Map([[address, cell]]));
-  const edited = withRenamedHeadings(model, entered, sheetIndex);
-  checkEntries(edited, sheetIndex, [address]);
-  return edited;
+  return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
 }

@@ -4,11 +4,10 @@
 import { cellName, isOnGrid, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { parseCellInput } from "./cell-input";
-import { checkEntries } from "./check-entries";
 import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
+import { withEnteredCells } from "./entered-cells";
 import { checkHiddenCells } from "./merged-cells";
-import { withRenamedHeadings } from "../tables/renamed-headings";
-import { emptiedCell, withCells } from "./with-cells";
+import { emptiedCell } from "./with-cells";
 
 const longestPaste = 1_000_000; // characters
 
@@ -47,9 +46,7 @@ export function pasteCells(
     }),
   );
   checkHiddenCells(sheet, changed);
-  const pasted = withRenamedHeadings(model, withCells(model, sheetIndex, changed), sheetIndex);
-  checkEntries(pasted, sheetIndex, changed.keys());
-  return pasted;
+  return withEnteredCells(model, sheetIndex, changed);
 }
 
 function typedRows(text: string): Entry[][] {

@@ -1,18 +1,28 @@
-// Holds new cell contents against the validation rules of their worksheet. Each check may
-// cost as much as if it were the only one, however many cells were pasted.
+// Puts into cells what people typed or pasted. Formulas follow the headings of tables that
+// got other names, and the validation rules of the worksheet are asked.
 
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import { dataRange, isWithin, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";
+import { withRenamedHeadings } from "../tables/renamed-headings";
+import { type ChangedCells, withCells } from "./with-cells";
 
-/** The cells already hold what was entered. The first one that breaks its rule is named. */
-export function checkEntries(
+/** Refuses them all for the first one that breaks its rule, and names it. */
+export function withEnteredCells(
   model: WorkbookModel,
   sheetIndex: number,
-  addresses: Iterable<string>,
-): void {
+  entered: ChangedCells,
+): WorkbookModel {
+  const edited = withCells(model, sheetIndex, entered);
+  const followed = withRenamedHeadings(model, edited, sheetIndex);
+  checkEntries(followed, sheetIndex, entered.keys());
+  return followed;
+}
+
+/** Each check may cost as much as if it were the only one, however many cells were pasted. */
+function checkEntries(model: WorkbookModel, sheetIndex: number, addresses: Iterable<string>): void {
   const sheet = model.sheets[sheetIndex];
   const rules = (sheet.validations ?? []).map((rule) => ({ rule, area: dataRange(rule.ref) }));
   if (rules.length === 0) return;
