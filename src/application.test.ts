@@ -1,16 +1,15 @@
-import { mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import path from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { startZezavav } from "./application";
 import type { Handover } from "./core/app/zezavav";
 import type { ZezavavReply } from "./core/bridge/envelope";
+import { scratchFolder } from "./core/files/testing/scratch-folder";
 import { text } from "./core/testing/test-zezavav";
 import { fakeShell } from "./shell/testing/fake-shell";
 
 function start() {
-  const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-")));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = scratchFolder();
   const note = path.join(folder, "note.txt");
   writeFileSync(note, "words");
   const shell = fakeShell<Handover>(folder);

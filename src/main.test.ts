@@ -1,11 +1,12 @@
 // The built application in a real window, as a person has it.
 
-import { readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import path from "node:path";
 import { spawnSync } from "node:child_process";
+import { readFileSync, readdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { scratchFolder } from "./core/files/testing/scratch-folder";
 import { provideDisplay, type Display } from "./shell/testing/display";
-import { openApplication, program, scratchFolder } from "./testing/open-application";
+import { openApplication, program } from "./testing/open-application";
 
 let display: Display;
 beforeAll(async () => {
@@ -15,7 +16,6 @@ afterAll(() => display.end());
 
 test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, async () => {
   const profile = scratchFolder();
-  onTestFinished(() => rmSync(profile, { recursive: true, force: true }));
   const start = async (...args: string[]) => {
     const application = await openApplication(profile, ...args);
     onTestFinished(application.end);

@@ -2,7 +2,6 @@
 // as they are still what was looked at.
 
 import { lstatSync, type Stats } from "node:fs";
-import path from "node:path";
 import type { FileFilter } from "../../shell/shell";
 import type { Zezavav } from "../app/zezavav";
 
@@ -41,8 +40,4 @@ export async function chooseFiles(
     window,
   });
   return files?.length ? files : undefined;
-}
-
-export function withoutExtension(file: string): string {
-  return path.basename(file, path.extname(file));
 }

@@ -11,7 +11,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import type { DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
-import { chooseFile, chooseFiles, withoutExtension } from "./chosen-files";
+import { chooseFile, chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
 import { asSaveJob, kindFolder } from "./save-file";
@@ -116,7 +116,7 @@ async function chooseProjectCopy(zezavav: Zezavav, id: string): Promise<string |
     : path.join(store.workspace, kindFolder(session.model));
   const chosen = await chooseTarget(zezavav, {
     title: "Save edited VBA project copy",
-    path: path.join(folder, `${withoutExtension(session.name)} - VBA copy.${extension}`),
+    path: path.join(folder, `${path.parse(session.name).name} - VBA copy.${extension}`),
     filter: { name: `${extension.toUpperCase()} file`, extension },
     refusal: `Use .${extension} for this copy.`,
   });

@@ -5,7 +5,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { ExportCommands } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
-import { chooseFile, examineFile, withoutExtension } from "./chosen-files";
+import { chooseFile, examineFile } from "./chosen-files";
 import { needed } from "./handlers";
 import { openDrafts } from "./open-drafts";
 
@@ -49,7 +49,7 @@ export async function mergeLetters(
   });
   if (answer !== 0) return null;
   const copySources = [...store.copySources(id), path.resolve(file)];
-  const name = withoutExtension(session.name);
+  const { name } = path.parse(session.name);
   return openDrafts(
     store,
     merged.map((model, index) => ({ model, name: `${name} ${index + 1}`, copySources })),

@@ -6,7 +6,6 @@ import type { Zezavav } from "../app/zezavav";
 import { explainedRead } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
-import { withoutExtension } from "./chosen-files";
 import { needed } from "./handlers";
 import { openDrafts } from "./open-drafts";
 
@@ -42,7 +41,7 @@ async function openPdfText(zezavav: Zezavav, file: string): Promise<DocumentView
   if (zezavav.closing || zezavav.closePending) return null;
   const model = pdfTextModel(text, documentLayout());
   const [view] = openDrafts(store, [
-    { model, name: withoutExtension(file), notice: pdfCopyNotice, sourcePath: path.resolve(file) },
+    { model, name: path.parse(file).name, notice: pdfCopyNotice, sourcePath: path.resolve(file) },
   ]);
   return view;
 }

@@ -4,7 +4,6 @@ import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { ExportCommands, PrintResult } from "../bridge/commands";
 import type { PrintJob } from "../services/printing";
-import { withoutExtension } from "./chosen-files";
 import { proposedCopy } from "./converted-copy";
 import { needed } from "./handlers";
 import { kindFolder } from "./save-file";
@@ -42,7 +41,7 @@ export async function printFile(
     );
     printJobs.set(slot, job);
     const pdf = session.path
-      ? path.join(path.dirname(session.path), `${withoutExtension(session.path)}.pdf`)
+      ? path.join(path.dirname(session.path), `${path.parse(session.path).name}.pdf`)
       : proposedCopy(zezavav, id, kindFolder(model), "pdf");
     if (mode === "pdf") return (await job.exportPdf(window, pdf)) ?? null;
     if (mode === "print") return await job.print(window);

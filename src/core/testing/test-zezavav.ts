@@ -1,15 +1,13 @@
 // The main process in a folder of its own, with a platform and services that the
 // test plays.
 
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import path from "node:path";
-import { onTestFinished } from "vitest";
 import { fakeShell } from "../../shell/testing/fake-shell";
 import { applicationAddress } from "../app/application-page";
 import { createZezavav, type Handover, type Zezavav } from "../app/zezavav";
 import type { Commands } from "../bridge/commands";
 import { dispatch } from "../commands/dispatch";
+import { scratchFolder } from "../files/testing/scratch-folder";
 import type { DocumentContent, DocumentModel, WorkbookContent } from "../model/document-model";
 import type { Services } from "../services/services";
 import type { KindFormat, OfficePackages, StoreFormats } from "../store/contract";
@@ -18,8 +16,7 @@ import { DocumentStore } from "../store/document-store";
 type Parts = { services?: Services; formats?: StoreFormats };
 
 export function testZezavav({ services = {}, formats = fakeFormats }: Parts = {}) {
-  const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-")));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = scratchFolder();
   const shell = fakeShell<Handover>(folder);
   shell.openWindow({ title: "", width: 1380, height: 920, colour: "#edf1f6" });
   const [window] = shell.windows;
