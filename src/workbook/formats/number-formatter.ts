@@ -1,7 +1,8 @@
-// The one place that knows the number-format library. Everything else asks here:
-// show a value with a code, split a code into its sections.
+// Shows values with number format codes, and splits codes into their sections. Only this
+// module and `date-languages`, which helps it, know the number-format library.
 
-import { addLocale, format, getLocale, listLocales, tokenize } from "numfmt";
+import { format, tokenize } from "numfmt";
+import { withDateLanguage, withKnownLanguages } from "./date-languages";
 import { Recent } from "./recent";
 
 export type FormatOptions = { date1904?: boolean };
@@ -14,16 +15,6 @@ const libraryOptions = {
   dateSpanLarge: false,
   overflow: outsideCalendar,
 };
-
-/**
- * A code such as [$€-407] may name a language. It chooses how dates are written, never
- * the signs of numbers: 1,234.5 and 1.234,5 must not stand side by side.
- */
-const numberSigns = {
-  ...{ decimal: ".", group: ",", percent: "%", exponent: "E" },
-  ...{ positive: "+", negative: "-" },
-};
-for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
 
 /** Days between the first day of the 1900 and that of the 1904 date system. */
 const days1904 = 1462;
@@ -44,59 +35,6 @@ function codeOfNumbers(code: string): string {
 }
 
 const halfDay = /a\/p|am\/pm/gi;
-
-/** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
-const languageNumbers: Record<string, string> = { C0A: "40A", FC19: "419", FC22: "422" };
-
-function withKnownLanguages(code: string): string {
-  return code.replace(
-    /-(C0A|FC19|FC22)\]/gi,
-    (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
-  );
-}
-
-/**
- * What a language changes in a date: "/" stands for its own sign, and some bend the month
- * after a day. [$-405]d/ mmmm shows "15. března", [$-405]mmmm alone "březen".
- */
-function withDateLanguage(section: string): string {
-  const [tag, language] = /\[\$[^\]-]*-([^\],]+)[^\]]*\]/.exec(section) ?? [];
-  const locale = language && getLocale(language);
-  const tokens = tokenize(section);
-  const parts = tokens
-    .filter(({ type }) => type === "DATETIME")
-    .map(({ raw }) => raw.toLowerCase());
-  if (!locale || parts.length === 0) return section;
-
-  const separator = locale.format?.dateSep ?? "/";
-  const isDayOfMonth = parts.includes("mmmm") && (parts.includes("d") || parts.includes("dd"));
-  const bending = isDayOfMonth && bendingLanguages.find((name) => getLocale(name) === locale);
-  return tokens
-    .map(({ type, raw }) => {
-      if (type === "SLASH") return `"${separator}"`;
-      return bending && raw === tag ? `[$-${withBentMonths(bending)}]` : raw;
-    })
-    .join("");
-}
-
-const bendingLanguages = ["be", "cs", "fi", "hr", "hy", "lt", "pl", "ru", "sk", "uk"];
-
-/** The library knows months by themselves only. Here the language gets a second set of them. */
-function withBentMonths(language: string): string {
-  const name = `${language}-ZZ`;
-  const locale = getLocale(language)!;
-  if (getLocale(name) === locale) {
-    const dates = new Intl.DateTimeFormat(language, {
-      day: "numeric",
-      month: "long",
-      timeZone: "UTC",
-    });
-    const bent = (_: string, month: number) =>
-      dates.formatToParts(Date.UTC(2024, month)).find(({ type }) => type === "month")!.value;
-    addLocale({ ...locale, mmmm: locale.mmmm.map(bent) as typeof locale.mmmm }, name);
-  }
-  return name;
-}
 
 /** The sections of a code, split at each ";" that is no literal text. */
 export function splitSections(code: string): string[] {

@@ -1,0 +1,68 @@
+// Number format codes may name a language, as [$-405] does, in which dates are written.
+// The library knows most of them; what it is missing is added here.
+
+import { addLocale, getLocale, listLocales, tokenize } from "numfmt";
+
+/** In every language, or 1,234.5 and 1.234,5 would stand side by side. */
+const numberSigns = {
+  decimal: ".",
+  group: ",",
+  percent: "%",
+  exponent: "E",
+  positive: "+",
+  negative: "-",
+};
+for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+
+/** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
+const languageNumbers: Record<string, string> = { C0A: "40A", FC19: "419", FC22: "422" };
+
+export function withKnownLanguages(code: string): string {
+  return code.replace(
+    /-(C0A|FC19|FC22)\]/gi,
+    (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
+  );
+}
+
+/**
+ * What a language changes in a date: "/" stands for its own sign, and some bend the month
+ * after a day. [$-405]d/ mmmm shows "15. března", [$-405]mmmm alone "březen".
+ */
+export function withDateLanguage(section: string): string {
+  const [tag, language] = /\[\$[^\]-]*-([^\],]+)[^\]]*\]/.exec(section) ?? [];
+  const locale = language && getLocale(language);
+  const tokens = tokenize(section);
+  const parts = tokens
+    .filter(({ type }) => type === "DATETIME")
+    .map(({ raw }) => raw.toLowerCase());
+  if (!locale || parts.length === 0) return section;
+
+  const separator = locale.format?.dateSep ?? "/";
+  const isDayOfMonth = parts.includes("mmmm") && (parts.includes("d") || parts.includes("dd"));
+  const bending = isDayOfMonth && bendingLanguages.find((name) => getLocale(name) === locale);
+  return tokens
+    .map(({ type, raw }) => {
+      if (type === "SLASH") return `"${separator}"`;
+      return bending && raw === tag ? `[$-${withBentMonths(bending)}]` : raw;
+    })
+    .join("");
+}
+
+const bendingLanguages = ["be", "cs", "fi", "hr", "hy", "lt", "pl", "ru", "sk", "uk"];
+
+/** The library knows months by themselves only. Here the language gets a second set of them. */
+function withBentMonths(language: string): string {
+  const name = `${language}-ZZ`;
+  const locale = getLocale(language)!;
+  if (getLocale(name) === locale) {
+    const dates = new Intl.DateTimeFormat(language, {
+      day: "numeric",
+      month: "long",
+      timeZone: "UTC",
+    });
+    const bent = (_: string, month: number) =>
+      dates.formatToParts(Date.UTC(2024, month)).find(({ type }) => type === "month")!.value;
+    addLocale({ ...locale, mmmm: locale.mmmm.map(bent) as typeof locale.mmmm }, name);
+  }
+  return name;
+}
