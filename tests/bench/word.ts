@@ -9,7 +9,7 @@ import path from "node:path";
 import { deflateRawSync } from "node:zlib";
 import type { OfficeFiles } from "../../src/core/office/office-files";
 import { partText } from "../../src/core/office/testing/package-of";
-import { writeOfficeArchive } from "../../src/core/office/write-archive";
+import { writeOfficeArchive } from "../../src/core/office/zip/write-archive";
 import type { Mark, RichDocument } from "../../src/documents/model/rich-document";
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { editorCopy } from "../../src/documents/testing/editor-copy";

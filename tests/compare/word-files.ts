@@ -2,10 +2,10 @@
 // same list numbers, notes, comments and changes; python-docx reads the same paragraphs;
 // and what either of them saves comes back whole or says what it holds besides.
 
-import { parseLargeXml } from "../../src/core/office/bounded-xml";
-import { readOfficeArchive } from "../../src/core/office/read-archive";
+import { parseLargeXml } from "../../src/core/office/xml/bounded-xml";
+import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import type { SourcePackage } from "../../src/core/store/contract";
-import type { XmlNode } from "../../src/core/office/xml-tree";
+import type { XmlNode } from "../../src/core/office/xml/xml-tree";
 import { sameDocument } from "../../src/documents/model/canonical";
 import { textOf } from "../../src/documents/model/references";
 import type { RichDocument } from "../../src/documents/model/rich-document";

@@ -2,8 +2,8 @@
 // of this, so only LibreOffice and openpyxl show what is wrong with the rest.
 
 import sharp from "sharp";
-import { parseLargeXml } from "../../src/core/office/bounded-xml";
-import type { XmlElement } from "../../src/core/office/xml-tree";
+import { parseLargeXml } from "../../src/core/office/xml/bounded-xml";
+import type { XmlElement } from "../../src/core/office/xml/xml-tree";
 import { exportExcelPivot } from "../../src/workbook/files/own/export-pivot";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import { chartColours } from "../../src/workbook/look/chart-picture";

@@ -1,7 +1,7 @@
 // Workbooks of other programs, edited and saved here, in other programs again. They read
 // the new content beside the old, and every part that the edit doesn't reach is as it was.
 
-import { readOfficeArchive } from "../../src/core/office/read-archive";
+import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { defineWorkbookName } from "../../src/workbook/edits/names/defined-names";
 import { setWorksheetPrintSetup } from "../../src/workbook/edits/worksheets/print-settings";
 import { renameWorksheet } from "../../src/workbook/edits/worksheets/rename-worksheet";

@@ -1,6 +1,6 @@
 // The list of what each part of a package is.
 
-import { attribute, elements, type XmlDocument } from "./xml-tree";
+import { attribute, elements, type XmlDocument } from "./xml/xml-tree";
 
 export const contentTypesPart = "[Content_Types].xml";
 

@@ -5,7 +5,7 @@ import { fail } from "../model/fail";
 import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
-import { aliasKey } from "./part-name";
+import { aliasKey } from "./zip/part-name";
 
 const mebibyte = 1024 * 1024;
 

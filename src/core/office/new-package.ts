@@ -5,7 +5,7 @@ import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { contentTypesNamespace, NS } from "./office-xml";
 import { relationshipsPart } from "./relationships";
-import { escapeAttribute } from "./write-xml";
+import { escapeAttribute } from "./xml/write-xml";
 
 export const xmlDeclaration = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>`;
 

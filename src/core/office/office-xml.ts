@@ -1,8 +1,8 @@
 // What every reader and writer of Office parts shares: the namespaces, parsing
 // within the budget for Office parts, and a child that is there after asking.
 
-import { parseBoundedXml } from "./bounded-xml";
-import type { XmlInput } from "./decode-xml-text";
+import { parseBoundedXml } from "./xml/bounded-xml";
+import type { XmlInput } from "./xml/decode-xml-text";
 import {
   child,
   createElement,
@@ -11,7 +11,7 @@ import {
   type XmlDocument,
   type XmlElement,
   type XmlNode,
-} from "./xml-tree";
+} from "./xml/xml-tree";
 
 export const NS = {
   word: "http://schemas.openxmlformats.org/wordprocessingml/2006/main",

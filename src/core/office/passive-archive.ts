@@ -4,7 +4,7 @@
 import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { contentTypesNamespace, parseOfficeXml } from "./office-xml";
-import { attribute, elements, isElement } from "./xml-tree";
+import { attribute, elements, isElement } from "./xml/xml-tree";
 
 const activeType = /macroEnabled|vbaProject|activeX|oleObject|digital-signature/i;
 const activePart =

@@ -5,8 +5,8 @@ import { contentTypesPart } from "./content-types";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
 import { officeRelationships, relationshipsPart, relationshipTarget } from "./relationships";
-import { packXml } from "./write-xml";
-import { attribute, elements, removeNode } from "./xml-tree";
+import { packXml } from "./xml/write-xml";
+import { attribute, elements, removeNode } from "./xml/xml-tree";
 
 const packageRelationships = relationshipsPart("");
 

@@ -3,7 +3,7 @@
 import { posix } from "node:path";
 import type { OfficeFiles } from "./office-files";
 import { parseOfficeXml } from "./office-xml";
-import { append, attribute, elements, setAttribute, type XmlElement } from "./xml-tree";
+import { append, attribute, elements, setAttribute, type XmlElement } from "./xml/xml-tree";
 
 export type OfficeRelationship = {
   type: string;

@@ -6,8 +6,8 @@ import type { OfficeFiles } from "./office-files";
 import { documentPart } from "./office-kinds";
 import { parseOfficeXml } from "./office-xml";
 import { officeRelationships, relationshipsPart, relationshipTarget } from "./relationships";
-import { packXml } from "./write-xml";
-import { attribute, elements, setAttribute, type XmlElement } from "./xml-tree";
+import { packXml } from "./xml/write-xml";
+import { attribute, elements, setAttribute, type XmlElement } from "./xml/xml-tree";
 
 /** The same parts, or others with the usual names where the main one has a number. */
 export function withUsualNames(files: OfficeFiles): OfficeFiles {

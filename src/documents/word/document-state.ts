@@ -4,9 +4,9 @@
 import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { rootName } from "../../core/office/root-name";
+import { rootName } from "../../core/office/xml/root-name";
 import { documentStatePart, stateText } from "../../core/office/state-part";
-import { writeOfficeArchive } from "../../core/office/write-archive";
+import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import type { RichDocument } from "../model/rich-document";
 
 const namespace = "urn:fendaris:tamwick-zezavav:1";

@@ -1,7 +1,7 @@
 // The bare text of a Word file, for files that can only be read here.
 
 import { NS } from "../../core/office/office-xml";
-import { attribute, elements, isElement, type XmlElement } from "../../core/office/xml-tree";
+import { attribute, elements, isElement, type XmlElement } from "../../core/office/xml/xml-tree";
 import { shownText } from "./import/word-values";
 import { compatibility } from "./namespaces";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { validateOfficeArchive } from "../../core/office/read-archive";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentStatePart } from "../../core/office/state-part";
-import { writeOfficeArchive } from "../../core/office/write-archive";
+import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
 import { paragraph } from "../testing/documents";
 import { importWordDocument } from "./import/import-document";

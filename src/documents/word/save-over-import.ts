@@ -4,7 +4,7 @@
 
 import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { validateOfficeArchive } from "../../core/office/read-archive";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { documentStates, packDocument } from "./document-state";

@@ -1,6 +1,6 @@
 // Reads the attributes of foreign markup.
 
-import { attribute, givenAttribute, type XmlElement } from "../../core/office/xml-tree";
+import { attribute, givenAttribute, type XmlElement } from "../../core/office/xml/xml-tree";
 
 /** Whether a yes-or-no attribute says yes. A missing one does not. */
 export function isOn(node: XmlElement | undefined, name: string): boolean {

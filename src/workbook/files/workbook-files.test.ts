@@ -5,7 +5,7 @@ import path from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { macroFormats } from "../../core/office/macros/macro-formats";
-import { readOfficeArchive } from "../../core/office/read-archive";
+import { readOfficeArchive } from "../../core/office/zip/read-archive";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { partText } from "../../core/office/testing/package-of";

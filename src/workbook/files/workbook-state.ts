@@ -5,7 +5,7 @@ import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { stateText, workbookStatePart } from "../../core/office/state-part";
-import { writeOfficeArchive } from "../../core/office/write-archive";
+import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import type { WorkbookModel } from "../model/workbook-model";
 
 const largestPackage = 10 * 1024 * 1024;

@@ -1,7 +1,7 @@
 // Makes small XLSX packages by hand, so that a test shows exactly the markup it is
 // about. What a test doesn't give is the least that Office programs accept.
 
-import { writeOfficeArchive } from "../../core/office/write-archive";
+import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 
 export type SmallPackage = {
   /** Worksheets by name, each as the markup inside its root element. */

@@ -1,16 +1,16 @@
 // Lets LibreOffice calculate a workbook of our own and gives the values that it found.
 
-import { parseLargeXml } from "../../../src/core/office/bounded-xml";
+import { parseLargeXml } from "../../../src/core/office/xml/bounded-xml";
 import { NS } from "../../../src/core/office/office-xml";
-import { readOfficeArchive } from "../../../src/core/office/read-archive";
-import { writeOfficeArchive } from "../../../src/core/office/write-archive";
+import { readOfficeArchive } from "../../../src/core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
 import {
   attribute,
   child,
   descendants,
   textContent,
   type XmlElement,
-} from "../../../src/core/office/xml-tree";
+} from "../../../src/core/office/xml/xml-tree";
 import type { ScalarValue } from "../../../src/formula/types";
 import { writeWorkbook } from "../../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";

@@ -4,8 +4,8 @@
 import { fail } from "../../model/fail";
 import { contentTypesPart } from "../content-types";
 import { NS, parseOfficeXml } from "../office-xml";
-import { packXml } from "../write-xml";
-import { attribute, child, elements, type XmlDocument } from "../xml-tree";
+import { packXml } from "../xml/write-xml";
+import { attribute, child, elements, type XmlDocument } from "../xml/xml-tree";
 import { requiredPart, xml } from "./edit-xml";
 import { addedWorksheetPart, emptyWorksheet, enterWorksheet } from "./enter-worksheet";
 import {

@@ -15,7 +15,7 @@ import {
   setAttribute,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { ensureChild } from "./ensure-child";
 
 /** The look of a cell or a paragraph, as files state it. */

@@ -2,11 +2,11 @@
 // wants to change a cell, so all refusals become two sentences.
 
 import { fail } from "../../model/fail";
-import { parseLargeXml } from "../bounded-xml";
-import type { XmlInput } from "../decode-xml-text";
+import { parseLargeXml } from "../xml/bounded-xml";
+import type { XmlInput } from "../xml/decode-xml-text";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
-import type { XmlDocument } from "../xml-tree";
+import type { XmlDocument } from "../xml/xml-tree";
 
 export function xml(bytes: XmlInput): XmlDocument {
   return withStatus(() => parseOfficeXml(bytes));

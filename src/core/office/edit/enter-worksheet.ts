@@ -2,7 +2,7 @@
 // list of worksheets, the relationships of the workbook, and the content types.
 
 import { NS } from "../office-xml";
-import { append, createElement, setAttribute, type XmlElement } from "../xml-tree";
+import { append, createElement, setAttribute, type XmlElement } from "../xml/xml-tree";
 
 export const emptyWorksheet = `<worksheet xmlns="${NS.sheet}"><sheetData/></worksheet>`;
 

@@ -11,7 +11,7 @@ import {
   insertBefore,
   removeNode,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 
 export function insertCell(worksheet: XmlElement, address: string): XmlElement {
   const { row, col } = cellAddress(address);

@@ -13,7 +13,7 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { requiredPart, sheetXml, xml } from "./edit-xml";
 import { addressedCells } from "./sheet-cells";
 

@@ -11,7 +11,7 @@ import {
   setAttribute,
   textContent,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { decodeWorksheetText } from "./worksheet-text";
 
 /** What a cell refers to outside its worksheet. */

@@ -4,9 +4,9 @@ import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { documentPart } from "../office-kinds";
 import { NS } from "../office-xml";
-import { validateOfficeArchive } from "../read-archive";
-import { writeOfficeArchive } from "../write-archive";
-import { packXml } from "../write-xml";
+import { validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
+import { packXml } from "../xml/write-xml";
 import {
   child,
   createElement,
@@ -18,7 +18,7 @@ import {
   xmlNamespace,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import type { StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
 import { requiredPart, xml } from "./edit-xml";

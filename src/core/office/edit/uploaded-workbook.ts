@@ -4,9 +4,9 @@
 import { cellAddress } from "../../model/cell-address";
 import { fail } from "../../model/fail";
 import { NS } from "../office-xml";
-import { validateOfficeArchive } from "../read-archive";
-import { writeOfficeArchive } from "../write-archive";
-import { packXml } from "../write-xml";
+import { validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
+import { packXml } from "../xml/write-xml";
 import {
   append,
   attribute,
@@ -19,7 +19,7 @@ import {
   xmlNamespace,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { addSheets } from "./add-sheets";
 import { cellFormats, formatCell, type StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";

@@ -9,7 +9,7 @@ import {
   descendants,
   insertBefore,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import type { StatedFormat } from "./cell-format";
 import { ensureChild } from "./ensure-child";
 

@@ -3,7 +3,7 @@
 
 import { ensureChild } from "./ensure-child";
 import { NS } from "../office-xml";
-import type { XmlElement } from "../xml-tree";
+import type { XmlElement } from "../xml/xml-tree";
 
 const workbookOrder = [
   "definedNames",

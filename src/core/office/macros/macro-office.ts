@@ -7,11 +7,11 @@ import type { OfficeFiles, OfficeKind } from "../office-files";
 import { stateParts } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
 import { assertPassiveOfficeArchive } from "../passive-archive";
-import { handOver, validateOfficeArchive } from "../read-archive";
+import { handOver, validateOfficeArchive } from "../zip/read-archive";
 import { addRelationships } from "../relationships";
 import { readState, rebindState } from "../state-part";
-import { writeOfficeArchive } from "../write-archive";
-import { packXml } from "../write-xml";
+import { writeOfficeArchive } from "../zip/write-archive";
+import { packXml } from "../xml/write-xml";
 import {
   append,
   attribute,
@@ -22,7 +22,7 @@ import {
   setAttribute,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { inspect, isMacroType, largestMacroFile, type MacroInspection } from "./inspect";
 import { macroFormats, type MacroFormat } from "./macro-formats";
 import { addStamp, findStamp, stamp } from "./preservation-stamp";

@@ -3,7 +3,7 @@
 
 import { assertWithinLimits } from "../limits";
 import { rebindState } from "../state-part";
-import { writeOfficeArchive } from "../write-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { inspect, largestMacroFile, type MacroInspection } from "./inspect";
 import { findStamp } from "./preservation-stamp";
 

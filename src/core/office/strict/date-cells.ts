@@ -2,11 +2,11 @@
 // numbers, shown by a date format.
 
 import { strictWorksheetDate, type WorksheetDate } from "../../model/strict-worksheet-date";
-import { parseLargeXml } from "../bounded-xml";
+import { parseLargeXml } from "../xml/bounded-xml";
 import type { OfficeFiles } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
-import { packXml } from "../write-xml";
+import { packXml } from "../xml/write-xml";
 import {
   append,
   attribute,
@@ -20,7 +20,7 @@ import {
   setText,
   textContent,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 
 const stylesPart = "xl/styles.xml";
 const mostStyles = 4000;

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { OfficeFiles } from "../office-files";
-import { readOfficeArchive } from "../read-archive";
+import { readOfficeArchive } from "../zip/read-archive";
 import { ownPackage, wordFiles, workbookFiles } from "../testing/own-package";
 import { partText } from "../testing/package-of";
-import { writeOfficeArchive } from "../write-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { createStrictOffice, normalizeStrictOffice, zezavavState } from "./strict-office";
 
 const body =

@@ -7,7 +7,7 @@ import {
   type XmlAttribute,
   type XmlDocument,
   type XmlElement,
-} from "../xml-tree";
+} from "../xml/xml-tree";
 import { drawingPercentage, isDrawingPercentage } from "./drawing-percentage";
 import { wordLength } from "./lengths";
 import { direction, namespace, relationship, side, transitionalRoot } from "./vocabulary";

@@ -4,7 +4,7 @@ import { archiveDigest } from "../archive-digest";
 import type { OfficeFiles } from "../office-files";
 import { NS } from "../office-xml";
 import { documentStatePart, stateText, workbookStatePart } from "../state-part";
-import { writeOfficeArchive } from "../write-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { contentTypes, packageOf, relationships } from "./package-of";
 
 const prefix = "application/vnd.openxmlformats-officedocument.";

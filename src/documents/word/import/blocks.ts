@@ -1,7 +1,7 @@
 // Walks through the blocks of the text or of a table cell.
 
 import { NS } from "../../../core/office/office-xml";
-import { elements, type XmlElement } from "../../../core/office/xml-tree";
+import { elements, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { BlockNode, TableNode } from "../../model/rich-document";
 import { BlockList } from "./lists/lists";
 import { readParagraph } from "./paragraph";

@@ -2,12 +2,12 @@
 // hold becomes a phrase, and reading goes on, so that one pass names everything. Only a
 // document without phrases may be edited: a save would lose the rest.
 
-import { parseLargeXml } from "../../../core/office/bounded-xml";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { officeRelationships } from "../../../core/office/relationships";
-import { child, descendants, type XmlElement } from "../../../core/office/xml-tree";
+import { child, descendants, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../model/layout";
 import type { DocumentReview } from "../../model/review-state";
 import type { DocNode, RichDocument } from "../../model/rich-document";

@@ -11,7 +11,7 @@ import {
   isElement,
   textContent,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { longestNote } from "../../model/references";
 import type { EndnoteNode, FootnoteNode } from "../../model/rich-document";
 import { isDecimalId, onOff, shownText, wordValue, type ImportIssues } from "./word-values";

@@ -10,7 +10,7 @@ import {
   elements,
   isElement,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { isDocumentLink } from "../../model/mark-rules";
 import type {
   HeadingNode,

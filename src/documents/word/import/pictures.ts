@@ -12,7 +12,7 @@ import {
   isElement,
   textContent,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { longestSide } from "../../model/node-rules";
 import { pictureInfo } from "../../model/pictures/picture-info";
 import type { Alignment, ImageNode } from "../../model/rich-document";

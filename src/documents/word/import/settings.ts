@@ -2,7 +2,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { attribute, descendants } from "../../../core/office/xml-tree";
+import { attribute, descendants } from "../../../core/office/xml/xml-tree";
 import { enabled, onOff, type ImportIssues } from "./word-values";
 
 export type WordSettings = {

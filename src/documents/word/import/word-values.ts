@@ -7,7 +7,7 @@ import {
   declarations,
   textContent,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 
 /**
  * What a file holds that the model can't: short phrases in the order of their

@@ -3,14 +3,14 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { packXml } from "../../../core/office/write-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
 import {
   child,
   copyNode,
   elements,
   insertBefore,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 
 /** In the order of the schema. They follow `trackRevisions`. */
 const keptSettings = [

@@ -3,7 +3,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { packXml } from "../../../core/office/write-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
 import {
   append,
   attribute,
@@ -13,7 +13,7 @@ import {
   removeNode,
   setAttribute,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { childValue, wordValue } from "../import/word-values";
 
 const stylesPart = "word/styles.xml";

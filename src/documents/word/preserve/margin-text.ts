@@ -1,8 +1,13 @@
 // Puts another text into the header or footer of a Word file, which keeps its look.
 
 import { parseOfficeXml } from "../../../core/office/office-xml";
-import { packXml } from "../../../core/office/write-xml";
-import { setAttribute, setText, textContent, xmlNamespace } from "../../../core/office/xml-tree";
+import { packXml } from "../../../core/office/xml/write-xml";
+import {
+  setAttribute,
+  setText,
+  textContent,
+  xmlNamespace,
+} from "../../../core/office/xml/xml-tree";
 import { marginLine } from "../import/page/margin-line";
 
 /** Nothing where there is no text yet, or where the new one takes more than letters. */

@@ -4,7 +4,12 @@
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { child, descendants, givenAttribute, type XmlElement } from "../../../core/office/xml-tree";
+import {
+  child,
+  descendants,
+  givenAttribute,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
 import type { PageDetails } from "../write/section";
 
 export function pageDetails(files: OfficeFiles): PageDetails {

@@ -7,7 +7,7 @@ import { contentTypeLookup, contentTypesPart } from "../../../core/office/conten
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { aliasKey } from "../../../core/office/part-name";
+import { aliasKey } from "../../../core/office/zip/part-name";
 import { makeRoomForProperties } from "../../../core/office/property-records";
 import {
   addRelationships,
@@ -15,7 +15,7 @@ import {
   relationshipsPart,
   relationshipTarget,
 } from "../../../core/office/relationships";
-import { packXml } from "../../../core/office/write-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
 import {
   append,
   attribute,
@@ -24,7 +24,7 @@ import {
   elements,
   setAttribute,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { documentLayout } from "../../model/layout";
 import type { RichDocument } from "../../model/rich-document";
 import { addDocumentState, documentStates } from "../document-state";

@@ -3,7 +3,7 @@
 
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
-import { escapeAttribute, escapeText } from "../../../core/office/write-xml";
+import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { compatibility, w14 } from "../namespaces";
 
 export type Attributes = Record<string, string | number | undefined>;

@@ -2,7 +2,7 @@
 
 import type { FullReview } from "../../model/review-state";
 import { xmlDeclaration } from "../../../core/office/new-package";
-import { escapeText } from "../../../core/office/write-xml";
+import { escapeText } from "../../../core/office/xml/write-xml";
 import { word, wordPart } from "./markup";
 import { noteSettings } from "./notes";
 import { ordered } from "./properties";

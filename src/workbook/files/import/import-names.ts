@@ -6,7 +6,7 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { sheetQualifier } from "../../../formula/formula-scanner";
 import { namedFormula } from "../../../formula/named-formula";
 import type { WorkbookModel } from "../../model/workbook-model";

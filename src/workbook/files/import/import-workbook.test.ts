@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { expect, test } from "vitest";
-import { writeOfficeArchive } from "../../../core/office/write-archive";
+import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import {
   relationships,

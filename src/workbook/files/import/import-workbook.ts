@@ -24,7 +24,7 @@ import {
 import { countsFrom1904, sharedStrings } from "../../../core/office/edit/sheet-cells";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
-import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { relationshipTarget } from "../../../core/office/relationships";
 import {
   attribute,
@@ -32,7 +32,7 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { cellLooks } from "./sheet/cell-look";

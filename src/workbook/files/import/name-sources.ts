@@ -9,7 +9,7 @@ import {
   descendants,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { nameKey } from "../../../formula/identifiers";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";

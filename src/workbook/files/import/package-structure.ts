@@ -1,7 +1,7 @@
 // The worksheets of a workbook package with the parts that hold them, for the import
 // and for saves into the package.
 
-import { parseLargeXml } from "../../../core/office/bounded-xml";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
@@ -12,7 +12,7 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 
 export type PackageStructure = {
   book: XmlDocument;

@@ -1,7 +1,7 @@
 // Writes the conditional formats and entry checks of a worksheet, so that other programs
 // know them too. Opening an own file doesn't read them back.
 
-import { escapeAttribute } from "../../../core/office/write-xml";
+import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import type { OoxmlPlace } from "../../../formula/ooxml-formula";
 import type {
   ComparisonFormatRule,

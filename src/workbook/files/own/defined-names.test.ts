@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { parseOfficeXml, NS } from "../../../core/office/office-xml";
-import { descendants } from "../../../core/office/xml-tree";
+import { descendants } from "../../../core/office/xml/xml-tree";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { namedRangesXml, readNameMetadata } from "./defined-names";
 

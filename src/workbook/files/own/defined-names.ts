@@ -1,7 +1,7 @@
 // Writes the defined names of a workbook, and reads what stands beside them in a file.
 
-import { givenAttribute, type XmlElement } from "../../../core/office/xml-tree";
-import { escapeAttribute } from "../../../core/office/write-xml";
+import { givenAttribute, type XmlElement } from "../../../core/office/xml/xml-tree";
+import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { quotedSheet } from "../../../formula/formula-scanner";
 import { isSameName } from "../../../formula/identifiers";
 import { writeOoxmlFormula } from "../../../formula/ooxml-formula";

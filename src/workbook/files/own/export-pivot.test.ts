@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { partText } from "../../../core/office/testing/package-of";
 import type { PivotSource } from "../../model/analysis";

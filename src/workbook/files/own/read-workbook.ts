@@ -5,7 +5,7 @@ import { bookPart } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
-import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { findState, workbookStatePart } from "../../../core/office/state-part";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";

@@ -1,7 +1,7 @@
 // Writes the cells of a worksheet, with the values that its formulas have now.
 
 import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
-import { escapeText } from "../../../core/office/write-xml";
+import { escapeText } from "../../../core/office/xml/write-xml";
 import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";

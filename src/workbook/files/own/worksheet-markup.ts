@@ -1,7 +1,7 @@
 // How texts and formulas are written into workbook parts.
 
 import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
-import { escapeAttribute, escapeText } from "../../../core/office/write-xml";
+import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { xlsbFormulaAst } from "../../../formula/formula-tree";
 import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/ooxml-formula";
 

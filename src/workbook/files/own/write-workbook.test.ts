@@ -1,13 +1,13 @@
 import { isDeepStrictEqual } from "node:util";
 import { expect, test } from "vitest";
-import { parseLargeXml } from "../../../core/office/bounded-xml";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { contentTypeLookup } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { partText } from "../../../core/office/testing/package-of";
-import { writeOfficeArchive } from "../../../core/office/write-archive";
+import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { frozen } from "../../testing/frozen";
 import { sampleWorkbook } from "../../testing/sample-workbook";

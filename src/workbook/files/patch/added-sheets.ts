@@ -8,7 +8,12 @@ import {
 } from "../../../core/office/edit/enter-worksheet";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { attribute, descendants, elements, type XmlDocument } from "../../../core/office/xml-tree";
+import {
+  attribute,
+  descendants,
+  elements,
+  type XmlDocument,
+} from "../../../core/office/xml/xml-tree";
 import type { PackageStructure } from "../import/package-structure";
 
 /** The parts themselves are for the caller to store, once they have their content. */

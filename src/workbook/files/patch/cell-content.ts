@@ -10,7 +10,7 @@ import {
   xmlNamespace,
   type XmlElement,
   type XmlNode,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { isWorksheetError } from "../../../functions/worksheet-error-codes";
 import { isNumberText } from "../../model/number-text";

@@ -2,7 +2,7 @@
 
 import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
 import { NS } from "../../../core/office/office-xml";
-import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml-tree";
+import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { WorkbookEngine } from "../../../formula/types";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";

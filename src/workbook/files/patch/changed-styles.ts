@@ -14,7 +14,7 @@ import {
   setChildren,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import type { CellFormat } from "../../model/workbook-model";
 import { flag } from "../own/worksheet-markup";
 import { applyCellNumberFormat } from "./number-format";

@@ -13,7 +13,7 @@ import {
   setAttribute,
   setChildren,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { getColIndex } from "../../../formula/cell-address";
 import { isIntegerWithin } from "../../model/checks";
 import { worksheetOrder } from "../worksheet-order";

@@ -10,7 +10,7 @@ import {
   setAttribute,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { builtinNumberFormats, validateNumberFormat } from "../../formats/number-format";
 import { firstCustomId, mostCustomFormats } from "../../formats/number-format-registry";
 import { isIntegerWithin } from "../../model/checks";

@@ -18,7 +18,7 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import type { SheetRenames } from "../../../formula/rename-sheets";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";

@@ -4,7 +4,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
-import { packXml } from "../../../core/office/write-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
 import {
   attribute,
   child,
@@ -17,7 +17,7 @@ import {
   setText,
   textContent,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { renameSheets, type SheetRenames } from "../../../formula/rename-sheets";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { definedNameElements, isBuiltinName } from "../import/name-sources";

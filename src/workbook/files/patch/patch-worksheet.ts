@@ -11,7 +11,7 @@ import {
   childrenNamed,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { isOn } from "../native-attributes";
 import { plainContent, setContent } from "./cell-content";

@@ -15,7 +15,7 @@ import {
   removeNode,
   setAttribute,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { usualRowHeight } from "../import/sheet/sheet-layout";
 import { worksheetOrder, type WorksheetElement } from "../worksheet-order";

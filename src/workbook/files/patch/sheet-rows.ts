@@ -14,7 +14,7 @@ import {
   setChildren,
   type XmlElement,
   type XmlNode,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 
 export class SheetRows {
   readonly #data: XmlElement;

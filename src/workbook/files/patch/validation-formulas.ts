@@ -7,7 +7,7 @@ import {
   setText,
   textContent,
   type XmlDocument,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { writeOoxmlFormula } from "../../../formula/ooxml-formula";
 import type { ValidationRule } from "../../model/data-rules";
 import type { WorksheetModel } from "../../model/workbook-model";

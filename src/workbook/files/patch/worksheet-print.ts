@@ -21,7 +21,7 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { sheetQualifier } from "../../../formula/formula-scanner";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../model/print-setup";
 import { worksheetPrintNames } from "../../print/print-names";

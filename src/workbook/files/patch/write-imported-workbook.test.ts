@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readOfficeArchive } from "../../../core/office/read-archive";
+import { readOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { foreignWorkbook, titles } from "../../testing/foreign-workbook";
 import { frozen } from "../../testing/frozen";

@@ -11,10 +11,10 @@ import { contentTypeLookup, contentTypesPart } from "../../../core/office/conten
 import { workbookChild } from "../../../core/office/edit/workbook-child";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
-import { validateOfficeArchive } from "../../../core/office/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
-import { packXml } from "../../../core/office/write-xml";
+import { packXml } from "../../../core/office/xml/write-xml";
 import {
   append,
   attribute,
@@ -22,7 +22,7 @@ import {
   elements,
   removeNode,
   type XmlDocument,
-} from "../../../core/office/xml-tree";
+} from "../../../core/office/xml/xml-tree";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";

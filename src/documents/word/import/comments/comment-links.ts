@@ -4,7 +4,7 @@
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import type { OfficeRelationship } from "../../../../core/office/relationships";
-import { attribute, elements, isElement } from "../../../../core/office/xml-tree";
+import { attribute, elements, isElement } from "../../../../core/office/xml/xml-tree";
 import type { ImportIssues } from "../word-values";
 
 const relationshipId = /^[A-Za-z_][\w.-]{0,127}$/;

@@ -10,7 +10,7 @@ import {
   elements,
   givenAttribute,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { CommentInline, CommentTextMark } from "../../../model/review-state";
 import { commentLinkHref } from "../../../review/comment-link";
 import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";

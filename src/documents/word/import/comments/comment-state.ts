@@ -3,7 +3,12 @@
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { parseOfficeXml } from "../../../../core/office/office-xml";
-import { attribute, elements, isElement, type XmlElement } from "../../../../core/office/xml-tree";
+import {
+  attribute,
+  elements,
+  isElement,
+  type XmlElement,
+} from "../../../../core/office/xml/xml-tree";
 import { w15, w16cex, w16cid } from "../../namespaces";
 import { hasOnly, type ImportIssues } from "../word-values";
 

@@ -10,7 +10,7 @@ import {
   givenAttribute,
   isElement,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { CommentBody, DocumentComment } from "../../../model/review-state";
 import { commentBodyText, commentParagraphs } from "../../../review/comment-body";
 import { largestReviewId } from "../../../review/review-ids";

@@ -2,7 +2,12 @@
 // place among headings and lists.
 
 import { NS } from "../../../../core/office/office-xml";
-import { child, elements, givenAttribute, type XmlElement } from "../../../../core/office/xml-tree";
+import {
+  child,
+  elements,
+  givenAttribute,
+  type XmlElement,
+} from "../../../../core/office/xml/xml-tree";
 import type { Alignment, ParagraphAttributes } from "../../../model/rich-document";
 import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";
 import { enabled, points, wordValue, type ImportIssues } from "../word-values";

@@ -1,7 +1,7 @@
 // The formatting of a run, as its properties say it and as marks of the model.
 
 import { NS } from "../../../../core/office/office-xml";
-import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml-tree";
+import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import { largestText, smallestText } from "../../../model/layout";
 import { ligatureValues, type LigatureSetting } from "../../../model/ligatures";
 import type { TextStyleAttributes } from "../../../model/rich-document";

@@ -4,7 +4,12 @@
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
-import { attribute, child, descendants, type XmlElement } from "../../../../core/office/xml-tree";
+import {
+  attribute,
+  child,
+  descendants,
+  type XmlElement,
+} from "../../../../core/office/xml/xml-tree";
 import { paragraphProperties, type ParagraphProperties } from "./paragraph-properties";
 import { runProperties, type RunProperties } from "./run-properties";
 import { readTheme } from "./theme";

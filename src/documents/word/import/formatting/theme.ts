@@ -7,7 +7,7 @@ import {
   descendants,
   elements,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { drawingMain } from "../../drawings";
 
 export type WordTheme = {

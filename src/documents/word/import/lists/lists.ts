@@ -3,7 +3,7 @@
 // body or the table cell that holds them.
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
-import type { XmlElement } from "../../../../core/office/xml-tree";
+import type { XmlElement } from "../../../../core/office/xml/xml-tree";
 import { largestListStart } from "../../../model/node-rules";
 import type {
   BlockNode,

@@ -9,7 +9,7 @@ import {
   elements,
   isElement,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { WordListDefinition } from "./list-sequence";
 import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
 

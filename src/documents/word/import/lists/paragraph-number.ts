@@ -1,6 +1,6 @@
 // The place that a paragraph says it has in a list.
 
-import type { XmlElement } from "../../../../core/office/xml-tree";
+import type { XmlElement } from "../../../../core/office/xml/xml-tree";
 import { childValue } from "../word-values";
 
 export type ParagraphNumber = { id: string; level: number };

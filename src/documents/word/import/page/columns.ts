@@ -6,7 +6,7 @@ import {
   givenAttribute,
   textContent,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
 import { hasOnly, onOff, type ImportIssues } from "../word-values";
 

@@ -9,7 +9,7 @@ import {
   childrenNamed,
   descendants,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
 import type { WordReading } from "../reading";
 import { marginContent, marginLine } from "./margin-line";

@@ -8,7 +8,7 @@ import {
   isElement,
   textContent,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { shownText } from "../word-values";
 
 export type MarginLine = {

@@ -11,7 +11,7 @@ import {
   givenAttribute,
   isElement,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
 import { importWordColumns } from "./columns";
 import { readHeaderOrFooter } from "./header-footer";

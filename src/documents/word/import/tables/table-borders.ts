@@ -1,7 +1,7 @@
 // Reads the lines of a table. The model has one look for all of them.
 
 import { NS } from "../../../../core/office/office-xml";
-import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml-tree";
+import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { TableAttributes } from "../../../model/rich-document";
 import { hasOnly, type ImportIssues } from "../word-values";
 

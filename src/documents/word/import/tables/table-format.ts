@@ -9,7 +9,7 @@ import {
   givenAttribute,
   isElement,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { TableAttributes, TableWidth } from "../../../model/rich-document";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum, validateDocumentTableFormat, widestTable } from "../../../tables/table-format";

@@ -6,7 +6,7 @@ import {
   elements,
   givenAttribute,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { CellMargins } from "../../../model/rich-document";
 import { sides, validateDocumentCellMargins } from "../../../tables/cell-margins";
 import { hasOnly, points, type ImportIssues } from "../word-values";

@@ -11,7 +11,7 @@ import {
   isElement,
   textContent,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type {
   BlockNode,
   CellNode,

@@ -2,7 +2,7 @@
 // keeps the file read-only.
 
 import { NS } from "../../../../core/office/office-xml";
-import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml-tree";
+import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import { joinLines, readLines, type TableLines } from "./table-borders";
 import { childValue, type ImportIssues } from "../word-values";
 

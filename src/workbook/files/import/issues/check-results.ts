@@ -3,7 +3,7 @@
 // results changed. So everything is calculated once while the workbook opens.
 
 import { NS } from "../../../../core/office/office-xml";
-import { child, type XmlDocument } from "../../../../core/office/xml-tree";
+import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../../formula/calculation/workbook-engine";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";

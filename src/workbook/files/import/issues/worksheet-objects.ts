@@ -11,7 +11,7 @@ import {
   elements,
   isElement,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { ImportIssues } from "./import-issues";
 
 /** Names that end in a slash are empty folders, which some programs leave behind. */

@@ -10,7 +10,7 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { CellFormat } from "../../../model/workbook-model";
 import { isOn } from "../../native-attributes";
 import { cellNumberFormats } from "./number-format";

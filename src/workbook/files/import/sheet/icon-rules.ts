@@ -11,7 +11,7 @@ import {
   isElement,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { IconSetName, IconSetRule, VisualThreshold } from "../../../model/data-rules";
 import { isIntegerWithin } from "../../../model/checks";
 import { numericReading } from "../../../rules/comparison";

@@ -13,7 +13,7 @@ import {
   child,
   givenAttribute,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import { isWorksheetError } from "../../../../functions/worksheet-error-codes";
 import type { WorksheetCell } from "../../../model/workbook-model";

@@ -8,7 +8,7 @@ import {
   child,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import type { WorksheetModel } from "../../../model/workbook-model";
 import { readNativeIconRules } from "./icon-rules";
 import { type CellContext, importCells } from "./import-cells";

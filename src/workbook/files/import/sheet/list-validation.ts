@@ -10,7 +10,7 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import type { ListValidation } from "../../../model/data-rules";
 import { validateSheetData } from "../../../rules/sheet-data";

@@ -8,7 +8,7 @@ import {
   elements,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { builtinNumberFormatCode } from "../../../formats/builtin-codes";
 import { formatFromCode, type NumberFormatFields } from "../../../formats/number-format";
 import { isIntegerWithin } from "../../../model/checks";

@@ -14,7 +14,7 @@ import {
   descendants,
   givenAttribute,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { isIntegerWithin } from "../../../model/checks";
 import type { WorksheetModel } from "../../../model/workbook-model";
 import { isColumnWidth, isRowHeight } from "../../../model/worksheet-dimensions";

@@ -15,7 +15,7 @@ import {
   textContent,
   type XmlDocument,
   type XmlElement,
-} from "../../../../core/office/xml-tree";
+} from "../../../../core/office/xml/xml-tree";
 import { longestFormula } from "../../../../formula/formula-policy";
 import { sheetQualifier } from "../../../../formula/formula-scanner";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";

@@ -2,7 +2,7 @@
 // path and no two could mean the same part, whatever program reads them.
 
 import { crc32 } from "node:zlib";
-import { fail } from "../model/fail";
+import { fail } from "../../model/fail";
 
 const utf8Name = 0x0800; // flag of an entry
 const longestName = 1024; // UTF-16 code units

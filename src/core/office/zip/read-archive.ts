@@ -4,9 +4,9 @@
 // unpack to more than it states.
 
 import { crc32, inflateRawSync } from "node:zlib";
-import { fail } from "../model/fail";
-import { failOverLimits, limits } from "./limits";
-import type { OfficeFiles } from "./office-files";
+import { fail } from "../../model/fail";
+import { failOverLimits, limits } from "../limits";
+import type { OfficeFiles } from "../office-files";
 import { extraFields, partName } from "./part-name";
 
 const endSignature = 0x06054b50;
