@@ -1,8 +1,6 @@
 // The rich text of comments: its check, its plain text, and the text of comments
 // that have no rich text of their own.
 
-import { isColor } from "../../core/model/color";
-import { validateLigatures } from "../model/ligatures";
 import type {
   CommentBody,
   CommentInline,
@@ -11,26 +9,13 @@ import type {
   DocumentComment,
 } from "../model/review-state";
 import { isCleanText } from "../model/text-controls";
-import { commentLinkHref } from "./comment-link";
+import { checkCommentMarks } from "./comment-marks";
 import { commentParagraphs } from "./comment-structure";
 
 export { commentParagraphs };
 
-/** The mark types that comment text may carry. */
-export const marks: ReadonlySet<string> = new Set([
-  "bold",
-  "italic",
-  "underline",
-  "strike",
-  "superscript",
-  "subscript",
-  "textStyle",
-  "link",
-]);
-
 const mostInlineNodes = 2_000;
 export const longestCommentText = 10_000;
-const longestFont = 80;
 
 /** The plain text of every body that passed the check. Bodies never change in place. */
 const checkedTexts = new WeakMap<object, string>();
@@ -57,85 +42,13 @@ function checkedText(body: unknown): string {
       inlineNodes += 1;
       if (inlineNodes > mostInlineNodes || !isInline(node))
         throw new Error("Invalid rich comment content.");
-      checkMarks(node.marks ?? []);
+      checkCommentMarks(node.marks ?? []);
     }
   return plainText(paragraphs);
 }
 
 function isInline(node: CommentInline): boolean {
   return node.type === "hardBreak" || (isCleanText(node.text) && node.text !== "");
-}
-
-// ── Marks ────────────────────────────────────────────────────────────────────
-
-type LooseMark = { type: string; attrs?: Record<string, unknown> | null } | null;
-
-function checkMarks(given: unknown): void {
-  if (!Array.isArray(given)) throw new Error("Unsupported rich comment formatting.");
-  let links = 0;
-  for (const mark of given as LooseMark[]) {
-    if (!mark || !marks.has(mark.type)) throw new Error("Unsupported rich comment formatting.");
-    const attrs = mark.attrs ?? {};
-    if (mark.type === "link") {
-      links += 1;
-      checkLink(attrs, links);
-    } else if (mark.type === "textStyle") {
-      for (const [name, value] of Object.entries(attrs))
-        if (value != null) checkTextStyle(name, value);
-    } else if (Object.keys(attrs).length > 0) throw new Error("Invalid rich comment mark.");
-  }
-}
-
-function checkLink({ href, ...others }: Record<string, unknown>, links: number): void {
-  const normalised = normalisedLink(href);
-  if (links > 1 || Object.keys(others).length > 0 || href !== normalised)
-    throw new Error("Invalid comment link.");
-}
-
-function normalisedLink(href: unknown): string {
-  try {
-    return commentLinkHref(href);
-  } catch {
-    throw new Error("Invalid comment link. Use an HTTPS or email link.");
-  }
-}
-
-function checkTextStyle(name: string, value: unknown): void {
-  switch (name) {
-    case "fontFamily":
-      if (!isCommentFont(value)) throw new Error("Invalid comment font.");
-      return;
-    case "color":
-    case "backgroundColor":
-      if (!isColor(value)) throw new Error("Invalid comment color.");
-      return;
-    case "colorAutomatic":
-      if (typeof value !== "boolean") throw new Error("Invalid automatic comment color.");
-      return;
-    case "fontSize":
-      if (!isCommentFontSize(value)) throw new Error("Invalid comment font size.");
-      return;
-    case "ligatures":
-      validateLigatures(value);
-      return;
-    default:
-      throw new Error("Unsupported rich comment text style.");
-  }
-}
-
-function isCommentFont(value: unknown): boolean {
-  return (
-    isCleanText(value) &&
-    value.trim() !== "" &&
-    value.length <= longestFont &&
-    !/[{};<>]/.test(value)
-  );
-}
-
-/** Any number of decimals, unlike the sizes of document text. */
-function isCommentFontSize(value: unknown): boolean {
-  const match = typeof value === "string" && /^(\d+(?:\.\d+)?)(?:pt|px)$/.exec(value);
-  return !!match && Number(match[1]) >= 6 && Number(match[1]) <= 96;
 }
 
 // ── Text ─────────────────────────────────────────────────────────────────────

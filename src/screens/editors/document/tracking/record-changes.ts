@@ -17,7 +17,7 @@ type ChangeAttributes = TrackedChangeMark["attrs"];
 
 const longestChange = 300_000; // ms from its first letter
 
-export type Manner = {
+type Manner = {
   composed: boolean; // by an input method
   forwards: boolean; // with the Delete key
 };
