@@ -2,8 +2,9 @@
 // shown one, always of one height. A click in it leaves the keyboard and the selection
 // where they are; only lists and fields take it.
 
-import { Fragment, useEffect, useId, useRef, type PointerEvent, type ReactNode } from "react";
+import { Fragment, useEffect, useId, useRef, type ReactNode } from "react";
 import { scrollSideways } from "../../look/scroll-sideways";
+import { keepKeyboardOutsideFields } from "../keep-keyboard";
 import "./ribbon.css";
 
 type RibbonTabsProps<Tab extends string> = {
@@ -26,7 +27,12 @@ export function RibbonTabs<Tab extends string>({
     onChoose(tab);
   };
   return (
-    <nav ref={row} className="ribbon-tabs" aria-label={label} onPointerDown={keepKeyboard}>
+    <nav
+      ref={row}
+      className="ribbon-tabs"
+      aria-label={label}
+      onPointerDown={keepKeyboardOutsideFields}
+    >
       {tabs.map((tab) => (
         <button
           key={tab}
@@ -90,19 +96,12 @@ export function Ribbon({ className = "", children }: { className?: string; child
   return (
     <div
       className={`ribbon scrolling-row ${className}`.trim()}
-      onPointerDown={keepKeyboard}
+      onPointerDown={keepKeyboardOutsideFields}
       onWheel={scrollSideways}
     >
       {children}
     </div>
   );
-}
-
-/** Disabled controls send no mouse events, and would let the keyboard go nowhere. */
-function keepKeyboard(event: PointerEvent) {
-  const target = event.target as Element;
-  const field = target.closest("label")?.control ?? target.closest("input, select");
-  if (!field?.matches(":enabled:not([type=checkbox])")) event.preventDefault();
 }
 
 type RibbonGroupProps = {

@@ -15,9 +15,10 @@ import {
   Unlink,
   type LucideIcon,
 } from "lucide-react";
-import { useState, type PointerEvent } from "react";
+import { useState } from "react";
 import { isListStart } from "../../../../documents/review/comment-structure";
 import { IconButton } from "../../../look/icon-button";
+import { keepKeyboardOutsideFields } from "../../keep-keyboard";
 import { RibbonColor, RibbonList } from "../../ribbon/ribbon-fields";
 
 type CommentToolbarProps = {
@@ -58,7 +59,7 @@ export function CommentToolbar({ editor, isLinkOpen, onLink, report }: CommentTo
       className="comment-toolbar"
       role="toolbar"
       aria-label="Comment formatting"
-      onPointerDown={keepKeyboard}
+      onPointerDown={keepKeyboardOutsideFields}
     >
       {formats.map(([mark, text, icon]) => (
         <IconButton
@@ -151,11 +152,6 @@ export function CommentToolbar({ editor, isLinkOpen, onLink, report }: CommentTo
       )}
     </div>
   );
-}
-
-/** Pressing a button would take the keyboard out of the text. */
-function keepKeyboard(event: PointerEvent) {
-  if (!(event.target as Element).closest("label")) event.preventDefault();
 }
 
 type NumberingStartProps = {
