@@ -6,11 +6,11 @@ import type { Zezavav } from "../app/zezavav";
 import type { OrganizerCommands } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
+import { safeName } from "../model/safe-name";
 import type { StagedAttachment } from "../services/organizer";
 import { chooseFiles, examineFile } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
-import { safeName } from "../model/safe-name";
 
 const mostAttachments = 5;
 const mostDrafts = 4;

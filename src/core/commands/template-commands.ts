@@ -6,10 +6,10 @@ import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
 import { explained } from "../files/explained";
 import type { DocumentModel } from "../model/document-model";
+import { safeName } from "../model/safe-name";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
-import { safeName } from "../model/safe-name";
 
 const templatesOf = ({ services }: Zezavav) => needed(services.templateLibrary, "Templates");
 

@@ -1,13 +1,13 @@
 // The browser behind the application's windows. It starts with the first window and
 // ends with the last one.
 
-import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { AddressAnswer, AddressHandler, AppWindow, Sender, WindowOptions } from "../shell";
 import { answerRequests } from "./answer-requests";
 import { openInRunningBrowser, startBrowser, type BrowserProcess } from "./browser-process";
 import { BrowserWindow, iconPath, type Attached } from "./browser-window";
 import { explainFailedStart } from "./explain-failed-start";
+import { LongMessages } from "./long-messages";
 import type { FromPage } from "./page-channel-script";
 import { prepareProfile } from "./prepare-profile";
 import type { Space } from "./private-addresses";
@@ -16,8 +16,6 @@ import { markWindow } from "../x11/system-window";
 
 /** Begins the name of a window in its first address, by which all sides know it. */
 const windowMark = "tamwick-window=";
-
-const pieceLength = 8 * 1024 * 1024; // bytes, far below what the browser takes at once
 
 type OpenWindow = {
   window: BrowserWindow;
@@ -32,7 +30,7 @@ type TargetInfo = { targetId: string; type: string; url: string };
 export class Browser {
   answerAddresses: AddressHandler = async () => ({ status: 404, body: "Not found" });
   #windows = new Map<string, OpenWindow>(); // by a name that each carries in its first address
-  #kept = new Map<string, Uint8Array>(); // pieces of texts that pages will fetch, by path
+  #longMessages = new LongMessages();
   #process: Promise<BrowserProcess> | undefined;
   #windowCount = 0;
 
@@ -49,7 +47,7 @@ export class Browser {
       space: options.answerAddresses ? name : "",
       attached: new Promise((resolve, reject) => ([attach, fail] = [resolve, reject])),
       receive: this.receive,
-      keepForPage: (text) => this.#keepForPage(text),
+      keepForPage: (text) => this.#longMessages.keep(text),
     });
     this.#windows.set(name, { window, attach, fail });
     markWindow(window, `${windowMark}${name};`);
@@ -137,25 +135,11 @@ export class Browser {
     const handler = options?.answerAddresses ?? this.answerAddresses;
     return async (request) => {
       const { pathname } = new URL(request.address);
-      const piece = this.#kept.get(pathname);
-      if (piece) {
-        this.#kept.delete(pathname);
-        return { status: 200, body: piece };
-      }
+      const piece = this.#longMessages.take(pathname);
+      if (piece) return { status: 200, body: piece };
       if (pathname === iconPath) return this.#icon();
       return handler(request);
     };
-  }
-
-  #keepForPage(text: string) {
-    const bytes = Buffer.from(text);
-    const paths: string[] = [];
-    for (let start = 0; start < bytes.length; start += pieceLength) {
-      const path = `/message-${randomUUID()}`;
-      this.#kept.set(path, bytes.subarray(start, start + pieceLength));
-      paths.push(path);
-    }
-    return paths;
   }
 
   async #icon(): Promise<AddressAnswer> {
