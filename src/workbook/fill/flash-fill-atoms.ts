@@ -59,7 +59,7 @@ export function piece(
 const letters = /\p{L}[\p{L}\p{M}]*/gu;
 
 /** Only this reading of a text as a number takes plain decimals without an exponent. */
-const decimal = /^[+-]?(?:[0-9]+\.?[0-9]*|\.[0-9]+)$/;
+const decimal = /^[+-]?(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)$/;
 
 export function transform(text: string, mode: FlashFillMode): string {
   switch (mode) {

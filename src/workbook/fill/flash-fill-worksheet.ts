@@ -1,6 +1,7 @@
 // Flash Fill: the cells that somebody typed into a column are examples of how its texts
 // are put together from the columns beside it, and the blank ones are filled likewise.
 
+import { areaText } from "../../formula/cell-area";
 import { lastGridColumn, lastGridRow } from "../../core/model/cell-address";
 import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
 import { type CellRectangle, cellName, dataRange, getColName } from "../../formula/cell-address";
@@ -54,7 +55,7 @@ export function flashFillWorksheet(
   const budget = flashFillBudget(onWork);
 
   const output = sourceRef ? area : withRowsBeside(sheet, area, budget);
-  const range = `${cellName(output.start.row, output.start.col)}:${cellName(output.end.row, output.end.col)}`;
+  const range = areaText(output);
   if (output !== area) worksheetFillArea(model, index, range);
   const sources = sourceRef
     ? chosenColumns(sourceRef, output)
@@ -251,7 +252,7 @@ function wholeCharacters(text: string): string {
 }
 
 /** Here too a number is written as people type it, but an exponent may follow. */
-const numberText = /^[+-]?(?:[0-9]+\.?[0-9]*|\.[0-9]+)(?:e[+-]?[0-9]+)?$/i;
+const numberText = /^[+-]?(?:[0-9]+(?:\.[0-9]*)?|\.[0-9]+)(?:e[+-]?[0-9]+)?$/i;
 
 function numberOrText(text: string): string | number {
   const number = numberText.test(text) ? Number(text) : NaN;

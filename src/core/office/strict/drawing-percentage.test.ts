@@ -31,6 +31,10 @@ test.each([
   expect(() => convert(value, false)).toThrow(sentence);
 });
 
+test("a million decimals are refused as quickly as four", () => {
+  expect(() => convert(`0.${"0".repeat(1_000_000)}1%`, false)).toThrow("precision");
+});
+
 test("other attributes are no percentages", () => {
   expect(() => convert("50%", false, "ln", "w")).toThrow("is not supported for conversion");
 });

@@ -64,7 +64,7 @@ function thousandths(value: string): string {
   const parts = /^([+-]?)([0-9]*)(?:\.([0-9]*))?%$/.exec(value);
   const [, sign, whole = "", decimals = ""] = parts ?? [];
   if (!parts || whole + decimals === "") throw new Error("Invalid Strict DrawingML percentage.");
-  const fraction = decimals.replace(/0+$/, "");
+  const fraction = decimals.replace(/(?<!0)0+$/, ""); // tried once for each run of zeros
   if (fraction.length > 3)
     throw new Error(
       "This Strict DrawingML percentage precision is not supported for conversion. The original is unchanged.",

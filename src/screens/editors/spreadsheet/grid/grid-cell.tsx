@@ -55,13 +55,16 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
         (text || icon) && (
           <div className="cell-text">
             {icon && iconImage(icon, text)}
-            {icon?.showValue !== false && (format.wrap ? text : text.replace(/\s*\n/g, " "))}
+            {icon?.showValue !== false && (format.wrap ? text : text.replace(blankToLineEnd, " "))}
           </div>
         )
       )}
     </td>
   );
 });
+
+/** Tried once for each run of blanks, of which a text may have thousands. */
+const blankToLineEnd = /(?<!\s)\s*\n/g;
 
 function iconImage(icon: WorksheetIcon, text: string) {
   return (
