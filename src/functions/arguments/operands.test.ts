@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { CalculationBudget } from "../../formula/calculation-budget";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
 import { worksheetDateFunction } from "../dates/date-functions";
-import { worksheetOperandRows, worksheetScalarValue } from "./operands";
 import { failWith } from "../worksheet-errors";
+import { worksheetOperandRows, worksheetScalarValue } from "./operands";
 
 const cell = (value: FormulaValue, blank = false): OperandResult => ({
   value,

@@ -1,6 +1,9 @@
 // DATE and its parts, TODAY and NOW.
 
 import type { FunctionEngine } from "../../formula/types";
+import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { worksheetCoerceNumber } from "../worksheet-values";
 import {
   dateSerial,
   isIsoDate,
@@ -8,9 +11,6 @@ import {
   serialDateParts,
   type DateParts,
 } from "./date-serials";
-import { type ArgumentCount, functionFamily } from "../function-family";
-import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
-import { worksheetCoerceNumber } from "../worksheet-values";
 
 type DateFunction = {
   takes: ArgumentCount;

@@ -3,8 +3,8 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FunctionEngine } from "../../formula/types";
-import { functionFamily } from "../function-family";
 import { worksheetOperandRows, worksheetScalarOperand } from "../arguments/operands";
+import { functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { isBlankValue } from "../worksheet-values";
 

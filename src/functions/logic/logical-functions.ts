@@ -4,7 +4,6 @@
 import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
 import { refuseEachCell } from "../arguments/each-cell";
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { isLogicalText, logical } from "../arguments/logical";
 import {
   handedValue,
@@ -12,6 +11,7 @@ import {
   worksheetScalarOperand,
   worksheetScalarValue,
 } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { plainNumber } from "../worksheet-values";
 

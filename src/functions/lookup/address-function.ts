@@ -5,13 +5,13 @@ import { getColName } from "../../formula/cell-address";
 import { quotedSheet } from "../../formula/formula-scanner";
 import { gridCellPoint } from "../../formula/identifiers";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
-import { singleFunction } from "../function-family";
 import { logical } from "../arguments/logical";
 import {
   operandValue,
   worksheetNumberArgument,
   worksheetScalarOperand,
 } from "../arguments/operands";
+import { singleFunction } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { worksheetText } from "../worksheet-values";
 

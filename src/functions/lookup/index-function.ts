@@ -2,9 +2,9 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 import { singleFunction } from "../function-family";
 import { indexReferenceSelection } from "./index-selection";
-import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 
 export const indexFunction = singleFunction("INDEX", [2, 3], (engine, args) => {
   const { start, end, results } = indexedArea(engine, args[0]!);

@@ -2,10 +2,10 @@
 // same place of another.
 
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
-import { comparator, valueOrder } from "./value-order";
 import { worksheetWildcard } from "../text/wildcards";
 import { failWith } from "../worksheet-errors";
 import { plainNumber } from "../worksheet-values";
+import { comparator, valueOrder } from "./value-order";
 
 export function xLookup(
   engine: FunctionEngine,

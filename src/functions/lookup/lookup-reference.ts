@@ -4,12 +4,12 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
-import { functionFamily } from "../function-family";
-import { lookupPlace } from "./line-lookup";
 import { logical } from "../arguments/logical";
 import { handedValue } from "../arguments/operands";
+import { functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { plainNumber } from "../worksheet-values";
+import { lookupPlace } from "./line-lookup";
 
 const lookups = new Map([
   ["VLOOKUP", { takes: [3, 4] as const, isVertical: true }],

@@ -1,9 +1,9 @@
 // MATCH, which tells where in a list a value stands, counted from 1.
 
 import type { FormulaValue, FunctionEngine, FunctionFamily } from "../../formula/types";
-import { type LineOrder, lookupPlace } from "./line-lookup";
 import { failWith } from "../worksheet-errors";
 import { plainNumber } from "../worksheet-values";
+import { type LineOrder, lookupPlace } from "./line-lookup";
 
 export const matchFunction: FunctionFamily = (engine, name, args) => {
   if (name !== "MATCH") return { handled: false };

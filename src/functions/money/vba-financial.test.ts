@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { amount, referenceLoans } from "./testing/loans";
 import { VbaError } from "../vba-errors";
+import { amount, referenceLoans } from "./testing/loans";
 import { type FinancialArgument, financialNumber } from "./vba-financial";
 
 test.each<[string, FinancialArgument[], number]>([

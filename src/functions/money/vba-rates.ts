@@ -1,8 +1,8 @@
 // The interest rates that the macro functions IRR and Rate search for: those at which
 // a sequence of payments comes out even.
 
-import { nearestRate } from "./nearest-rate";
 import { VbaError } from "../vba-errors";
+import { nearestRate } from "./nearest-rate";
 
 /** Called for each unit of work, so that the caller can set a limit. */
 export type Charge = () => void;

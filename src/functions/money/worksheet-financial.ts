@@ -3,13 +3,13 @@
 
 import { argumentTree } from "../../formula/formula-tree";
 import type { FunctionEngine, OperandResult } from "../../formula/types";
-import { future, interest, payment, periodCount, present, principal } from "./annuities";
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { formulaOperandResults } from "../arguments/operands";
-import type { Charge } from "./vba-rates";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
-import { annuityRate, internalRate } from "./worksheet-rates";
 import { decimalNumber, finiteResult } from "../worksheet-values";
+import { future, interest, payment, periodCount, present, principal } from "./annuities";
+import type { Charge } from "./vba-rates";
+import { annuityRate, internalRate } from "./worksheet-rates";
 
 type FinancialFunction = {
   takes: ArgumentCount;

@@ -1,10 +1,10 @@
 // The interest rates that IRR and RATE of worksheets search for.
 
-import { annuity, growth, timing } from "./annuities";
 import { VbaError } from "../vba-errors";
+import { failWith } from "../worksheet-errors";
+import { annuity, growth, timing } from "./annuities";
 import { financialNumber } from "./vba-financial";
 import { type Charge, nearestInternalRate } from "./vba-rates";
-import { failWith } from "../worksheet-errors";
 
 const mostSteps = 20;
 const closeEnough = 1e-10;

@@ -4,8 +4,8 @@
 import { argumentTree } from "../../formula/formula-tree";
 import type { OperandResult } from "../../formula/types";
 import { refuseEachCell } from "../arguments/each-cell";
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { formulaOperandResults } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { decimalNumber, finiteResult } from "../worksheet-values";
 

@@ -2,14 +2,14 @@
 // that is checked before the work is done.
 
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
-import { cumulativePayments, type Payments } from "../money/cumulative-payments";
-import { type ArgumentCount, functionFamily } from "../function-family";
-import { joinedText, textJoin } from "../text/joined-text";
 import {
   worksheetNumberArgument,
   worksheetOperandRows,
   worksheetScalarValue,
 } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
+import { cumulativePayments, type Payments } from "../money/cumulative-payments";
+import { joinedText, textJoin } from "../text/joined-text";
 import { failWith } from "../worksheet-errors";
 import { finiteResult, plainNumber, worksheetCoerceNumber } from "../worksheet-values";
 

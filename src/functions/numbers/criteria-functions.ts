@@ -3,10 +3,10 @@
 // the cells that are added is the result.
 
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
-import { type Criterion, criterion } from "./criterion";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { finiteResult } from "../worksheet-values";
+import { type Criterion, criterion } from "./criterion";
 
 type CriteriaFunction = {
   takes: ArgumentCount;

@@ -1,7 +1,7 @@
 // EXP, LOG, SIN and the other elementary functions. Angles are in radians.
 
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { worksheetNumberArgument } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { finiteResult } from "../worksheet-values";
 

@@ -1,10 +1,10 @@
 // ROUND, MOD, POWER and other functions of one or two plain numbers.
 
-import { round } from "./decimal-rounding";
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { worksheetNumberArgument } from "../arguments/operands";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { finiteResult } from "../worksheet-values";
+import { round } from "./decimal-rounding";
 
 type MathFunction = {
   takes: ArgumentCount;

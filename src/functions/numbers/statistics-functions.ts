@@ -3,11 +3,11 @@
 
 import type { FunctionEngine } from "../../formula/types";
 import { refuseEachCell } from "../arguments/each-cell";
-import { type ArgumentCount, functionFamily } from "../function-family";
 import { worksheetNumberArgument, worksheetOperandRows } from "../arguments/operands";
-import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
+import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../worksheet-values";
+import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
 type StatisticsFunction = {
   takes: ArgumentCount;

@@ -9,8 +9,8 @@ import type {
   FunctionEngine,
   SubtotalCell,
 } from "../../formula/types";
-import { singleFunction } from "../function-family";
 import { worksheetScalarValue } from "../arguments/operands";
+import { singleFunction } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { finiteResult, plainNumber } from "../worksheet-values";
 

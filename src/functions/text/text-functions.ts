@@ -4,10 +4,10 @@
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { lower, upper } from "./letter-case";
-import { search } from "./text-search";
 import { failWith } from "../worksheet-errors";
 import { longestWorksheetText, plainNumber, worksheetText } from "../worksheet-values";
+import { lower, upper } from "./letter-case";
+import { search } from "./text-search";
 
 type TextFunction = {
   takes: ArgumentCount;

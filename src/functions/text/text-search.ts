@@ -1,9 +1,9 @@
 // SEARCH: finds the first place in a text where a pattern with wildcards begins.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
+import { failWith } from "../worksheet-errors";
 import { searchFold } from "./letter-case";
 import { matchesOne, type WildcardToken, wildcardTokens } from "./wildcard-tokens";
-import { failWith } from "../worksheet-errors";
 
 /**
  * For each count of tokens, where the first partial match began that has passed so

@@ -5,8 +5,8 @@ import type { FormulaValue, FunctionEngine } from "../../formula/types";
 import { formatExcelCode } from "../../workbook/formats/format-excel-code";
 import { outsideCalendar } from "../../workbook/formats/number-formatter";
 import { longestFormatCode } from "../../workbook/formats/validate-number-format-code";
-import { functionFamily } from "../function-family";
 import { operandValue, worksheetScalarOperand, worksheetScalarValue } from "../arguments/operands";
+import { functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
 import { worksheetCoerceNumber, worksheetText } from "../worksheet-values";
 
