@@ -1,3 +1,5 @@
+// Asks for the format of a copy, and says beforehand what such a copy leaves out.
+
 import { useState } from "react";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { ChoiceField, type Choices } from "../../dialogs/form-fields";

@@ -1,3 +1,5 @@
+// Asks for an address and links the selected text with it.
+
 import { useState } from "react";
 import { isSafeLink, parseUrl } from "../../../../documents/model/safe-link";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";

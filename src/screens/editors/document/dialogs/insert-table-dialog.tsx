@@ -1,3 +1,5 @@
+// Asks how many rows and columns a new table gets.
+
 import { useState } from "react";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { NumberField } from "../../dialogs/form-fields";

@@ -1,3 +1,6 @@
+// Size, place and description of a picture. One without a size keeps having none until
+// somebody sets it.
+
 import { useState } from "react";
 import { longestDescription, longestSide } from "../../../../documents/model/node-rules";
 import type { ImageAttributes } from "../../../../documents/model/rich-document";

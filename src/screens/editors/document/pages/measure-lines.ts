@@ -1,3 +1,6 @@
+// Finds out how high the lines of paragraphs are and where their text stands in them. One
+// short sample of each kind is measured, however many paragraphs are of that kind.
+
 import { DOMSerializer, Fragment, type Node } from "@tiptap/pm/model";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
 import { besidePage } from "./beside-page";

@@ -1,3 +1,5 @@
+// Author, year, title and publisher of a source.
+
 import { useState } from "react";
 import { longestCitationField } from "../../../../documents/model/references";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
