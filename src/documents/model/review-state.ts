@@ -77,6 +77,4 @@ export type CommentInline =
 export type CommentTextMark =
   (SimpleMark & { type: Exclude<SimpleMarkType, "code"> }) | TextStyleMark | LinkMark;
 
-export type CommentNode = CommentBody | CommentBlock | CommentListItem | CommentInline;
-
 type EmptyAttributes = Record<string, null>;

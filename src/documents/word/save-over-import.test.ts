@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
+import type { OfficeFiles } from "../../core/office/office-files";
 import { documentStatePart } from "../../core/office/state-part";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
@@ -7,6 +8,17 @@ import { paragraph } from "../testing/documents";
 import { importWordDocument } from "./import/import-document";
 import { p, r, w, wordPackage } from "./import/testing/read-word";
 import { saveOverImport } from "./save-over-import";
+
+/** What is there after two larger edits, each saved over the file before it. */
+async function savedTwice(original: OfficeFiles): Promise<OfficeFiles> {
+  const { model } = importWordDocument(original);
+  let archive: Uint8Array = writeOfficeArchive(original);
+  for (const words of ["one", "two"]) {
+    const content = [...model.doc.content!, paragraph(words)];
+    archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
+  }
+  return validateOfficeArchive(archive);
+}
 
 const bold = `<w:b/><w:color w:val="2E74B5"/>`;
 
@@ -20,12 +32,7 @@ test.each([
     <w:pPr>${w("outlineLvl", 0)}</w:pPr><w:rPr>${look}</w:rPr></w:style>`;
   const original = wordPackage(p(r("A heading", own), w("pStyle", "a1")), { styles });
   const { model } = importWordDocument(original);
-  let archive = writeOfficeArchive(original);
-  for (const words of ["one", "two"]) {
-    const content = [...model.doc.content!, paragraph(words)];
-    archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
-  }
-  const saved = validateOfficeArchive(archive);
+  const saved = await savedTwice(original);
   saved.delete(documentStatePart);
   const read = importWordDocument(saved).model;
   const [heading] = read.doc.content!;
@@ -70,13 +77,7 @@ test("what a file says of all its text and its page outlasts larger edits", asyn
     settings: w("zoom", 100) + w("defaultTabStop", 1304),
     styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("kern", 2) + w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
   });
-  const { model } = importWordDocument(original);
-  let archive: Uint8Array = writeOfficeArchive(original);
-  for (const words of ["one", "two"]) {
-    const content = [...model.doc.content!, paragraph(words)];
-    archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
-  }
-  const saved = validateOfficeArchive(archive);
+  const saved = await savedTwice(original);
   const text = (part: string) => Buffer.from(saved.get(part)!).toString();
   expect(text("word/settings.xml").match(/<w:defaultTabStop w:val="1304"\/>/g)).toHaveLength(1);
   expect(text("word/document.xml")).toMatch(

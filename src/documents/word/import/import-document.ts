@@ -20,10 +20,10 @@ import { wordLists } from "./lists/lists";
 import { wordNoteContents } from "./notes";
 import type { WordReading } from "./reading";
 import { normalizeWordReplyAnchors } from "./comments/reply-anchors";
-import { runMarks } from "./formatting/run-properties";
+import { runMarks } from "./formatting/run-marks";
 import { readSection } from "./page/section";
 import { readSettings } from "./settings";
-import { wordFormatting, type WordFormatting } from "./formatting/styles";
+import { wordFormatting, type WordFormatting } from "./formatting/word-formatting";
 
 export type WordImportResult = {
   model: RichDocument; // not validated yet

@@ -23,7 +23,8 @@ import type {
 import type { ParagraphNumber } from "./lists/paragraph-number";
 import type { ParagraphProperties } from "./formatting/paragraph-properties";
 import type { WordReading } from "./reading";
-import { runMarks, type RunProperties } from "./formatting/run-properties";
+import { runMarks } from "./formatting/run-marks";
+import type { RunProperties } from "./formatting/run-properties";
 import { enabled, shownText, type ImportIssues } from "./word-values";
 
 export type ReadParagraph = {

@@ -7,7 +7,7 @@ import type { CommentAnchors } from "./comments/comment-anchors";
 import type { WordLists } from "./lists/lists";
 import type { WordNotes } from "./notes";
 import type { WordSettings } from "./settings";
-import type { WordFormatting } from "./formatting/styles";
+import type { WordFormatting } from "./formatting/word-formatting";
 import type { ImportIssues } from "./word-values";
 
 export type WordPictures = {

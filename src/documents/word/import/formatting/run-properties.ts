@@ -1,11 +1,9 @@
-// The formatting of a run, as its properties say it and as marks of the model.
+// The formatting of a run, as its properties say it.
 
 import { NS } from "../../../../core/office/office-xml";
 import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import { largestText, smallestText } from "../../../model/layout";
 import { ligatureValues, type LigatureSetting } from "../../../model/ligatures";
-import type { TextStyleAttributes } from "../../../model/rich-document";
-import type { CommentTextMark } from "../../../model/review-state";
 import { w14 } from "../../namespaces";
 import type { WordTheme } from "./theme";
 import { enabled, wordValue, type ImportIssues } from "../word-values";
@@ -167,27 +165,4 @@ function vertical(part: XmlElement | undefined): RunProperties {
   const value = wordValue(part);
   if (value === "superscript" || value === "subscript") return { vertical: value };
   return value ? { vertical: "" } : {};
-}
-
-// ── Marks ────────────────────────────────────────────────────────────────────
-
-const simpleMarks = ["bold", "italic", "underline", "strike"] as const;
-export function runMarks(properties: RunProperties, href?: string): CommentTextMark[] {
-  const marks: CommentTextMark[] = simpleMarks
-    .filter((type) => properties[type])
-    .map((type) => ({ type }));
-  if (properties.vertical) marks.push({ type: properties.vertical });
-  const attrs = styleAttributes(properties);
-  if (attrs) marks.push({ type: "textStyle", attrs });
-  if (href) marks.push({ type: "link", attrs: { href } });
-  return marks;
-}
-
-function styleAttributes(properties: RunProperties): TextStyleAttributes | undefined {
-  const { fontFamily, fontSize, color, highlight, shading, ligatures, colorAutomatic } = properties;
-  const texts = { fontFamily, fontSize, color, backgroundColor: highlight || shading, ligatures };
-  const given = Object.entries(texts).filter(([, value]) => value);
-  if (given.length === 0 && colorAutomatic === undefined) return undefined;
-  const attrs: TextStyleAttributes = Object.fromEntries(given);
-  return colorAutomatic === undefined ? attrs : { ...attrs, colorAutomatic };
 }
