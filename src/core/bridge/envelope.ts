@@ -4,7 +4,7 @@
 // check, as a draft, for a save and before a close. So both sides remember the last model
 // of each open file that has travelled, and only what is different from it travels.
 
-import type { Change } from "./model-changes";
+import type { Change } from "./model-change";
 
 /**
  * The name of a model that has travelled: the page counts those it sends from 1 upwards,

@@ -3,9 +3,11 @@
 
 import type { Messages, Sender } from "../../../shell/shell";
 import type { DocumentModel } from "../../model/document-model";
+import { changeBetween } from "../change-between";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
-import { changeBetween, withChange, type Change } from "../model-changes";
+import type { Change } from "../model-change";
 import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
+import { withChange } from "../with-change";
 
 export type CommandChannel = {
   messages: Messages;

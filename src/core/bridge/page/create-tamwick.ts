@@ -3,11 +3,12 @@
 import type { PageChannel } from "../../../shell/shell";
 import type { VideoWindowState } from "../../model/media";
 import type { ZezavavStatus } from "../../model/zezavav-status";
+import { changeBetween } from "../change-between";
 import { commands } from "../commands";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
-import { changeBetween, withChange } from "../model-changes";
 import type { Tamwick } from "../tamwick";
 import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
+import { withChange } from "../with-change";
 
 export function createTamwick(channel: PageChannel): Tamwick {
   const models = new TravelledModels(1);

@@ -1,25 +1,9 @@
-// Tells what is different in a model, so that a typed letter or a cell travels alone.
-// Records that both models share are known by their identity and never looked into. The
-// rebuilt model is what the whole one would have been after its journey as JSON, with all
-// keys in their order, and it shares with the old model whatever did not change.
+// Tells what is different in a model. Records that both models share are known by their
+// identity and never looked into.
 
-/** A record or list is changed step by step, a long text in one stretch. All else is replaced. */
-export type Change = { is: unknown } | { steps: Step[] } | TextChange;
-
-/** Another text stands between two places. */
-type TextChange = { text: string; start: number; end: number };
+import { has, isContainer, namesOf, type Change, type Step } from "./model-change";
 
 const longText = 256; // characters; shorter ones travel whole
-
-/**
- * A walk along the old entries. A positive number keeps as many, a negative one drops them.
- * A pair puts an entry here: a new one, or an old one that is itself changed. In a list,
- * whose entries have no names, that is always the next one, and the walk goes past it. In a
- * record, a number stands for the value of the old entry at that place.
- */
-type Step = number | [name: string | null, change: Change | number];
-
-type Container = Record<string, unknown> | unknown[];
 
 /** Gives nothing when both are the same in JSON. */
 export function changeBetween(before: unknown, after: unknown): Change | undefined {
@@ -32,15 +16,6 @@ export function changeBetween(before: unknown, after: unknown): Change | undefin
   else return { is: after };
   if (walk.keepsAll) return undefined;
   return walk.keepsNothing ? { is: after } : { steps: walk.steps };
-}
-
-/** Builds the new model around the old one. Throws for a change that doesn't fit it. */
-export function withChange(before: unknown, change: Change): unknown {
-  if ("is" in change) return change.is;
-  if ("text" in change) return changedText(before, change);
-  const { steps } = change;
-  if (!isContainer(before) || !Array.isArray(steps)) throw new Error("Unsuitable change.");
-  return Array.isArray(before) ? changedList(before, steps) : changedRecord(before, steps);
 }
 
 function textChange(before: string, after: string): Change {
@@ -66,12 +41,6 @@ function sharedLength(most: number, isShared: (from: number, to: number) => bool
   for (let piece = 2 ** 16; piece >= 1; piece /= 16)
     while (length + piece <= most && isShared(length, length + piece)) length += piece;
   return length;
-}
-
-function changedText(before: unknown, { text, start, end }: TextChange): string {
-  const fits = typeof before === "string" && start >= 0 && start <= end && end <= before.length;
-  if (!fits || typeof text !== "string") throw new Error("Unsuitable change.");
-  return before.slice(0, start) + text + before.slice(end);
 }
 
 class Walk {
@@ -228,89 +197,4 @@ function isSame(one: unknown, other: unknown): boolean {
     names.length === others.length &&
     names.every((name, index) => name === others[index] && isSame(one[name], other[name]))
   );
-}
-
-function changedRecord(before: Record<string, unknown>, steps: Step[]): Record<string, unknown> {
-  const names = namesOf(before);
-  const after: Record<string, unknown> = {};
-  const used = new Set<string>(); // not under their own name, or changed
-
-  /** Each value once, or small changes could make a model grow without end. */
-  function use(name: string | undefined): unknown {
-    if (name === undefined || !has(before, name)) return undefined;
-    const isKept = Object.hasOwn(after, name) && after[name] === before[name];
-    if (isKept || used.has(name)) throw new Error("Unsuitable change.");
-    used.add(name);
-    return before[name];
-  }
-
-  let next = 0;
-  for (const step of steps)
-    if (typeof step === "number") {
-      const end = endOfStep(next, step, names.length);
-      if (step > 0)
-        for (const name of names.slice(next, end)) {
-          if (used.has(name)) throw new Error("Unsuitable change.");
-          put(after, name, before[name]);
-        }
-      next = end;
-    } else {
-      const [name, change] = step;
-      if (typeof name !== "string") throw new Error("Unsuitable change.");
-      if (typeof change === "number") put(after, name, use(names[change]));
-      else put(after, name, withChange("is" in change ? undefined : use(name), change));
-    }
-  return after;
-}
-
-function changedList(before: unknown[], steps: Step[]): unknown[] {
-  const after: unknown[] = [];
-  let next = 0;
-  for (const step of steps)
-    if (typeof step === "number") {
-      const end = endOfStep(next, step, before.length);
-      if (step > 0) for (const entry of before.slice(next, end)) after.push(entry);
-      next = end;
-    } else {
-      const change = step[1] as Change;
-      after.push(withChange(before[next], change));
-      if (!("is" in change)) next++;
-    }
-  return after;
-}
-
-function endOfStep(next: number, step: number, length: number): number {
-  const end = next + Math.abs(step);
-  if (!Number.isSafeInteger(step) || end > length) throw new Error("Unsuitable change.");
-  return end;
-}
-
-/** Each name once: a change can't make its reader work more than its own length asks for. */
-function put(record: Record<string, unknown>, name: string, value: unknown): void {
-  if (Object.hasOwn(record, name)) throw new Error("Unsuitable change.");
-  // Assigned, this one name would replace the record's prototype.
-  if (name === "__proto__")
-    Object.defineProperty(record, name, {
-      value,
-      enumerable: true,
-      configurable: true,
-      writable: true,
-    });
-  else record[name] = value;
-}
-
-function isContainer(value: unknown): value is Container {
-  return typeof value === "object" && value !== null;
-}
-
-/** As JSON sees it: an undefined field is none. */
-function namesOf(record: Record<string, unknown>): string[] {
-  const names = Object.keys(record);
-  return names.some((name) => record[name] === undefined)
-    ? names.filter((name) => record[name] !== undefined)
-    : names;
-}
-
-function has(record: Record<string, unknown>, name: string): boolean {
-  return Object.hasOwn(record, name) && record[name] !== undefined;
 }

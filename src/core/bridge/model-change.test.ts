@@ -1,6 +1,8 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { changeBetween, withChange, type Change } from "./model-changes";
+import { changeBetween } from "./change-between";
+import type { Change } from "./model-change";
+import { withChange } from "./with-change";
 
 const travelled = <Value>(value: Value): Value =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as Value);
