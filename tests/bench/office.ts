@@ -7,12 +7,12 @@ import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { parseLargeXml } from "../../src/core/office/xml/bounded-xml";
 import { NS } from "../../src/core/office/office-xml";
-import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { makeZip } from "../../src/core/office/testing/make-zip";
-import { writeOfficeArchive } from "../../src/core/office/zip/write-archive";
+import { parseLargeXml } from "../../src/core/office/xml/bounded-xml";
 import { packXml } from "../../src/core/office/xml/write-xml";
+import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../src/core/office/zip/write-archive";
 import { milliseconds, printFigure } from "./lib/figures";
 
 const mebibyte = 1024 * 1024;

@@ -3,9 +3,9 @@
 
 import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { defineWorkbookName } from "../../src/workbook/edits/names/defined-names";
+import { withSheet } from "../../src/workbook/edits/with-sheet";
 import { setWorksheetPrintSetup } from "../../src/workbook/edits/worksheets/print-settings";
 import { renameWorksheet } from "../../src/workbook/edits/worksheets/rename-worksheet";
-import { withSheet } from "../../src/workbook/edits/with-sheet";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { writeImportedWorkbook } from "../../src/workbook/files/patch/write-imported-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { readOfficeArchive } from "./zip/read-archive";
 import { zezavavState } from "./strict/strict-office";
 import { officeTemplateKind } from "./template-kind";
 import { documentType, ownPackage, wordFiles, workbookFiles } from "./testing/own-package";
 import { contentTypes, partText } from "./testing/package-of";
+import { readOfficeArchive } from "./zip/read-archive";
 import { writeOfficeArchive } from "./zip/write-archive";
 
 test("an own file becomes a template and back without losing its exact model", () => {

@@ -6,11 +6,11 @@ import type { OfficeKind } from "./office-files";
 import { officeKinds, stateParts } from "./office-kinds";
 import { parseOfficeXml } from "./office-xml";
 import { assertPassiveOfficeArchive } from "./passive-archive";
-import { handOver, validateOfficeArchive } from "./zip/read-archive";
 import { findState, rebindState } from "./state-part";
-import { writeOfficeArchive } from "./zip/write-archive";
 import { packXml } from "./xml/write-xml";
 import { attribute, elements, setAttribute } from "./xml/xml-tree";
+import { handOver, validateOfficeArchive } from "./zip/read-archive";
+import { writeOfficeArchive } from "./zip/write-archive";
 
 export function officeTemplateKind(
   bytes: Uint8Array,

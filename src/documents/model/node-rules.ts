@@ -1,9 +1,9 @@
 // What each node of a document may hold and say, looked at by itself. The limits
 // of the whole document are held by its validation.
 
-import { isSpan, documentTableGridLayout } from "../tables/grid-layout";
 import { validateDocumentCellMargins } from "../tables/cell-margins";
 import { documentTableColumnWidths } from "../tables/column-widths";
+import { isSpan, documentTableGridLayout } from "../tables/grid-layout";
 import { validateDocumentTableFormat } from "../tables/table-format";
 import { validateParagraphLineSpacing } from "./line-spacing";
 import { checkMarks } from "./mark-rules";

@@ -1,8 +1,8 @@
 // The document that speed is measured with: 20,000 nodes, about 300 pages, with
 // notes, contents, tracked changes and comments, and pictures of 1 MiB if asked.
 
-import type { BlockNode, InlineNode, Mark, RichDocument } from "../model/rich-document";
 import type { DocumentComment } from "../model/review-state";
+import type { BlockNode, InlineNode, Mark, RichDocument } from "../model/rich-document";
 import { heading, paragraph, text } from "./documents";
 import { noisePng, pngUrl } from "./pictures";
 

@@ -4,8 +4,8 @@
 import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { rootName } from "../../core/office/xml/root-name";
 import { documentStatePart, stateText } from "../../core/office/state-part";
+import { rootName } from "../../core/office/xml/root-name";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import type { RichDocument } from "../model/rich-document";
 

@@ -3,14 +3,14 @@
 // can lose it.
 
 import type { ModelReadResult } from "../../core/model/document-model";
-import { parseLargeXml } from "../../core/office/xml/bounded-xml";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
 import { NS } from "../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../core/office/passive-archive";
-import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentStatePart, findState } from "../../core/office/state-part";
+import { parseLargeXml } from "../../core/office/xml/bounded-xml";
 import { isElement } from "../../core/office/xml/xml-tree";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { documentLayout } from "../model/layout";
 import type { ParagraphNode, RichDocument } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";

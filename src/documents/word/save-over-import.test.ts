@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentStatePart } from "../../core/office/state-part";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
 import { paragraph } from "../testing/documents";

@@ -8,11 +8,11 @@ import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { documentStates, packDocument } from "./document-state";
-import { headingLooks } from "./preserve/heading-looks";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
-import { pageDetails } from "./preserve/page-details";
 import { patchImportedText } from "./patch/patch-text";
+import { headingLooks } from "./preserve/heading-looks";
+import { pageDetails } from "./preserve/page-details";
 import { preserveWordArchive } from "./preserve/preserve-archive";
 import { freshParts } from "./write-document";
 

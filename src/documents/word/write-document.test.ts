@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { parseLargeXml } from "../../core/office/xml/bounded-xml";
 import { contentTypeLookup } from "../../core/office/content-types";
-import { parseOfficeXml } from "../../core/office/office-xml";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { validateOfficeArchive } from "../../core/office/zip/read-archive";
+import { parseOfficeXml } from "../../core/office/office-xml";
 import { partText } from "../../core/office/testing/package-of";
+import { parseLargeXml } from "../../core/office/xml/bounded-xml";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import type { BlockNode, Mark, RichDocument } from "../model/rich-document";
 import {
   atTheLimits,

@@ -1,9 +1,7 @@
 // Lets LibreOffice calculate a workbook of our own and gives the values that it found.
 
-import { parseLargeXml } from "../../../src/core/office/xml/bounded-xml";
 import { NS } from "../../../src/core/office/office-xml";
-import { readOfficeArchive } from "../../../src/core/office/zip/read-archive";
-import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
+import { parseLargeXml } from "../../../src/core/office/xml/bounded-xml";
 import {
   attribute,
   child,
@@ -11,6 +9,8 @@ import {
   textContent,
   type XmlElement,
 } from "../../../src/core/office/xml/xml-tree";
+import { readOfficeArchive } from "../../../src/core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
 import type { ScalarValue } from "../../../src/formula/types";
 import { writeWorkbook } from "../../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";

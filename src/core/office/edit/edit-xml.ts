@@ -2,10 +2,10 @@
 // wants to change a cell, so all refusals become two sentences.
 
 import { fail } from "../../model/fail";
-import { parseLargeXml } from "../xml/bounded-xml";
-import type { XmlInput } from "../xml/decode-xml-text";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
+import { parseLargeXml } from "../xml/bounded-xml";
+import type { XmlInput } from "../xml/decode-xml-text";
 import type { XmlDocument } from "../xml/xml-tree";
 
 export function xml(bytes: XmlInput): XmlDocument {

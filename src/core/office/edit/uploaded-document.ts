@@ -4,8 +4,6 @@ import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { documentPart } from "../office-kinds";
 import { NS } from "../office-xml";
-import { validateOfficeArchive } from "../zip/read-archive";
-import { writeOfficeArchive } from "../zip/write-archive";
 import { packXml } from "../xml/write-xml";
 import {
   child,
@@ -19,6 +17,8 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
+import { validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import type { StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
 import { requiredPart, xml } from "./edit-xml";

@@ -4,8 +4,6 @@
 import { cellAddress } from "../../model/cell-address";
 import { fail } from "../../model/fail";
 import { NS } from "../office-xml";
-import { validateOfficeArchive } from "../zip/read-archive";
-import { writeOfficeArchive } from "../zip/write-archive";
 import { packXml } from "../xml/write-xml";
 import {
   append,
@@ -20,6 +18,8 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
+import { validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { addSheets } from "./add-sheets";
 import { cellFormats, formatCell, type StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";

@@ -1,9 +1,9 @@
 // The children of the workbook part that saves create. Programs take a file for damaged
 // that has them in another order.
 
-import { ensureChild } from "./ensure-child";
 import { NS } from "../office-xml";
 import type { XmlElement } from "../xml/xml-tree";
+import { ensureChild } from "./ensure-child";
 
 const workbookOrder = [
   "definedNames",

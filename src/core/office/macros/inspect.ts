@@ -5,9 +5,9 @@ import { fail } from "../../model/fail";
 import { contentTypeLookup, contentTypesPart } from "../content-types";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
-import { readOfficeArchive } from "../zip/read-archive";
 import { relationshipsPart, relationshipTarget } from "../relationships";
 import { attribute, elements, type XmlDocument, type XmlElement } from "../xml/xml-tree";
+import { readOfficeArchive } from "../zip/read-archive";
 import { macroFormats, type MacroFormat } from "./macro-formats";
 
 export const largestMacroFile = 10 * 1024 * 1024;

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { OfficeFiles } from "../office-files";
-import { readOfficeArchive } from "../zip/read-archive";
 import { zezavavState } from "../strict/strict-office";
 import { ownPackage, wordFiles } from "../testing/own-package";
 import { contentTypes, partText, relationships } from "../testing/package-of";
+import { readOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
 import { macroFormats } from "./macro-formats";
 import { normalizeMacroOffice, restoreMacroOffice } from "./macro-office";

@@ -7,10 +7,8 @@ import type { OfficeFiles, OfficeKind } from "../office-files";
 import { stateParts } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
 import { assertPassiveOfficeArchive } from "../passive-archive";
-import { handOver, validateOfficeArchive } from "../zip/read-archive";
 import { addRelationships } from "../relationships";
 import { readState, rebindState } from "../state-part";
-import { writeOfficeArchive } from "../zip/write-archive";
 import { packXml } from "../xml/write-xml";
 import {
   append,
@@ -23,6 +21,8 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
+import { handOver, validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { inspect, isMacroType, largestMacroFile, type MacroInspection } from "./inspect";
 import { macroFormats, type MacroFormat } from "./macro-formats";
 import { addStamp, findStamp, stamp } from "./preservation-stamp";

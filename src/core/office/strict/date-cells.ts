@@ -2,10 +2,10 @@
 // numbers, shown by a date format.
 
 import { strictWorksheetDate, type WorksheetDate } from "../../model/strict-worksheet-date";
-import { parseLargeXml } from "../xml/bounded-xml";
 import type { OfficeFiles } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
+import { parseLargeXml } from "../xml/bounded-xml";
 import { packXml } from "../xml/write-xml";
 import {
   append,

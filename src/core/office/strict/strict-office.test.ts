@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { OfficeFiles } from "../office-files";
-import { readOfficeArchive } from "../zip/read-archive";
 import { ownPackage, wordFiles, workbookFiles } from "../testing/own-package";
 import { partText } from "../testing/package-of";
+import { readOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
 import { createStrictOffice, normalizeStrictOffice, zezavavState } from "./strict-office";
 

@@ -2,18 +2,18 @@
 // under "customXml" belong to others and stay byte for byte; our own state part there
 // is made to fit again, and so the exact model survives both ways.
 
-import { parseLargeXml } from "../xml/bounded-xml";
 import { assertWithinLimits } from "../limits";
 import type { OfficeFiles, OfficeKind } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { assertPassiveOfficeArchive } from "../passive-archive";
-import { handOver, validateOfficeArchive } from "../zip/read-archive";
-import { rootName } from "../xml/root-name";
 import { findState, rebindState, type StatePart } from "../state-part";
 import { withUsualNames } from "../usual-names";
-import { writeOfficeArchive } from "../zip/write-archive";
+import { parseLargeXml } from "../xml/bounded-xml";
+import { rootName } from "../xml/root-name";
 import { packXml } from "../xml/write-xml";
 import { setAttribute } from "../xml/xml-tree";
+import { handOver, validateOfficeArchive } from "../zip/read-archive";
+import { writeOfficeArchive } from "../zip/write-archive";
 import { normalizeDateCells } from "./date-cells";
 import { translate } from "./translate";
 import { namespace } from "./vocabulary";

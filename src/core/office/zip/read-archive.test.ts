@@ -2,8 +2,8 @@ import { randomBytes } from "node:crypto";
 import { crc32, deflateRawSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { archiveDigest } from "../archive-digest";
-import { readOfficeArchive } from "./read-archive";
 import { makeZip, u16, u32, type ZipEntry } from "../testing/make-zip";
+import { readOfficeArchive } from "./read-archive";
 import { writeOfficeArchive } from "./write-archive";
 
 const text = "Some words, some words, some words";

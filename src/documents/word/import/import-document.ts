@@ -2,11 +2,11 @@
 // hold becomes a phrase, and reading goes on, so that one pass names everything. Only a
 // document without phrases may be edited: a save would lose the rest.
 
-import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { officeRelationships } from "../../../core/office/relationships";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { child, descendants, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../model/layout";
 import type { DocumentReview } from "../../model/review-state";
@@ -15,15 +15,15 @@ import { readBlocks } from "./blocks";
 import { changeIds } from "./change-ids";
 import { CommentAnchors } from "./comments/comment-anchors";
 import { readWordComments } from "./comments/comments";
+import { normalizeWordReplyAnchors } from "./comments/reply-anchors";
+import { runMarks } from "./formatting/run-marks";
+import { wordFormatting, type WordFormatting } from "./formatting/word-formatting";
 import { reportLeftoverParts } from "./leftover-parts";
 import { wordLists } from "./lists/lists";
 import { wordNoteContents } from "./notes";
-import type { WordReading } from "./reading";
-import { normalizeWordReplyAnchors } from "./comments/reply-anchors";
-import { runMarks } from "./formatting/run-marks";
 import { readSection } from "./page/section";
+import type { WordReading } from "./reading";
 import { readSettings } from "./settings";
-import { wordFormatting, type WordFormatting } from "./formatting/word-formatting";
 
 export type WordImportResult = {
   model: RichDocument; // not validated yet

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { p, phrases, r, readWord, w, wordPackage } from "./testing/read-word";
 import { importWordDocument } from "./import-document";
+import { p, phrases, r, readWord, w, wordPackage } from "./testing/read-word";
 
 const note = (content: string, attributes = `w:id="1"`) =>
   `<w:footnote ${attributes}>${content}</w:footnote>`;

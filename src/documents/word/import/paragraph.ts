@@ -20,11 +20,11 @@ import type {
   ParagraphNode,
   TrackedChangeMark,
 } from "../../model/rich-document";
-import type { ParagraphNumber } from "./lists/paragraph-number";
 import type { ParagraphProperties } from "./formatting/paragraph-properties";
-import type { WordReading } from "./reading";
 import { runMarks } from "./formatting/run-marks";
 import type { RunProperties } from "./formatting/run-properties";
+import type { ParagraphNumber } from "./lists/paragraph-number";
+import type { WordReading } from "./reading";
 import { enabled, shownText, type ImportIssues } from "./word-values";
 
 export type ReadParagraph = {

@@ -4,10 +4,10 @@ import type { OfficeFiles } from "../../../core/office/office-files";
 import type { OfficeRelationship } from "../../../core/office/relationships";
 import type { ChangeIds } from "./change-ids";
 import type { CommentAnchors } from "./comments/comment-anchors";
+import type { WordFormatting } from "./formatting/word-formatting";
 import type { WordLists } from "./lists/lists";
 import type { WordNotes } from "./notes";
 import type { WordSettings } from "./settings";
-import type { WordFormatting } from "./formatting/word-formatting";
 import type { ImportIssues } from "./word-values";
 
 export type WordPictures = {

@@ -2,9 +2,9 @@
 // into the very elements that held the old one. Where that can't say what the edited
 // document says, nothing is changed. Callers still read the result back to prove it.
 
-import { encodingOf } from "../../../core/office/xml/decode-xml-text";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
+import { encodingOf } from "../../../core/office/xml/decode-xml-text";
 import { escapeText } from "../../../core/office/xml/write-xml";
 import { sameDocument, sameNode } from "../../model/canonical";
 import type {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { headingLooks } from "./heading-looks";
 import { importWordDocument } from "../import/import-document";
 import { p, r, w, wordPackage } from "../import/testing/read-word";
+import { headingLooks } from "./heading-looks";
 
 test("headings keep the type of their numbers and lines, and no colour that some of them lack", () => {
   const styles = `<w:style w:type="paragraph" w:styleId="a1">${w("name", "heading 1")}

@@ -4,10 +4,10 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import type { RichDocument, RichDocumentNode, TextNode } from "../../model/rich-document";
-import { usualHeading, type HeadingLook } from "../write/styles";
 import type { RunProperties } from "../import/formatting/run-properties";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import { childValue } from "../import/word-values";
+import { usualHeading, type HeadingLook } from "../write/styles";
 
 /** From level 1. `imported` is the document as the import reads it, where it was imported. */
 export function headingLooks(files: OfficeFiles, imported?: RichDocument): HeadingLook[] {

@@ -6,9 +6,9 @@ import { wordFiles } from "../../../core/office/testing/own-package";
 import { contentTypes, partText, relationships } from "../../../core/office/testing/package-of";
 import { documentOf, paragraph } from "../../testing/documents";
 import { packDocument } from "../document-state";
-import { preserveWordArchive } from "./preserve-archive";
 import { readRichDocument } from "../read-document";
 import { freshParts } from "../write-document";
+import { preserveWordArchive } from "./preserve-archive";
 
 const model = documentOf(paragraph("edited"));
 const save = (original: OfficeFiles) =>

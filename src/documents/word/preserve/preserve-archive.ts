@@ -7,7 +7,6 @@ import { contentTypeLookup, contentTypesPart } from "../../../core/office/conten
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { aliasKey } from "../../../core/office/zip/part-name";
 import { makeRoomForProperties } from "../../../core/office/property-records";
 import {
   addRelationships,
@@ -25,6 +24,7 @@ import {
   setAttribute,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
+import { aliasKey } from "../../../core/office/zip/part-name";
 import { documentLayout } from "../../model/layout";
 import type { RichDocument } from "../../model/rich-document";
 import { addDocumentState, documentStates } from "../document-state";

@@ -1,5 +1,6 @@
 // The blocks of a document, in its body, in quotes, in list items and in table cells.
 
+import { headingBookmark } from "../../model/references";
 import type {
   BlockNode,
   BulletListNode,
@@ -8,9 +9,8 @@ import type {
   OrderedListNode,
   ParagraphNode,
 } from "../../model/rich-document";
-import { headingBookmark } from "../../model/references";
-import { word } from "./markup";
 import { writeInline } from "./inline";
+import { word } from "./markup";
 import { numbering, paragraph, paragraphFormat, ruleColor, type Surroundings } from "./paragraphs";
 import { writePicture } from "./pictures";
 import { properties } from "./properties";

@@ -1,9 +1,9 @@
 // What Word keeps of a comment outside the comment: whether it is resolved, whom it
 // answers, an id that lasts, and its date in UTC.
 
+import { xmlDeclaration } from "../../../core/office/new-package";
 import { documentPart } from "../../../core/office/office-kinds";
 import type { DocumentComment } from "../../model/review-state";
-import { xmlDeclaration } from "../../../core/office/new-package";
 import { w15, w16cex, w16cid } from "../namespaces";
 import { hex8 } from "./hex8";
 import { word, type Attributes } from "./markup";

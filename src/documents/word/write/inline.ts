@@ -1,9 +1,9 @@
 // The content of paragraphs: runs of text with their links, tracked changes and
 // comments, and references to notes and sources.
 
+import { citationLabel } from "../../model/references";
 import type { CommentInline } from "../../model/review-state";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
-import { citationLabel } from "../../model/references";
 import { hasTextControl } from "../../model/text-controls";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { plainRun, runText, word } from "./markup";

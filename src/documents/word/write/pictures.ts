@@ -1,9 +1,9 @@
 // Pictures: each stands alone in a paragraph of its own.
 
+import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { decodeBase64 } from "../../model/pictures/base64";
 import { checkPicture } from "../../model/pictures/picture-info";
 import type { ImageAttributes } from "../../model/rich-document";
-import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { drawingInText, drawingMain, drawingPicture, emuPerPixel } from "../drawings";
 import { justification, paragraph } from "./paragraphs";
 import type { Writing } from "./writing";

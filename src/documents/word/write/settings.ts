@@ -1,8 +1,8 @@
 // The settings of a document, and its properties as file managers show them.
 
-import type { FullReview } from "../../model/review-state";
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { escapeText } from "../../../core/office/xml/write-xml";
+import type { FullReview } from "../../model/review-state";
 import { word, wordPart } from "./markup";
 import { noteSettings } from "./notes";
 import { ordered } from "./properties";

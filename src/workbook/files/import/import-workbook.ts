@@ -24,7 +24,6 @@ import {
 import { countsFrom1904, sharedStrings } from "../../../core/office/edit/sheet-cells";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { relationshipTarget } from "../../../core/office/relationships";
 import {
   attribute,
@@ -33,17 +32,18 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
-import { cellLooks } from "./sheet/cell-look";
+import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
-import type { CellContext } from "./sheet/import-cells";
 import { importReason, type ImportIssues } from "./issues/import-issues";
-import { importNames } from "./import-names";
-import { importSheet } from "./sheet/import-sheet";
-import { worksheetPart } from "./package-structure";
 import { findObjectParts } from "./issues/worksheet-objects";
+import { worksheetPart } from "./package-structure";
+import { cellLooks } from "./sheet/cell-look";
+import type { CellContext } from "./sheet/import-cells";
+import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {

@@ -1,8 +1,8 @@
 // Collects how the cells of a workbook look, and writes the part that says so. Cells
 // refer to their look by a number; number 0 is that of cells without a format.
 
-import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { NS } from "../../../core/office/office-xml";
+import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { createNumberFormatRegistry } from "../../formats/number-format-registry";
 import type { RuleFormat } from "../../model/data-rules";
 import type { CellFormat, WorksheetCell } from "../../model/workbook-model";

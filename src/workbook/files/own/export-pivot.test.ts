@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { partText } from "../../../core/office/testing/package-of";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { PivotSource } from "../../model/analysis";
 import type { CellValue, WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { exportExcelPivot } from "./export-pivot";

@@ -1,12 +1,12 @@
 import { isDeepStrictEqual } from "node:util";
 import { expect, test } from "vitest";
-import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { contentTypeLookup } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { partText } from "../../../core/office/testing/package-of";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { frozen } from "../../testing/frozen";

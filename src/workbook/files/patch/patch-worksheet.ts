@@ -1,9 +1,9 @@
 // Writes the edits of one worksheet into its part. Elements and attributes that no edit
 // reaches stay as they are.
 
+import { cellAddress } from "../../../core/model/cell-address";
 import { sameValue } from "../../../core/model/same-value";
 import { mostCells } from "../../../core/office/edit/open-workbook";
-import { cellAddress } from "../../../core/model/cell-address";
 import { NS } from "../../../core/office/office-xml";
 import {
   attribute,

@@ -1,7 +1,7 @@
 // Row heights, default sizes, merged cells and the frozen row of a worksheet part.
 
-import { sameValue } from "../../../core/model/same-value";
 import { cellAddress, columnLetters } from "../../../core/model/cell-address";
+import { sameValue } from "../../../core/model/same-value";
 import { ensureChild } from "../../../core/office/edit/ensure-child";
 import { NS, setChild } from "../../../core/office/office-xml";
 import {

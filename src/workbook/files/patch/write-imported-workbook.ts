@@ -6,12 +6,11 @@
 // be undone can then be saved.
 
 import { sameValue } from "../../../core/model/same-value";
-import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
+import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import { workbookChild } from "../../../core/office/edit/workbook-child";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
 import { packXml } from "../../../core/office/xml/write-xml";
@@ -23,6 +22,7 @@ import {
   removeNode,
   type XmlDocument,
 } from "../../../core/office/xml/xml-tree";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";

@@ -1,10 +1,10 @@
 // Follows the ranges that comments cover while the text is read from its beginning
 // to its end. They may reach over paragraphs and table cells.
 
-import type { CommentMark } from "../../../model/rich-document";
 import type { DocumentComment } from "../../../model/review-state";
-import type { WordComments } from "./comments";
+import type { CommentMark } from "../../../model/rich-document";
 import type { ImportIssues } from "../word-values";
+import type { WordComments } from "./comments";
 
 /** A file could ask for a thousand marks on each of its runs, and fill the memory. */
 const mostMarks = 1_000_000;

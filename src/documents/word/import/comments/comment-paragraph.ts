@@ -14,8 +14,8 @@ import {
 import type { CommentInline, CommentTextMark } from "../../../model/review-state";
 import { commentLinkHref } from "../../../review/comment-link";
 import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";
-import type { NumberedParagraph } from "./nest-comment-paragraphs";
 import { onOff, shownText, type ImportIssues } from "../word-values";
+import type { NumberedParagraph } from "./nest-comment-paragraphs";
 
 export type CommentReading = {
   issues: ImportIssues;

@@ -4,9 +4,9 @@ import { packageOf } from "../../../../core/office/testing/package-of";
 import type { CommentBlock, CommentTextMark } from "../../../model/review-state";
 import { documentOf, paragraph, text } from "../../../testing/documents";
 import { w14, w15, w16cex, w16cid } from "../../namespaces";
+import type { ImportIssues } from "../word-values";
 import { readWordComments } from "./comments";
 import { normalizeWordReplyAnchors } from "./reply-anchors";
-import type { ImportIssues } from "../word-values";
 
 const word = (root: string, content: string) =>
   `<w:${root} xmlns:w="${NS.word}" xmlns:r="${NS.relationship}" xmlns:w14="${w14}" xmlns:x="urn:x">${content}</w:${root}>`;

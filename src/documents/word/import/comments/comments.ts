@@ -15,12 +15,12 @@ import type { CommentBody, DocumentComment } from "../../../model/review-state";
 import { commentBodyText, commentParagraphs } from "../../../review/comment-body";
 import { largestReviewId } from "../../../review/review-ids";
 import { w14, w15, w16cex, w16cid } from "../../namespaces";
+import { wordCommentNumbering, type WordNumbering } from "../lists/numbering";
+import { isDecimalId, onOff, type ImportIssues } from "../word-values";
 import { commentLinks } from "./comment-links";
 import { readCommentParagraph, type CommentReading } from "./comment-paragraph";
 import { hexId, readCommentState, type CommentState } from "./comment-state";
 import { nestWordCommentParagraphs } from "./nest-comment-paragraphs";
-import { wordCommentNumbering, type WordNumbering } from "../lists/numbering";
-import { isDecimalId, onOff, type ImportIssues } from "../word-values";
 
 /** What the import of the document knows of formatting. */
 export type CommentFormatting = Pick<CommentReading, "runMarks" | "paragraphNumbering">;

@@ -9,8 +9,8 @@ import type {
 } from "../../../model/review-state";
 import { largestStart } from "../../../review/comment-structure";
 import { wordListSequence } from "../lists/list-sequence";
-import type { ParagraphNumber } from "../lists/paragraph-number";
 import type { WordNumbering } from "../lists/numbering";
+import type { ParagraphNumber } from "../lists/paragraph-number";
 import type { ImportIssues } from "../word-values";
 
 export type NumberedParagraph = { paragraph: CommentParagraph; number?: ParagraphNumber };

@@ -1,8 +1,8 @@
 // Word anchors each reply by itself, over the text of the comment that it answers.
 // The model anchors a whole thread through its root.
 
-import type { Mark, RichDocumentNode, TextNode } from "../../../model/rich-document";
 import type { DocumentComment } from "../../../model/review-state";
+import type { Mark, RichDocumentNode, TextNode } from "../../../model/rich-document";
 import type { ImportIssues } from "../word-values";
 
 /** Changes the tree in place: it is being built and nobody else has seen it. */

@@ -5,8 +5,8 @@ import { attribute, child, elements, type XmlElement } from "../../../../core/of
 import { largestText, smallestText } from "../../../model/layout";
 import { ligatureValues, type LigatureSetting } from "../../../model/ligatures";
 import { w14 } from "../../namespaces";
-import type { WordTheme } from "./theme";
 import { enabled, wordValue, type ImportIssues } from "../word-values";
+import type { WordTheme } from "./theme";
 
 /** What is absent is inherited; false and empty text override what is inherited. */
 export type RunProperties = {

@@ -10,10 +10,10 @@ import {
   descendants,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
+import { childValue, type ImportIssues } from "../word-values";
 import { paragraphProperties, type ParagraphProperties } from "./paragraph-properties";
 import { runProperties, type RunProperties } from "./run-properties";
 import { readTheme } from "./theme";
-import { childValue, type ImportIssues } from "../word-values";
 
 export type ResolvedStyle = { run: RunProperties; paragraph: ParagraphProperties };
 

@@ -11,10 +11,10 @@ import type {
   ListItemNode,
   OrderedListNode,
 } from "../../../model/rich-document";
-import { wordListSequence, type ListCounter, type WordListDefinition } from "./list-sequence";
-import type { ParagraphNumber } from "./paragraph-number";
-import { wordCommentNumbering, type WordNumbering } from "./numbering";
 import type { ImportIssues } from "../word-values";
+import { wordListSequence, type ListCounter, type WordListDefinition } from "./list-sequence";
+import { wordCommentNumbering, type WordNumbering } from "./numbering";
+import type { ParagraphNumber } from "./paragraph-number";
 
 export type WordLists = {
   issues: ImportIssues;

@@ -10,8 +10,8 @@ import {
   isElement,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
-import type { WordListDefinition } from "./list-sequence";
 import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
+import type { WordListDefinition } from "./list-sequence";
 
 /** Said of lists in the text too: the import of the text adds a phrase of its own behind it. */
 const refusal = "unsupported or ambiguous Word comment numbering";

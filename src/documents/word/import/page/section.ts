@@ -13,10 +13,10 @@ import {
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
-import { importWordColumns } from "./columns";
-import { readHeaderOrFooter } from "./header-footer";
 import type { WordReading } from "../reading";
 import type { ImportIssues } from "../word-values";
+import { importWordColumns } from "./columns";
+import { readHeaderOrFooter } from "./header-footer";
 
 const known = new Set(
   "pgSz pgMar pgNumType headerReference footerReference cols docGrid type".split(" "),

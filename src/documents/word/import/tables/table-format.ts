@@ -13,10 +13,10 @@ import {
 import type { TableAttributes, TableWidth } from "../../../model/rich-document";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum, validateDocumentTableFormat, widestTable } from "../../../tables/table-format";
+import { childValue, points, wordValue, type ImportIssues } from "../word-values";
 import { borderMode, joinLines, readLines } from "./table-borders";
 import { margins } from "./table-margins";
 import { tableProperties, tableStyle, type FormatOptions } from "./table-styles";
-import { childValue, points, wordValue, type ImportIssues } from "../word-values";
 
 export function importWordTableFormat(table: XmlElement, options: FormatOptions): TableAttributes {
   const { issues } = options;

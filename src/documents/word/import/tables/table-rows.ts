@@ -20,8 +20,8 @@ import type {
 } from "../../../model/rich-document";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum } from "../../../tables/table-format";
-import { margins } from "./table-margins";
 import { childValue, enabled, isWithin, type ImportIssues } from "../word-values";
+import { margins } from "./table-margins";
 
 type RowOptions = {
   issues: ImportIssues;

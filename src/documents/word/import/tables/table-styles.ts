@@ -3,8 +3,8 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
-import { joinLines, readLines, type TableLines } from "./table-borders";
 import { childValue, type ImportIssues } from "../word-values";
+import { joinLines, readLines, type TableLines } from "./table-borders";
 
 export type StyleMap = ReadonlyMap<string, XmlElement>;
 export type FormatOptions = { issues: ImportIssues; styleMap: StyleMap };

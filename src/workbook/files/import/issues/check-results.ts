@@ -4,8 +4,8 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
-import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import { createWorkbookEngine } from "../../../../formula/calculation/workbook-engine";
+import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";

@@ -12,8 +12,8 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
-import type { IconSetName, IconSetRule, VisualThreshold } from "../../../model/data-rules";
 import { isIntegerWithin } from "../../../model/checks";
+import type { IconSetName, IconSetRule, VisualThreshold } from "../../../model/data-rules";
 import { numericReading } from "../../../rules/comparison";
 import { validateSheetData } from "../../../rules/sheet-data";
 import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";

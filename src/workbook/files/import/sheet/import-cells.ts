@@ -17,9 +17,9 @@ import {
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import { isWorksheetError } from "../../../../functions/worksheet-error-codes";
 import type { WorksheetCell } from "../../../model/workbook-model";
-import type { CellLook } from "./cell-look";
 import { formulaFromFile } from "../formula-from-file";
 import type { ImportIssues } from "../issues/import-issues";
+import type { CellLook } from "./cell-look";
 
 export type CellContext = SheetContext & {
   look: (cell: XmlElement) => CellLook;

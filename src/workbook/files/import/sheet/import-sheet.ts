@@ -10,12 +10,12 @@ import {
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import type { WorksheetModel } from "../../../model/workbook-model";
+import type { ImportIssue, ImportIssues } from "../issues/import-issues";
+import { elementNames, findWorksheetObjects } from "../issues/worksheet-objects";
 import { readNativeIconRules } from "./icon-rules";
 import { type CellContext, importCells } from "./import-cells";
-import type { ImportIssue, ImportIssues } from "../issues/import-issues";
 import { readNativeListValidation } from "./list-validation";
 import { importLayout } from "./sheet-layout";
-import { elementNames, findWorksheetObjects } from "../issues/worksheet-objects";
 import { readNativeWorksheetPrint } from "./worksheet-print";
 
 export type SheetPlace = {

@@ -14,8 +14,8 @@ import {
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import type { ListValidation } from "../../../model/data-rules";
 import { validateSheetData } from "../../../rules/sheet-data";
-import { formulaFromFile } from "../formula-from-file";
 import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";
+import { formulaFromFile } from "../formula-from-file";
 
 const knownAttributes = [
   "type",

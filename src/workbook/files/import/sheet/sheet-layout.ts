@@ -18,8 +18,8 @@ import {
 import { isIntegerWithin } from "../../../model/checks";
 import type { WorksheetModel } from "../../../model/workbook-model";
 import { isColumnWidth, isRowHeight } from "../../../model/worksheet-dimensions";
-import type { ImportIssues } from "../issues/import-issues";
 import { isOn } from "../../native-attributes";
+import type { ImportIssues } from "../issues/import-issues";
 
 export const usualRowHeight = 15; // points, in files that state none
 const usualColumnWidth = 8.43; // characters

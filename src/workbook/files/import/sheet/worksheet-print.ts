@@ -18,8 +18,8 @@ import {
 } from "../../../../core/office/xml/xml-tree";
 import { longestFormula } from "../../../../formula/formula-policy";
 import { sheetQualifier } from "../../../../formula/formula-scanner";
-import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";
 import { isIntegerWithin } from "../../../model/checks";
+import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";
 import { worksheetPrintSetup } from "../../../print/print-setup";
 import { columnName, union } from "./print-ranges";
 
