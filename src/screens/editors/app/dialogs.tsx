@@ -9,12 +9,15 @@ import { onDemand } from "./on-demand";
 
 const ConnectionDialog = onDemand(
   async () => (await import("../dialogs/connection-dialog")).ConnectionDialog,
+  { isLikely: true },
 );
 const SaveAsTemplateDialog = onDemand(
   async () => (await import("../dialogs/save-as-template-dialog")).SaveAsTemplateDialog,
+  { isLikely: true },
 );
 const VersionHistoryDialog = onDemand(
   async () => (await import("../dialogs/version-history-dialog")).VersionHistoryDialog,
+  { isLikely: true },
 );
 
 export function Dialogs({ screens: { PhotoViewer } }: { screens: Partial<HostedScreens> }) {

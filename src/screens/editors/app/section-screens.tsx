@@ -14,6 +14,7 @@ import { visibleFile } from "./visible-file";
 
 const TemplateGallery = onDemand(
   async () => (await import("../dialogs/template-gallery")).TemplateGallery,
+  { isLikely: true },
 );
 
 type Screens = { screens: Partial<HostedScreens> };
