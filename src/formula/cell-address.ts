@@ -60,15 +60,6 @@ export function rectangleBetween(one: CellPosition, other: CellPosition): CellRe
   };
 }
 
-export function isWithin({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
-  return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
-}
-
-/** Always with both corners, also for a single cell. */
-export function areaText({ start, end }: CellRectangle): string {
-  return `${cellName(start.row, start.col)}:${cellName(end.row, end.col)}`;
-}
-
 /** Reads "A1" or "A1:B2", given from its top-left to its bottom-right cell. */
 export function dataRange(text: string): CellRectangle {
   const corners = text.split(":").map(parseCellRef);

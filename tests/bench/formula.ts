@@ -3,11 +3,11 @@
 import { safeZezavavFormula } from "../../src/formula/formula-policy";
 import { formulaExpressionText } from "../../src/formula/formula-text";
 import { xlsbFormulaAst } from "../../src/formula/formula-tree";
-import { namedFormula } from "../../src/formula/named-formula";
-import { translateNamedFormula } from "../../src/formula/named-references";
-import { writeOoxmlFormula } from "../../src/formula/ooxml-formula";
-import { a1ToR1c1, r1c1ToA1 } from "../../src/formula/r1c1";
-import { relativeFormula } from "../../src/formula/relative-formula";
+import { namedFormula } from "../../src/formula/names/named-formula";
+import { translateNamedFormula } from "../../src/formula/names/named-references";
+import { writeOoxmlFormula } from "../../src/formula/rewriting/ooxml-formula";
+import { a1ToR1c1, r1c1ToA1 } from "../../src/formula/rewriting/r1c1";
+import { relativeFormula } from "../../src/formula/rewriting/relative-formula";
 import { bestTime, printFigure, printTime } from "./lib/figures";
 
 const short = Array.from(

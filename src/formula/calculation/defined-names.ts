@@ -8,7 +8,7 @@ import {
   bindNamedFormulaWorksheet,
   hasWorksheetRelativeNameReferences,
   translateNamedFormula,
-} from "../named-references";
+} from "../names/named-references";
 import type { FormulaValue } from "../types";
 import type { NameResults, Run } from "./calculation-order";
 import type { Calculator } from "./calculator";

@@ -1,6 +1,6 @@
+import { areaText } from "../cell-area";
 import { expect, test } from "vitest";
 import type { ReferenceLocation, WorkbookEngine } from "../types";
-import { areaText } from "../cell-address";
 import { smallWorkbook } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";
 

@@ -5,6 +5,7 @@ import { failureText, failWith, worksheetFailure } from "../../functions/workshe
 import { rangeSizeLimit } from "../../workbook/names/named-range-address";
 import { namedReference } from "../../workbook/names/named-reference";
 import { passSignals } from "../calculation-signals";
+import { rangeCells } from "../cell-area";
 import { type CellPosition, type CellRectangle, isOnGrid, parseCellRef } from "../cell-address";
 import { sheetQualifier } from "../formula-scanner";
 import { argumentText } from "../formula-text";
@@ -147,8 +148,8 @@ function bounded(calculator: Calculator, area: Area): Area {
 }
 
 /** Fails with "#NUM!" for more cells than an area may have. */
-export function cellCount({ start, end }: CellRectangle): number {
-  const cells = (end.row - start.row + 1) * (end.col - start.col + 1);
+export function cellCount(area: CellRectangle): number {
+  const cells = rangeCells(area);
   return cells > mostCells ? failWith("#NUM!") : cells;
 }
 

@@ -15,12 +15,12 @@ import { rowPassesFilter } from "../../workbook/rules/filter";
 import type { CalculationStatus } from "../calculation-budget";
 import { isCalculationLimit } from "../calculation-budget";
 import { passSignals } from "../calculation-signals";
+import { isWithin } from "../cell-area";
 import {
   cellName,
   type CellRectangle,
   getColName,
   isOnGrid,
-  isWithin,
   parseCellRef,
   rectangleBetween,
 } from "../cell-address";

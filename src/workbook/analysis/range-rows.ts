@@ -4,11 +4,11 @@
 
 import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
 import { isCalculationLimit } from "../../formula/calculation-budget";
+import { areaText, rangeCells, rangeSize } from "../../formula/cell-area";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue, WorkbookEngine } from "../../formula/types";
 import { isWorksheetErrorText } from "../../functions/worksheet-errors";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
-import { rangeCells, rangeSize } from "../rules/rule-range";
 
 const mostColumns = 50;
 const mostCells = 20_000;
@@ -23,8 +23,8 @@ export function rangeRows(model: WorkbookModel, sheetIndex: number, ref: string)
 /** The first row alone, which is faster. Fails for ranges that can't be read as a whole. */
 export function rangeHeadings(model: WorkbookModel, sheetIndex: number, ref: string) {
   const { start, end } = readableRange(ref);
-  const row = `${cellName(start.row, start.col)}:${cellName(start.row, end.col)}`;
-  return rangeRows(model, sheetIndex, row)[0]!;
+  const headings = areaText({ start, end: { ...end, row: start.row } });
+  return rangeRows(model, sheetIndex, headings)[0]!;
 }
 
 /**

@@ -1,12 +1,12 @@
 // Checks the tables and charts of a workbook against the cells that they show. The
 // first fault is thrown as a sentence for the user.
 
+import { rangesOverlap } from "../../formula/cell-area";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
 import { isRecord } from "../model/checks";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
-import { rangesOverlap } from "../rules/rule-range";
 import { isErrorText, RangeReader, type RangeRows } from "./range-rows";
 
 const mostTables = 20; // on one worksheet

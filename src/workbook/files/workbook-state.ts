@@ -1,30 +1,23 @@
 // The part in which saved workbooks keep their exact model, and the last steps before a
 // workbook package is handed out.
 
-import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { stateText, workbookStatePart } from "../../core/office/state-part";
+import { modelState, workbookStatePart } from "../../core/office/state-part";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import type { WorkbookModel } from "../model/workbook-model";
 
 const largestPackage = 10 * 1024 * 1024;
 
 /**
- * To be called last: it holds a digest of every other part as it is now. A package that
- * was made elsewhere and only patched here is marked to be preserved.
+ * To be called last: it holds a digest of every other part as it is now.
  */
 export function addWorkbookState(
   files: OfficeFiles,
   model: WorkbookModel,
   { preserveArchive = false } = {},
 ): void {
-  const state = stateText({
-    version: 1,
-    ...(preserveArchive ? { preserveArchive } : {}),
-    digest: archiveDigest(files, workbookStatePart),
-    model,
-  });
+  const state = modelState(files, workbookStatePart, model, { preserveArchive });
   const text = `<zezavav xmlns="urn:fendaris:tamwick-workbook:1">${state}</zezavav>`;
   files.set(workbookStatePart, Buffer.from(text));
 }

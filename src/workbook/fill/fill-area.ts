@@ -1,9 +1,9 @@
 // The cells that a fill may change. Whatever a fill could tear apart, such as merged
 // cells, tables or notes, refuses it before anything has changed.
 
+import { rangeCells, rangesOverlap } from "../../formula/cell-area";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
-import { rangeCells, rangesOverlap } from "../rules/rule-range";
 
 const mostCells = 20_000;
 

@@ -2,7 +2,7 @@
 // copied and never shared between cells, because macros change cells in place.
 
 import { type CellPosition, cellName } from "../../formula/cell-address";
-import { a1ToR1c1, r1c1ToA1 } from "../../formula/r1c1";
+import { a1ToR1c1, r1c1ToA1 } from "../../formula/rewriting/r1c1";
 import { withSheet } from "../edits/with-sheet";
 import type {
   CellFormat,

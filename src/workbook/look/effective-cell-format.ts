@@ -1,6 +1,7 @@
 // How a cell looks in the end: the style of its table, then its own format, then
 // every conditional format that applies to its value.
 
+import { isWithin } from "../../formula/cell-area";
 import { dataRange, parseCellRef, type CellRectangle } from "../../formula/cell-address";
 import type {
   ColorScaleRule,
@@ -34,11 +35,7 @@ export function effectiveCellFormat(
   evaluate?: CellEvaluator,
 ): EffectiveCellFormat {
   const place = parseCellRef(address)!;
-  const holdsCell = ({ range: { start, end } }: { range: CellRectangle }) =>
-    place.row >= start.row &&
-    place.row <= end.row &&
-    place.col >= start.col &&
-    place.col <= end.col;
+  const holdsCell = ({ range }: { range: CellRectangle }) => isWithin(range, place);
 
   const { tables, rules } = rangesOf(sheet);
   const cell = sheet.cells[address];

@@ -1,6 +1,6 @@
 // Tests the formula of a rule at one cell.
 
-import { relativeFormula } from "../../formula/relative-formula";
+import { relativeFormula } from "../../formula/rewriting/relative-formula";
 
 /**
  * Calculates a formula at this address. It may throw. A rule may read the very cell that

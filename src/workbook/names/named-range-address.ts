@@ -1,5 +1,6 @@
 // The cells that a name may stand for: one rectangle of a bounded size.
 
+import { rangeCells } from "../../formula/cell-area";
 import { dataRange } from "../../formula/cell-address";
 
 const mostCells = 100_000;
@@ -14,8 +15,7 @@ export function namedRangeAddress(text: unknown): string {
   if (typeof text !== "string" || !cellOrRange.test(text))
     throw new Error("Use a cell or rectangular range, such as A1 or A1:B20.");
   const address = text.replaceAll("$", "").toUpperCase();
-  const { start, end } = dataRange(address);
-  if ((end.row - start.row + 1) * (end.col - start.col + 1) > mostCells)
+  if (rangeCells(dataRange(address)) > mostCells)
     throw Object.assign(new Error("A named range can contain up to 100,000 cells."), {
       code: rangeSizeLimit,
     });

@@ -8,7 +8,7 @@ import {
   bindNamedFormulaWorksheet,
   hasWorksheetRelativeNameReferences,
   translateNamedFormula,
-} from "../../formula/named-references";
+} from "../../formula/names/named-references";
 import { failWith } from "../../functions/worksheet-errors";
 import type { WorkbookName } from "../model/workbook-name";
 import { findNamedRange, findWorksheet, type NamedWorkbook, nameScope } from "./find-name";

@@ -3,8 +3,8 @@
 
 import { sheetQualifier } from "../../formula/formula-scanner";
 import { identifierWhole, nameKey, reservedWorkbookName } from "../../formula/identifiers";
-import { namedFormula } from "../../formula/named-formula";
-import { namedCellReferences } from "../../formula/named-references";
+import { namedFormula } from "../../formula/names/named-formula";
+import { namedCellReferences } from "../../formula/names/named-references";
 import { isIntegerWithin, isRecord } from "../model/checks";
 import type { WorkbookModel } from "../model/workbook-model";
 import type { WorkbookName } from "../model/workbook-name";

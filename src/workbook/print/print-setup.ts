@@ -1,12 +1,12 @@
 // The print settings of a worksheet: fills in what a stored record leaves out and
 // checks the whole. Everyone who prints, edits or writes settings reads them here.
 
+import { rangeCells, rangeSize } from "../../formula/cell-area";
 import { gridColumns, gridRows } from "../../core/model/cell-address";
 import { findPaper } from "../../core/model/paper";
 import { dataRange, getColIndex } from "../../formula/cell-address";
 import { isIntegerWithin, isLine, isNumberWithin, isRecord } from "../model/checks";
 import type { PrintScaling, StoredPrintSetup, WorksheetPrintSetup } from "../model/print-setup";
-import { rangeCells, rangeSize } from "../rules/rule-range";
 
 const mostAreaColumns = 40;
 const mostAreaCells = 100_000;

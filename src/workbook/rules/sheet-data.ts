@@ -3,6 +3,7 @@
 // taken for granted. The first fault is thrown as a sentence for the user.
 
 import { isColor } from "../../core/model/color";
+import { rangeCells, rangeSize, rangesOverlap } from "../../formula/cell-area";
 import type { CellRectangle } from "../../formula/cell-address";
 import { isIntegerWithin, isLine, isRecord } from "../model/checks";
 import type { VisualRule } from "../model/data-rules";
@@ -10,7 +11,7 @@ import type { WorksheetModel } from "../model/workbook-model";
 import { checkComparison, checkFormula, isOneOf } from "./check-condition";
 import { numericOperators, numericReading } from "./comparison";
 import { iconCount } from "./icon-sets";
-import { rangeCells, rangeSize, rangesOverlap, ruleRange } from "./rule-range";
+import { ruleRange } from "./rule-range";
 import { checkThresholds } from "./thresholds";
 
 const mostRules = 100; // of each kind

@@ -1,6 +1,7 @@
 // Deletes the contents of the selected cells.
 
-import { isWithin, parseCellRef } from "../../../formula/cell-address";
+import { isWithin } from "../../../formula/cell-area";
+import { parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";

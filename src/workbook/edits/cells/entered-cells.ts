@@ -2,7 +2,8 @@
 // got other names, and the validation rules of the worksheet are asked.
 
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
-import { dataRange, isWithin, parseCellRef } from "../../../formula/cell-address";
+import { isWithin } from "../../../formula/cell-area";
+import { dataRange, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";

@@ -1,16 +1,15 @@
 // Merges cells within a row, takes merges apart, and finds the merge of a cell. A merge
 // shows its first cell only: nothing may disappear behind it.
 
+import { areaText, rangesOverlap } from "../../../formula/cell-area";
 import {
   type CellPosition,
   type CellRectangle,
-  areaText,
   cellName,
   dataRange,
   parseCellRef,
 } from "../../../formula/cell-address";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
-import { rangesOverlap } from "../../rules/rule-range";
 import { cellRange } from "../selection/cell-range";
 import { type ChangedCells, hasContent } from "./with-cells";
 import { withSheet } from "../with-sheet";

@@ -1,12 +1,8 @@
 // Sorts the rows of a range by its first column. Cells move with their formats and notes;
 // a row without a value in that column counts as the smallest.
 
-import {
-  type CellRectangle,
-  cellName,
-  isWithin,
-  parseCellRef,
-} from "../../../formula/cell-address";
+import { isWithin } from "../../../formula/cell-area";
+import { type CellRectangle, cellName, parseCellRef } from "../../../formula/cell-address";
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { cellRange } from "../selection/cell-range";

@@ -1,6 +1,7 @@
 // Writes the sum of the selection into the cell below its first column.
 
-import { areaText, cellName, isOnGrid } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { cellName, isOnGrid } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { cellRange } from "../selection/cell-range";
 import { checkHiddenCells } from "./merged-cells";

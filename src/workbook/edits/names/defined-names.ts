@@ -3,8 +3,8 @@
 
 import { quotedSheet } from "../../../formula/formula-scanner";
 import { isSameName } from "../../../formula/identifiers";
-import { namedFormula } from "../../../formula/named-formula";
-import { translateNamedFormula } from "../../../formula/named-references";
+import { namedFormula } from "../../../formula/names/named-formula";
+import { translateNamedFormula } from "../../../formula/names/named-references";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { findNamedRange, nameScope } from "../../names/find-name";

@@ -3,7 +3,7 @@
 // make any formula mean something else is refused.
 
 import { isSameName, nameKey } from "../../../formula/identifiers";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
 import { withChanges, withEntries } from "../../model/with-changes";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";

@@ -10,9 +10,9 @@ import {
   type AxisEdit,
   movedIndex,
   worksheetLimits,
-} from "../../../formula/moved-range";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
-import { moveReferences } from "../../../formula/worksheet-references";
+} from "../../../formula/rewriting/moved-range";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
+import { moveReferences } from "../../../formula/rewriting/worksheet-references";
 import type { PivotSource } from "../../model/analysis";
 import { isIntegerWithin } from "../../model/checks";
 import { withChanges, withEntries } from "../../model/with-changes";

@@ -1,7 +1,7 @@
 // Rows and columns by the names that people read: row numbers and column letters.
 
 import { getColIndex, getColName } from "../../../formula/cell-address";
-import type { Axis } from "../../../formula/moved-range";
+import type { Axis } from "../../../formula/rewriting/moved-range";
 
 /** Counted from 0. */
 export function lineIndex(axis: Axis, line: string): number {

@@ -1,13 +1,14 @@
 // Where the parts of a worksheet are found after rows or columns were inserted or
 // deleted. What was nowhere but in the deleted ones has no place any more.
 
-import { type CellRectangle, areaText, dataRange } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { type CellRectangle, dataRange } from "../../../formula/cell-address";
 import {
   type AxisEdit,
   movedIndex,
   movedRange,
   worksheetLimits,
-} from "../../../formula/moved-range";
+} from "../../../formula/rewriting/moved-range";
 import { lineIndex, lineName } from "./line-name";
 
 export function movedArea(ref: string, edit: AxisEdit): CellRectangle | undefined {

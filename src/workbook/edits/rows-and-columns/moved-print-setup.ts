@@ -5,7 +5,7 @@ import {
   movedIndex,
   movedSpan,
   worksheetLimits,
-} from "../../../formula/moved-range";
+} from "../../../formula/rewriting/moved-range";
 import type { StoredPrintSetup } from "../../model/print-setup";
 import { withChanges } from "../../model/with-changes";
 import { lineIndex, lineName } from "./line-name";

@@ -2,9 +2,9 @@
 // along, for all the others. So it must not die with the row or column of that cell.
 
 import { cellName, dataRange } from "../../../formula/cell-address";
-import { type AxisEdit, movedIndex } from "../../../formula/moved-range";
-import { relativeFormula } from "../../../formula/relative-formula";
-import { moveReferences } from "../../../formula/worksheet-references";
+import { type AxisEdit, movedIndex } from "../../../formula/rewriting/moved-range";
+import { relativeFormula } from "../../../formula/rewriting/relative-formula";
+import { moveReferences } from "../../../formula/rewriting/worksheet-references";
 
 /** Some of the rule's range remains. */
 export function movedRuleFormula(

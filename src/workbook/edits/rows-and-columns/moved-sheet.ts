@@ -2,12 +2,12 @@
 // that belongs to them stand in their new places. The formulas of its cells are left to
 // the caller, who rewrites those of the whole workbook.
 
-import { areaText, dataRange } from "../../../formula/cell-address";
-import { type AxisEdit, movedIndex } from "../../../formula/moved-range";
+import { areaText, rangeCells } from "../../../formula/cell-area";
+import { dataRange } from "../../../formula/cell-address";
+import { type AxisEdit, movedIndex } from "../../../formula/rewriting/moved-range";
 import type { AutoFilter, ConditionalFormatRule, ValidationRule } from "../../model/data-rules";
 import { withChanges, withEntries } from "../../model/with-changes";
 import type { WorksheetModel } from "../../model/workbook-model";
-import { rangeCells } from "../../rules/rule-range";
 import { movedArea, movedEntries, movedRef } from "./moved-places";
 import { movedPrintSetup } from "./moved-print-setup";
 import { movedRuleFormula } from "./moved-rule-formula";

@@ -1,7 +1,7 @@
 // Sets the height of rows or the width of columns, or gives them back the worksheet's own.
 
 import { dataRange } from "../../../formula/cell-address";
-import type { Axis } from "../../../formula/moved-range";
+import type { Axis } from "../../../formula/rewriting/moved-range";
 import { isColumnWidth, isRowHeight, validateRowHeights } from "../../model/worksheet-dimensions";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { lineName } from "./line-name";

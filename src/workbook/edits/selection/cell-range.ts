@@ -1,5 +1,6 @@
 // Reads what is selected in the grid: one cell, or two opposite corners in any order.
 
+import { rangeCells } from "../../../formula/cell-area";
 import {
   type CellRectangle,
   cellName,
@@ -7,7 +8,6 @@ import {
   parseCellRef,
   rectangleBetween,
 } from "../../../formula/cell-address";
-import { rangeCells } from "../../rules/rule-range";
 
 const mostListed = 100_000;
 

@@ -3,8 +3,8 @@
 
 import type { WorkbookModel } from "../../model/workbook-model";
 import { rewriteFormula } from "../../../formula/formula-scanner";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
-import { tableReferenceAddress, type FormulaPlace } from "../../../formula/table-address";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
+import { tableReferenceAddress, type FormulaPlace } from "../../../formula/rewriting/table-address";
 import { workbookTables } from "../../../formula/table-references";
 
 export function convertTableToRange(

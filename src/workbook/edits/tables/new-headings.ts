@@ -2,7 +2,7 @@
 
 import { cellName, dataRange } from "../../../formula/cell-address";
 import { nameKey } from "../../../formula/identifiers";
-import type { AxisEdit } from "../../../formula/moved-range";
+import type { AxisEdit } from "../../../formula/rewriting/moved-range";
 import { headingText } from "../../../formula/table-references";
 import type { WorksheetModel } from "../../model/workbook-model";
 

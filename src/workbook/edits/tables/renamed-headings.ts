@@ -4,7 +4,7 @@
 import { parseCellRef } from "../../../formula/cell-address";
 import { rewriteFormula } from "../../../formula/formula-scanner";
 import { nameKey } from "../../../formula/identifiers";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
 import {
   headingText,
   referencedTable,

@@ -1,8 +1,8 @@
 // Adds and removes worksheets. Renaming one, which follows its uses, stands elsewhere.
 
 import { isSameName } from "../../../formula/identifiers";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
-import { rewriteWorksheetReferences } from "../../../formula/worksheet-references";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
+import { rewriteWorksheetReferences } from "../../../formula/rewriting/worksheet-references";
 import { withChanges, withEntries } from "../../model/with-changes";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";

@@ -1,19 +1,16 @@
 // Renames a worksheet and follows it through the workbook.
 
 import { isSameName, nameKey } from "../../../formula/identifiers";
-import { renameSheets } from "../../../formula/rename-sheets";
-import { rewriteSheetFormulas } from "../../../formula/sheet-formulas";
-import { isLine } from "../../model/checks";
-import { isSheetName } from "../../model/sheet-name";
+import { renameSheets } from "../../../formula/rewriting/rename-sheets";
+import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
+import { isNewSheetName } from "../../model/sheet-name";
 import { withChanges, withEntries } from "../../model/with-changes";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 
-const longestName = 31;
-
 export function renameWorksheet(model: WorkbookModel, index: number, name: string): WorkbookModel {
   const renamed = model.sheets[index];
-  if (!renamed || !isLine(name, longestName) || !isSheetName(name) || !isFree(name, model, renamed))
+  if (!renamed || !isNewSheetName(name) || !isFree(name, model, renamed))
     throw new Error("Use a unique worksheet name of 1–31 characters.");
 
   const old = nameKey(renamed.name);

@@ -2,7 +2,7 @@
 // know them too. Opening an own file doesn't read them back.
 
 import { escapeAttribute } from "../../../core/office/xml/write-xml";
-import type { OoxmlPlace } from "../../../formula/ooxml-formula";
+import type { OoxmlPlace } from "../../../formula/rewriting/ooxml-formula";
 import type {
   ComparisonFormatRule,
   ConditionalFormatRule,

@@ -4,7 +4,7 @@ import { givenAttribute, type XmlElement } from "../../../core/office/xml/xml-tr
 import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { quotedSheet } from "../../../formula/formula-scanner";
 import { isSameName } from "../../../formula/identifiers";
-import { writeOoxmlFormula } from "../../../formula/ooxml-formula";
+import { writeOoxmlFormula } from "../../../formula/rewriting/ooxml-formula";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { decodeNameComment, encodeNameComment } from "../../names/name-comment";

@@ -3,8 +3,8 @@
 import type { AutoFilter, ComparisonOperator } from "../../model/data-rules";
 import type { WorksheetTable } from "../../model/analysis";
 import type { WorksheetModel } from "../../model/workbook-model";
+import { rangesOverlap } from "../../../formula/cell-area";
 import { dataRange } from "../../../formula/cell-address";
-import { rangesOverlap } from "../../rules/rule-range";
 import { attributeText } from "./worksheet-markup";
 
 /** One comparison, or two that must hold together ("1") or of which one must ("0"). */

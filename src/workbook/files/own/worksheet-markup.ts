@@ -3,7 +3,7 @@
 import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { xlsbFormulaAst } from "../../../formula/formula-tree";
-import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/ooxml-formula";
+import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/rewriting/ooxml-formula";
 
 /** A text between the double quotes of an attribute. */
 export function attributeText(text: string): string {

@@ -4,12 +4,12 @@
 import { NewPackage } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
 import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
+import { rangesOverlap } from "../../../formula/cell-area";
 import { dataRange, getColIndex } from "../../../formula/cell-address";
 import { RangeReader } from "../../analysis/range-rows";
 import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
-import { rangesOverlap } from "../../rules/rule-range";
 import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
 import { addWorkbookState, packWorkbook } from "../workbook-state";

@@ -2,7 +2,7 @@
 // in the package by a number; names without one were added since.
 
 import { isSameName, nameKey } from "../../../formula/identifiers";
-import type { SheetRenames } from "../../../formula/rename-sheets";
+import type { SheetRenames } from "../../../formula/rewriting/rename-sheets";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { nameScope } from "../../names/find-name";

@@ -19,7 +19,7 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import type { SheetRenames } from "../../../formula/rename-sheets";
+import type { SheetRenames } from "../../../formula/rewriting/rename-sheets";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { nameScope } from "../../names/find-name";
 import { isBuiltinName, nameIdentity, ownerSheet } from "../import/name-sources";

@@ -18,7 +18,7 @@ import {
   textContent,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import { renameSheets, type SheetRenames } from "../../../formula/rename-sheets";
+import { renameSheets, type SheetRenames } from "../../../formula/rewriting/rename-sheets";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { definedNameElements, isBuiltinName } from "../import/name-sources";
 import type { PackageStructure } from "../import/package-structure";

@@ -3,9 +3,9 @@
 // those of the package stay where they are, and added ones follow.
 
 import { nameKey } from "../../../formula/identifiers";
-import { renameSheets, type SheetRenames } from "../../../formula/rename-sheets";
+import { renameSheets, type SheetRenames } from "../../../formula/rewriting/rename-sheets";
 import { isIntegerWithin } from "../../model/checks";
-import { isSheetName } from "../../model/sheet-name";
+import { isNewSheetName } from "../../model/sheet-name";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 
@@ -23,8 +23,7 @@ export function importedSheetRenames(source: WorkbookModel, edited: WorkbookMode
     // Only the rename operation counts up, and it takes formulas along.
     if (old !== undefined && !(revision! > (source.worksheetNameEditVersion ?? 0)))
       throw new Error("Keep imported worksheet names and order unless using Rename worksheet.");
-    if (!isSheetName(name) || /[\0-\x1f]/.test(name))
-      throw new Error("Use a valid worksheet name.");
+    if (!isNewSheetName(name)) throw new Error("Use a valid worksheet name.");
     if (old !== undefined) renames.set(nameKey(old), name);
   });
   const names = new Set(edited.sheets.map(({ name }) => nameKey(name)));

@@ -4,7 +4,7 @@
 
 import { sameValue } from "../../../core/model/same-value";
 import { isSameName, nameKey } from "../../../formula/identifiers";
-import { renameSheets } from "../../../formula/rename-sheets";
+import { renameSheets } from "../../../formula/rewriting/rename-sheets";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { replaceNames } from "../../names/rewrite-names";

@@ -8,7 +8,7 @@ import {
   textContent,
   type XmlDocument,
 } from "../../../core/office/xml/xml-tree";
-import { writeOoxmlFormula } from "../../../formula/ooxml-formula";
+import { writeOoxmlFormula } from "../../../formula/rewriting/ooxml-formula";
 import type { ValidationRule } from "../../model/data-rules";
 import type { WorksheetModel } from "../../model/workbook-model";
 

@@ -2,7 +2,7 @@
 
 import { Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { translateNamedFormula } from "../../../../formula/named-references";
+import { translateNamedFormula } from "../../../../formula/names/named-references";
 import type { NameRequest } from "../../../../workbook/edits/names/defined-names";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../../../workbook/model/workbook-name";

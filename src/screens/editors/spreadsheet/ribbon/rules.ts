@@ -2,7 +2,7 @@
 // than one place.
 
 import { cellName } from "../../../../formula/cell-address";
-import type { Axis } from "../../../../formula/moved-range";
+import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";

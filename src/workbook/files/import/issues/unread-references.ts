@@ -2,10 +2,10 @@
 // for them, which COUNT or IFERROR would turn into a wrong result that looks like a right one.
 
 import { mostCells } from "../../../../formula/calculation/references";
+import { rangeCells } from "../../../../formula/cell-area";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { xlsbFormulaAst } from "../../../../formula/formula-tree";
 import type { FormulaAstNode } from "../../../../formula/types";
-import { rangeCells } from "../../../rules/rule-range";
 import type { ImportIssue } from "./import-issues";
 
 /**

@@ -1,7 +1,7 @@
 // Where cells go when rows or columns are inserted or deleted beside them.
 
-import { gridColumns, gridRows } from "../core/model/cell-address";
-import type { CellPosition } from "./cell-address";
+import { gridColumns, gridRows } from "../../core/model/cell-address";
+import type { CellPosition } from "../cell-address";
 
 export type Axis = "row" | "column";
 

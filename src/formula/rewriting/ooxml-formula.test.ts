@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { WorksheetModel } from "../workbook/model/workbook-model";
+import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import { writeOoxmlFormula } from "./ooxml-formula";
 
 test.each([

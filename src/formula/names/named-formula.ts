@@ -2,11 +2,12 @@
 // references must say which sheet they mean, and unless the caller allows more, must
 // be fixed with "$".
 
-import { areaText, dataRange } from "./cell-address";
-import { safeZezavavFormula } from "./formula-policy";
-import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
-import { errorLiteral, numberLiteral, operatorBindings } from "./formula-tokens";
-import { identifierSource, reservedWorkbookName } from "./identifiers";
+import { areaText } from "../cell-area";
+import { dataRange } from "../cell-address";
+import { safeZezavavFormula } from "../formula-policy";
+import { quotedEnd, sheetQualifier, skipSpace } from "../formula-scanner";
+import { errorLiteral, numberLiteral, operatorBindings } from "../formula-tokens";
+import { identifierSource, reservedWorkbookName } from "../identifiers";
 import { namedCellReference, type NamedCellReference } from "./named-references";
 
 const mostTokens = 4_096;

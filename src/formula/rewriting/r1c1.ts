@@ -2,10 +2,10 @@
 // says how far away its cell is, so a formula copied in it means the same from its
 // new place.
 
-import { isOnGrid } from "./cell-address";
-import { rewriteFormula, skipSpace, wordEnd, type Replacement } from "./formula-scanner";
-import { pointText } from "./formula-text";
-import { gridCellPoint, identifierWhole, reservedWorkbookName } from "./identifiers";
+import { isOnGrid } from "../cell-address";
+import { rewriteFormula, skipSpace, wordEnd, type Replacement } from "../formula-scanner";
+import { pointText } from "../formula-text";
+import { gridCellPoint, identifierWhole, reservedWorkbookName } from "../identifiers";
 
 const longestTranslated = 100_000; // characters
 

@@ -1,10 +1,15 @@
 // The address that can take the place of a table reference.
 
-import { parseCellRef } from "./cell-address";
-import { quotedSheet } from "./formula-scanner";
-import { pointText } from "./formula-text";
-import { referencedColumns, referencedRows, referencedTable, type Table } from "./table-references";
-import type { StructuredReference } from "./types";
+import { parseCellRef } from "../cell-address";
+import { quotedSheet } from "../formula-scanner";
+import { pointText } from "../formula-text";
+import {
+  referencedColumns,
+  referencedRows,
+  referencedTable,
+  type Table,
+} from "../table-references";
+import type { StructuredReference } from "../types";
 
 /** Where a formula stands. A rule's formula stands in the first cell of the rule's range. */
 export type FormulaPlace = { sheet: string; cell: string; isRule?: boolean };

@@ -8,12 +8,12 @@ import {
   sheetQualifier,
   skipSpace,
   wordEnd,
-} from "./formula-scanner";
-import { pointText } from "./formula-text";
-import { gridCellPoint, identifierStart, isSameName, nameKey } from "./identifiers";
+} from "../formula-scanner";
+import { pointText } from "../formula-text";
+import { gridCellPoint, identifierStart, isSameName, nameKey } from "../identifiers";
 import { type Axis, type AxisChange, type AxisEdit, movedRange } from "./moved-range";
 import { renameSheets, type SheetRenames } from "./rename-sheets";
-import type { CellPoint } from "./types";
+import type { CellPoint } from "../types";
 
 export type WorksheetChange = { nameFormula?: boolean } & ( // the formula of a defined name
   | ({ sheet: string; axis: Axis } & AxisChange)

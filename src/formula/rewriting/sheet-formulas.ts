@@ -1,8 +1,8 @@
 // Rewrites all formulas of a worksheet: those of its cells and those of its rules.
 
-import type { ConditionalFormatRule, ValidationRule } from "../workbook/model/data-rules";
-import type { WorksheetCell, WorksheetModel } from "../workbook/model/workbook-model";
-import { withChanges, withEntries } from "../workbook/model/with-changes";
+import type { ConditionalFormatRule, ValidationRule } from "../../workbook/model/data-rules";
+import type { WorksheetCell, WorksheetModel } from "../../workbook/model/workbook-model";
+import { withChanges, withEntries } from "../../workbook/model/with-changes";
 
 /** `cell` is where the formula stands, for a rule the first cell of its range. */
 export type FormulaRewrite = (formula: string, cell: string, isRule: boolean) => string;

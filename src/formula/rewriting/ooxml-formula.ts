@@ -1,18 +1,18 @@
 // Writes a formula as workbook files hold it: without "=", newer functions with their
 // prefix, and table references in the one form that other programs read.
 
-import type { WorksheetModel } from "../workbook/model/workbook-model";
-import { parseCellRef } from "./cell-address";
-import { rewriteFormula, skipSpace } from "./formula-scanner";
-import { withoutFilePrefix } from "./function-names";
+import type { WorksheetModel } from "../../workbook/model/workbook-model";
+import { parseCellRef } from "../cell-address";
+import { rewriteFormula, skipSpace } from "../formula-scanner";
+import { withoutFilePrefix } from "../function-names";
 import { tableReferenceAddress, type FormulaPlace } from "./table-address";
 import {
   headingText,
   referencedColumns,
   referencedTable,
   workbookTables,
-} from "./table-references";
-import type { StructuredReference } from "./types";
+} from "../table-references";
+import type { StructuredReference } from "../types";
 
 const prefixed = new Set(
   "ISFORMULA FORMULATEXT CONCAT IFNA IFS RANK.EQ STDEV.P STDEV.S SWITCH TEXTJOIN VAR.P VAR.S XLOOKUP XMATCH".split(

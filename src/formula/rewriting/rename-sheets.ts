@@ -1,7 +1,7 @@
 // Follows worksheets that get new names.
 
-import { quotedSheet, rewriteFormula } from "./formula-scanner";
-import { nameKey } from "./identifiers";
+import { quotedSheet, rewriteFormula } from "../formula-scanner";
+import { nameKey } from "../identifiers";
 
 /** By the key of the old name. Worksheets can exchange their names. */
 export type SheetRenames = ReadonlyMap<string, string>;

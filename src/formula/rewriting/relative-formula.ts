@@ -1,9 +1,9 @@
 // Moves the formula of a rule from the first cell of the rule's range to another one.
 
-import { isOnGrid, parseCellRef } from "./cell-address";
-import { rewriteFormula, skipSpace } from "./formula-scanner";
-import { pointText } from "./formula-text";
-import { gridCellPoint } from "./identifiers";
+import { isOnGrid, parseCellRef } from "../cell-address";
+import { rewriteFormula, skipSpace } from "../formula-scanner";
+import { pointText } from "../formula-text";
+import { gridCellPoint } from "../identifiers";
 
 /**
  * The formula as the target cell sees it: parts of references without "$" move along,
