@@ -1,18 +1,15 @@
 // The open files: opened, drafted, saved and closed.
 
-import { realpathSync } from "node:fs";
 import path from "node:path";
-import { shellFileKind } from "../app/shell-file-types";
 import { broadcast, status } from "../app/status";
-import type { Zezavav } from "../app/zezavav";
-import type { DocumentCommands, ShellFile } from "../bridge/commands";
+import type { DocumentCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
-import type { MediaKind } from "../model/media";
 import { spreadsheetImportFormats } from "../store/contract";
 import { chooseFile } from "./chosen-files";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 import { openLocal } from "./open-local";
 import { kindFolder, saveFile } from "./save-file";
+import { takeShellFile } from "./take-shell-file";
 
 const officeFormats = "pdf doc dot docm dotm xlsm xltm docx xlsx dotx xltx csv tsv txt".split(" ");
 const openFilter = {
@@ -90,39 +87,3 @@ export const documentCommands: Handlers<DocumentCommands> = {
     return view;
   },
 };
-
-async function takeShellFile(zezavav: Zezavav, file: string): Promise<ShellFile> {
-  const kind = shellFileKind(file)!;
-  switch (kind) {
-    case "photos": {
-      const photos = needed(zezavav.services.contentLibrary, "Photos");
-      return { kind, row: photos.selectLocalPhoto(file) };
-    }
-    case "music":
-    case "video":
-      return queueMediaFile(zezavav, kind, file);
-    case "documents":
-    case "spreadsheets": {
-      const preferredKind = kind === "spreadsheets" ? "workbook" : "document";
-      return { kind, session: await openLocal(zezavav, file, { preferredKind }) };
-    }
-  }
-}
-
-async function queueMediaFile(
-  { serverMode, services }: Zezavav,
-  kind: MediaKind,
-  file: string,
-): Promise<ShellFile> {
-  const media = needed(services.media, kind === "music" ? "Music" : "Videos");
-  const rows = media.add(kind, [file]);
-  const realPath = realpathSync(file);
-  const item = [...media.items.values()].find(
-    (queued) => queued.kind === kind && queued.filename === realPath,
-  );
-  if (!item) throw new Error("Unable to open the selected file.");
-  serverMode[kind] = false;
-  if (kind === "video" && services.detachedVideo?.state().open)
-    await services.detachedVideo.close();
-  return { kind, rows, id: item.id };
-}

@@ -6,6 +6,8 @@ import path from "node:path";
 import { hasSameId } from "./is-one-file";
 
 const mostSources = 8;
+/** The most that a copy may come from. A version of it then still has room for its own. */
+export const mostOriginals = mostSources - 1;
 const longestPath = 32_767; // in UTF-16 units, the most that Windows knows
 
 /** Checks a list of original files and gives a copy of it that can't change any more. */

@@ -8,7 +8,11 @@
 
 import { mkdirSync } from "node:fs";
 import path from "node:path";
-import { assertCopyDestination, snapshotCopySources } from "../files/copy-destination";
+import {
+  assertCopyDestination,
+  mostOriginals,
+  snapshotCopySources,
+} from "../files/copy-destination";
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
@@ -24,7 +28,7 @@ import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
-import { mostOriginals, recoveredSession } from "./recovered-session";
+import { recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
 import { readVersionEntries, type VersionEntry } from "./version-history";
@@ -478,7 +482,7 @@ function extensionOf({ extension, model }: DocumentSession): string {
   return extension ?? kindSuffix(model.kind);
 }
 
-/** Distinct, and few enough that a version of the copy still has room for its own. */
+/** Distinct, and not too many. */
 function protectedOriginals(paths: readonly string[]): string[] {
   const originals = [...new Set(paths)];
   if (originals.length > mostOriginals)

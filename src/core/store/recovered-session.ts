@@ -2,16 +2,13 @@
 // needs. Everything is checked as if it came from outside, because days and
 // crashes may lie between. A draft that is refused stays as it is.
 
-import { isOriginalPath, snapshotCopySources } from "../files/copy-destination";
+import { isOriginalPath, mostOriginals, snapshotCopySources } from "../files/copy-destination";
 import type { DocumentSession } from "../model/document-session";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
 import { macrosPreserved } from "./read-document";
 import { sourceKind, type RecoveryDraft, type RecoveryDrafts } from "./recovery-drafts";
-
-/** The most files that one copy may come from, so that a version of it still has room for one. */
-export const mostOriginals = 7;
 
 export function recoveredSession(
   draft: RecoveryDraft,

@@ -1,0 +1,45 @@
+// Opens a file that the system or a second start handed over, in the place for its kind.
+
+import { realpathSync } from "node:fs";
+import { shellFileKind } from "../app/shell-file-types";
+import type { Zezavav } from "../app/zezavav";
+import type { ShellFile } from "../bridge/commands";
+import type { MediaKind } from "../model/media";
+import { needed } from "./handlers";
+import { openLocal } from "./open-local";
+
+export async function takeShellFile(zezavav: Zezavav, file: string): Promise<ShellFile> {
+  const kind = shellFileKind(file)!;
+  switch (kind) {
+    case "photos": {
+      const photos = needed(zezavav.services.contentLibrary, "Photos");
+      return { kind, row: photos.selectLocalPhoto(file) };
+    }
+    case "music":
+    case "video":
+      return queueMediaFile(zezavav, kind, file);
+    case "documents":
+    case "spreadsheets": {
+      const preferredKind = kind === "spreadsheets" ? "workbook" : "document";
+      return { kind, session: await openLocal(zezavav, file, { preferredKind }) };
+    }
+  }
+}
+
+async function queueMediaFile(
+  { serverMode, services }: Zezavav,
+  kind: MediaKind,
+  file: string,
+): Promise<ShellFile> {
+  const media = needed(services.media, kind === "music" ? "Music" : "Videos");
+  const rows = media.add(kind, [file]);
+  const realPath = realpathSync(file);
+  const item = [...media.items.values()].find(
+    (queued) => queued.kind === kind && queued.filename === realPath,
+  );
+  if (!item) throw new Error("Unable to open the selected file.");
+  serverMode[kind] = false;
+  if (kind === "video" && services.detachedVideo?.state().open)
+    await services.detachedVideo.close();
+  return { kind, rows, id: item.id };
+}
