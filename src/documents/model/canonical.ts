@@ -6,7 +6,7 @@
 import { sameValue } from "../../core/model/same-value";
 import { reviewDefaults } from "../review/defaults";
 import { documentLayout, type DocumentLayout } from "./layout";
-import { paragraphLineSpacing } from "./line-spacing";
+import { isInPoints, paragraphLineSpacing } from "./line-spacing";
 import type { CommentTextMark, DocumentReview } from "./review-state";
 import type {
   HardBreakNode,
@@ -223,8 +223,7 @@ function canonicalAttributes(
 function withOneLineSpacing(attrs: ParagraphAttributes): Attributes {
   const { lineRule, lineHeight, lineSpacing, ...rest } = attrs;
   const { rule, multiple, points } = paragraphLineSpacing({ lineRule, lineHeight, lineSpacing });
-  if (rule === "exact" || rule === "atLeast")
-    return { ...rest, lineRule: rule, lineSpacing: points };
+  if (isInPoints(rule)) return { ...rest, lineRule: rule, lineSpacing: points };
   return multiple === paragraphLineSpacing().multiple ? rest : { ...rest, lineHeight: multiple };
 }
 

@@ -33,11 +33,15 @@ const multipleOfRule = new Map<LineRule, number>([
 const defaultMultiple = 1.15;
 const singleLine = 12; // points
 
+/** The other rules say a multiple of the single line. */
+export function isInPoints(rule: LineRule | null | undefined): rule is "exact" | "atLeast" {
+  return rule === "exact" || rule === "atLeast";
+}
+
 export function paragraphLineSpacing(attrs: LineSpacingAttributes = {}): LineSpacing {
   const rule = attrs.lineRule || ruleOfHeight(attrs.lineHeight);
   const multiple = multipleOfRule.get(rule) ?? attrs.lineHeight ?? defaultMultiple;
-  const inPoints = rule === "exact" || rule === "atLeast";
-  const points = inPoints ? (attrs.lineSpacing ?? singleLine) : multiple * singleLine;
+  const points = isInPoints(rule) ? (attrs.lineSpacing ?? singleLine) : multiple * singleLine;
   return { rule, multiple, points };
 }
 
@@ -67,8 +71,7 @@ export function wordLineSpacing(attrs: LineSpacingAttributes): {
 } {
   validateParagraphLineSpacing(attrs);
   const { rule, multiple, points } = paragraphLineSpacing(attrs);
-  if (rule === "exact" || rule === "atLeast")
-    return { line: Math.round(points * 20), lineRule: rule };
+  if (isInPoints(rule)) return { line: Math.round(points * 20), lineRule: rule };
   return { line: Math.round(multiple * 240), lineRule: "auto" };
 }
 

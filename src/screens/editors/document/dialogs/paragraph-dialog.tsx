@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import {
+  isInPoints,
   paragraphLineSpacing,
   validateParagraphLineSpacing,
   type LineRule,
@@ -139,10 +140,6 @@ export function ParagraphDialog({ value, onApply, onClose }: ParagraphDialogProp
 // ── Line spacing ─────────────────────────────────────────────────────────────
 
 type Line = { rule: LineRule; amount: number }; // points or lines, as the rule says
-
-function isInPoints(rule: LineRule): boolean {
-  return rule === "exact" || rule === "atLeast";
-}
 
 function lineOf(value: ParagraphAttributes): Line {
   const { rule, multiple, points } = paragraphLineSpacing(value);

@@ -2,7 +2,7 @@
 // more than one place.
 
 import type { FullLayout } from "../../../../documents/model/layout";
-import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
+import { isInPoints, paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 import type { Alignment } from "../../../../documents/model/rich-document";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { setParagraphs } from "../edits/set-paragraphs";
@@ -70,7 +70,7 @@ function ascending(numbers: number[]): number[] {
 /** The multiple, or "custom" where the spacing is in points. */
 export function lineSpacing(document: OpenDocument): string {
   const { rule, multiple } = paragraphLineSpacing(formatOf(document).block);
-  return rule === "exact" || rule === "atLeast" ? "custom" : `${multiple}`;
+  return isInPoints(rule) ? "custom" : `${multiple}`;
 }
 
 export function lineSpacingOptions(document: OpenDocument): RibbonOption[] {

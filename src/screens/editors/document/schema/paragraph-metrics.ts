@@ -2,6 +2,7 @@
 
 import { Extension } from "@tiptap/core";
 import {
+  isInPoints,
   lineRules,
   paragraphLineSpacing,
   paragraphLineStyle,
@@ -34,7 +35,7 @@ export const ParagraphMetrics = Extension.create({
         },
         lineRule: hidden(null, lineRule),
         lineSpacing: hidden(null, (element) =>
-          ["exact", "atLeast"].includes(lineRule(element) ?? "")
+          isInPoints(lineRule(element))
             ? within(cssPoints(element.dataset.tamwickLinePoints), 0.05, 1584)
             : null,
         ),
