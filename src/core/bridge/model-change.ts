@@ -15,7 +15,7 @@ export type TextChange = { text: string; start: number; end: number };
  */
 export type Step = number | [name: string | null, change: Change | number];
 
-export type Container = Record<string, unknown> | unknown[];
+type Container = Record<string, unknown> | unknown[];
 
 export function isContainer(value: unknown): value is Container {
   return typeof value === "object" && value !== null;
