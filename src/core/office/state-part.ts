@@ -50,6 +50,20 @@ export function rebindState(files: OfficeFiles, state: StatePart | undefined): v
   files.set(part, Buffer.from(text.slice(0, start) + record + text.slice(end)));
 }
 
+/**
+ * The `state` element for the exact model of a package, whose other parts have to be complete.
+ * One that was made elsewhere and only changed here is marked to be preserved.
+ */
+export function modelState(
+  files: OfficeFiles,
+  part: string,
+  model: unknown,
+  { preserveArchive = false } = {},
+): string {
+  const digest = archiveDigest(files, part);
+  return stateText({ version: 1, ...(preserveArchive ? { preserveArchive } : {}), digest, model });
+}
+
 /** The `state` element for a record. */
 export function stateText(record: Record<string, unknown>): string {
   return `<state>${Buffer.from(JSON.stringify(record)).toString("base64")}</state>`;

@@ -1,10 +1,9 @@
 // The part in which our own Word files keep their exact model, and the last steps
 // before a Word package is handed out.
 
-import { archiveDigest } from "../../core/office/archive-digest";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { documentStatePart, stateText } from "../../core/office/state-part";
+import { documentStatePart, modelState } from "../../core/office/state-part";
 import { rootName } from "../../core/office/xml/root-name";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import type { RichDocument } from "../model/rich-document";
@@ -18,12 +17,7 @@ export function addDocumentState(
   model: RichDocument,
   { preserveArchive = false } = {},
 ): void {
-  const state = stateText({
-    version: 1,
-    ...(preserveArchive ? { preserveArchive } : {}),
-    digest: archiveDigest(files, documentStatePart),
-    model,
-  });
+  const state = modelState(files, documentStatePart, model, { preserveArchive });
   const declaration = preserveArchive ? "" : `<?xml version="1.0" encoding="UTF-8"?>`;
   const text = `${declaration}<zezavav xmlns="${namespace}">${state}</zezavav>`;
   files.set(documentStatePart, Buffer.from(text));

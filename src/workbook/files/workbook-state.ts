@@ -9,9 +9,7 @@ import type { WorkbookModel } from "../model/workbook-model";
 
 const largestPackage = 10 * 1024 * 1024;
 
-/**
- * To be called last: it holds a digest of every other part as it is now.
- */
+/** To be called last: it holds a digest of every other part as it is now. */
 export function addWorkbookState(
   files: OfficeFiles,
   model: WorkbookModel,

@@ -2,7 +2,7 @@
 // never touches a style that other cells use: it adds new ones at the end.
 
 import { fail } from "../../model/fail";
-import { formatting, type NumberFormatting } from "../../model/formatting";
+import { formatting, type CellFormatting, type NumberFormatting } from "../../model/formatting";
 import { NS } from "../office-xml";
 import {
   append,
@@ -133,29 +133,11 @@ export function formatCell(styles: XmlDocument, cell: XmlElement, format: unknow
   if (!present) return fail(400, "Workbook style is invalid");
   const changed = copyNode(present);
 
-  const { bold, italic, underline, font: name, size, color, fill, align, numberFormat } = change;
-  if ([bold, italic, underline, name, size, color].some((each) => each !== undefined)) {
+  const { bold, italic, underline, font, size, color, fill, align, numberFormat } = change;
+  if ([bold, italic, underline, font, size, color].some((each) => each !== undefined)) {
     const fonts = list("fonts");
     const original = elements(fonts)[Number(attribute(present, "", "fontId"))];
-    const font = original ? copyNode(original) : createElement(NS.sheet, "font");
-    const set = (local: string, value: string | number) =>
-      ensureChild(font, NS.sheet, local, { val: value }, fontOrder);
-    if (bold !== undefined) set("b", bold ? 1 : 0);
-    if (italic !== undefined) set("i", italic ? 1 : 0);
-    if (underline !== undefined) set("u", underline ? "single" : "none");
-    if (name !== undefined) {
-      set("name", name);
-      // The scheme names a font of the theme, which would win over the new name.
-      const scheme = child(font, NS.sheet, "scheme");
-      if (scheme) removeNode(scheme);
-    }
-    if (size !== undefined) set("sz", size);
-    if (color !== undefined) {
-      const colored = ensureChild(font, NS.sheet, "color", {}, fontOrder);
-      colored.attributes = [];
-      setAttribute(colored, "", "rgb", `FF${color}`);
-    }
-    setAttribute(changed, "", "fontId", addTo(fonts, font));
+    setAttribute(changed, "", "fontId", addTo(fonts, changedFont(original, change)));
     setAttribute(changed, "", "applyFont", "1");
   }
   if (fill !== undefined) {
@@ -176,6 +158,31 @@ export function formatCell(styles: XmlDocument, cell: XmlElement, format: unknow
     setAttribute(changed, "", "applyNumberFormat", "1");
   }
   setAttribute(cell, "", "s", addTo(formats, changed));
+}
+
+function changedFont(
+  original: XmlElement | undefined,
+  { bold, italic, underline, font: name, size, color }: CellFormatting,
+): XmlElement {
+  const font = original ? copyNode(original) : createElement(NS.sheet, "font");
+  const set = (local: string, value: string | number) =>
+    ensureChild(font, NS.sheet, local, { val: value }, fontOrder);
+  if (bold !== undefined) set("b", bold ? 1 : 0);
+  if (italic !== undefined) set("i", italic ? 1 : 0);
+  if (underline !== undefined) set("u", underline ? "single" : "none");
+  if (name !== undefined) {
+    set("name", name);
+    // The scheme names a font of the theme, which would win over the new name.
+    const scheme = child(font, NS.sheet, "scheme");
+    if (scheme) removeNode(scheme);
+  }
+  if (size !== undefined) set("sz", size);
+  if (color !== undefined) {
+    const colored = ensureChild(font, NS.sheet, "color", {}, fontOrder);
+    colored.attributes = [];
+    setAttribute(colored, "", "rgb", `FF${color}`);
+  }
+  return font;
 }
 
 /** Adds an entry to a counted list and gives its index. */

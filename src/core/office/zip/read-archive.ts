@@ -25,12 +25,11 @@ const allowedFlags = 0x080e;
 const stored = 0;
 const deflated = 8;
 
-const folderMode = 0x4000;
-const fileMode = 0x8000;
+const folderType = 0x4000;
+const plainFileType = 0x8000;
 
-/** One entry of the directory, with the place of its record. */
-type Entry = {
-  name: string;
+/** What the directory says of one entry. */
+type DirectoryRecord = {
   rawName: Buffer;
   version: number;
   flags: number;
@@ -41,6 +40,14 @@ type Entry = {
   packedSize: number;
   size: number; // unpacked
   start: number; // of the local header
+  fileType: number; // as Unix has it; 0 where the archive says nothing of it
+  extraStart: number;
+  extraLength: number;
+  next: number; // just past the record
+};
+
+type Entry = DirectoryRecord & {
+  name: string;
   dataStart: number;
   end: number; // just past the data and its descriptor
 };
@@ -122,70 +129,69 @@ function readEntries(bytes: Buffer, directory: Directory, allowMacros: boolean):
   let total = 0;
   let at = directory.start;
   for (let count = 0; count < directory.entries; count++) {
-    if (at + directoryHeaderSize > directory.end || bytes.readUInt32LE(at) !== directorySignature)
-      fail(400, "Invalid Office archive directory entry.");
-    const nameStart = at + directoryHeaderSize;
-    const extraStart = nameStart + bytes.readUInt16LE(at + 28);
-    const extraLength = bytes.readUInt16LE(at + 30);
-    const next = extraStart + extraLength + bytes.readUInt16LE(at + 32);
-    const packedSize = bytes.readUInt32LE(at + 20);
-    const size = bytes.readUInt32LE(at + 24);
-    const start = bytes.readUInt32LE(at + 42);
-    if (
-      next > directory.end ||
-      bytes.readUInt16LE(at + 34) !== 0 ||
-      start === 0xffffffff ||
-      packedSize === 0xffffffff ||
-      size === 0xffffffff
-    )
-      fail(400, "Invalid or ZIP64 Office archive entry.");
-
-    const flags = bytes.readUInt16LE(at + 8);
-    const method = bytes.readUInt16LE(at + 10);
-    if (
-      flags & ~allowedFlags ||
-      (method !== stored && method !== deflated) ||
-      (method === stored && flags & deflateOptions)
-    )
-      fail(400, "Encrypted or unsupported Office archive compression.");
+    const record = readRecord(bytes, at, directory.end);
+    const { rawName, flags, size, extraStart, extraLength } = record;
     total += size;
     if (size > limits.part || total > limits.total) failOverLimits();
 
-    const rawName = bytes.subarray(nameStart, extraStart);
     const { name, key, directory: isFolder } = partName(rawName, flags);
     if (keys.has(key)) fail(400, "Duplicate or aliased Office archive part.");
     keys.add(key);
     if (/_xmlsignatures/i.test(name)) fail(400, "Digitally signed Office packages stay unchanged.");
     if (!allowMacros && /vbaProject/i.test(name))
       fail(400, "Signed or macro-enabled files cannot be edited here");
-    const mode = (bytes.readUInt32LE(at + 38) >>> 16) & 0xf000;
-    if (mode !== 0 && mode !== (isFolder ? folderMode : fileMode))
-      fail(400, "Links or special files are unsupported in Office archives.");
-    if (isFolder && (size !== 0 || (method === stored && packedSize !== 0)))
-      fail(400, "Invalid Office archive directory data.");
+    checkFileType(record, isFolder);
     extraFields(bytes, extraStart, extraLength, rawName, name);
 
-    const entry: Entry = {
-      name,
-      rawName,
-      version: bytes.readUInt16LE(at + 6),
-      flags,
-      method,
-      time: bytes.readUInt16LE(at + 12),
-      date: bytes.readUInt16LE(at + 14),
-      checksum: bytes.readUInt32LE(at + 16),
-      packedSize,
-      size,
-      start,
-      dataStart: 0,
-      end: 0,
-    };
+    const entry: Entry = { ...record, name, dataStart: 0, end: 0 };
     locateData(bytes, entry, directory.start);
     entries.push(entry);
-    at = next;
+    at = record.next;
   }
   if (at !== directory.end) fail(400, "Office archive directory count or length disagrees.");
   return entries;
+}
+
+function readRecord(bytes: Buffer, at: number, directoryEnd: number): DirectoryRecord {
+  if (at + directoryHeaderSize > directoryEnd || bytes.readUInt32LE(at) !== directorySignature)
+    fail(400, "Invalid Office archive directory entry.");
+  const nameStart = at + directoryHeaderSize;
+  const extraStart = nameStart + bytes.readUInt16LE(at + 28);
+  const extraLength = bytes.readUInt16LE(at + 30);
+  const record: DirectoryRecord = {
+    rawName: bytes.subarray(nameStart, extraStart),
+    version: bytes.readUInt16LE(at + 6),
+    flags: bytes.readUInt16LE(at + 8),
+    method: bytes.readUInt16LE(at + 10),
+    time: bytes.readUInt16LE(at + 12),
+    date: bytes.readUInt16LE(at + 14),
+    checksum: bytes.readUInt32LE(at + 16),
+    packedSize: bytes.readUInt32LE(at + 20),
+    size: bytes.readUInt32LE(at + 24),
+    start: bytes.readUInt32LE(at + 42),
+    fileType: (bytes.readUInt32LE(at + 38) >>> 16) & 0xf000,
+    extraStart,
+    extraLength,
+    next: extraStart + extraLength + bytes.readUInt16LE(at + 32),
+  };
+  const { flags, method, packedSize, size, start, next } = record;
+  const isSplit = bytes.readUInt16LE(at + 34) !== 0;
+  if (next > directoryEnd || isSplit || [start, packedSize, size].includes(0xffffffff))
+    fail(400, "Invalid or ZIP64 Office archive entry.");
+  if (
+    flags & ~allowedFlags ||
+    (method !== stored && method !== deflated) ||
+    (method === stored && flags & deflateOptions)
+  )
+    fail(400, "Encrypted or unsupported Office archive compression.");
+  return record;
+}
+
+function checkFileType({ fileType, method, size, packedSize }: DirectoryRecord, isFolder: boolean) {
+  if (fileType !== 0 && fileType !== (isFolder ? folderType : plainFileType))
+    fail(400, "Links or special files are unsupported in Office archives.");
+  if (isFolder && (size !== 0 || (method === stored && packedSize !== 0)))
+    fail(400, "Invalid Office archive directory data.");
 }
 
 /** Finds the data of an entry, once its own header says the same as the directory. */
