@@ -14,17 +14,17 @@
 //
 // Filters, borders and whatever else the model lacks are for the package to keep.
 
-import { sheetXml, xml } from "../../../core/office/edit/edit-xml";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { NS } from "../../../core/office/office-xml";
+import { relationshipTarget } from "../../../core/office/relationships";
 import {
   bookPart,
   openBook,
   openSheet,
   type OpenBook,
-} from "../../../core/office/edit/open-workbook";
-import { countsFrom1904, sharedStrings } from "../../../core/office/edit/sheet-cells";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { NS } from "../../../core/office/office-xml";
-import { relationshipTarget } from "../../../core/office/relationships";
+} from "../../../core/office/workbooks/open-workbook";
+import { countsFrom1904, sharedStrings } from "../../../core/office/workbooks/sheet-cells";
+import { sheetXml, xml } from "../../../core/office/xml/edit-xml";
 import {
   attribute,
   descendants,

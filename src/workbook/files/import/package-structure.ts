@@ -1,10 +1,10 @@
 // The worksheets of a workbook package with the parts that hold them, for the import
 // and for saves into the package.
 
-import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
+import { bookPart, bookRelationshipsPart } from "../../../core/office/workbooks/open-workbook";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import {
   attribute,

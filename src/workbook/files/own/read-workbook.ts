@@ -1,11 +1,11 @@
 // Opens XLSX files. Our own give back exactly the model that was saved; others are
 // imported.
 
-import { bookPart } from "../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
 import { findState, workbookStatePart } from "../../../core/office/state-part";
+import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";

@@ -1,6 +1,6 @@
 // Writes the cells of a worksheet, with the values that its formulas have now.
 
-import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
+import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeText } from "../../../core/office/xml/write-xml";
 import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { parseCellRef } from "../../../formula/cell-address";

@@ -1,6 +1,6 @@
 // How texts and formulas are written into workbook parts.
 
-import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
+import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { xlsbFormulaAst } from "../../../formula/formula-tree";
 import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/rewriting/ooxml-formula";

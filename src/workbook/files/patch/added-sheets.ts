@@ -1,13 +1,13 @@
 // Adds worksheets to a foreign package: an empty part each, and the three places that
 // have to know it.
 
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import {
   addedWorksheetPart,
   emptyWorksheet,
   enterWorksheet,
-} from "../../../core/office/edit/enter-worksheet";
-import type { OfficeFiles } from "../../../core/office/office-files";
-import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+} from "../../../core/office/workbooks/enter-worksheet";
 import {
   attribute,
   descendants,

@@ -1,7 +1,7 @@
 // What a cell's element says of its value.
 
-import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
 import { NS } from "../../../core/office/office-xml";
+import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import {
   createElement,
   removeAttribute,

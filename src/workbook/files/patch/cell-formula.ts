@@ -1,7 +1,7 @@
 // Writes formulas into the cells of a foreign package.
 
-import { encodeWorksheetText } from "../../../core/office/edit/worksheet-text";
 import { NS } from "../../../core/office/office-xml";
+import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { WorkbookEngine } from "../../../formula/types";
 import type { WorksheetModel } from "../../model/workbook-model";

@@ -3,8 +3,8 @@
 // the styles part gains one style for it.
 
 import { sameValue } from "../../../core/model/same-value";
-import { fontOrder, formatCell, mostFormats } from "../../../core/office/edit/cell-format";
 import { NS, setChild } from "../../../core/office/office-xml";
+import { fontOrder, formatCell, mostFormats } from "../../../core/office/workbooks/cell-format";
 import {
   attribute,
   child,

@@ -1,8 +1,8 @@
 // Changes the widths of single columns, whose markup often covers many at once.
 
 import { gridColumns } from "../../../core/model/cell-address";
-import { ensureChild } from "../../../core/office/edit/ensure-child";
 import { NS } from "../../../core/office/office-xml";
+import { ensureChild } from "../../../core/office/xml/ensure-child";
 import {
   attribute,
   childrenNamed,

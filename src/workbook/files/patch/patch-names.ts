@@ -2,8 +2,8 @@
 // didn't change keeps its element as it is, with all that the model doesn't know.
 
 import { sameValue } from "../../../core/model/same-value";
-import { workbookChild } from "../../../core/office/edit/workbook-child";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { workbookChild } from "../../../core/office/workbooks/workbook-child";
 import {
   attribute,
   child,

@@ -3,8 +3,8 @@
 
 import { cellAddress } from "../../../core/model/cell-address";
 import { sameValue } from "../../../core/model/same-value";
-import { mostCells } from "../../../core/office/edit/open-workbook";
 import { NS } from "../../../core/office/office-xml";
+import { mostCells } from "../../../core/office/workbooks/open-workbook";
 import {
   attribute,
   child,

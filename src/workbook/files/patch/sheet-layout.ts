@@ -2,8 +2,8 @@
 
 import { cellAddress, columnLetters } from "../../../core/model/cell-address";
 import { sameValue } from "../../../core/model/same-value";
-import { ensureChild } from "../../../core/office/edit/ensure-child";
 import { NS, setChild } from "../../../core/office/office-xml";
+import { ensureChild } from "../../../core/office/xml/ensure-child";
 import {
   append,
   attribute,

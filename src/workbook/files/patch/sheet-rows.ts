@@ -3,8 +3,8 @@
 // cells takes no longer for each than filling a few.
 
 import { cellAddress } from "../../../core/model/cell-address";
-import { addressedCells } from "../../../core/office/edit/sheet-cells";
 import { NS } from "../../../core/office/office-xml";
+import { addressedCells } from "../../../core/office/workbooks/sheet-cells";
 import {
   attribute,
   child,

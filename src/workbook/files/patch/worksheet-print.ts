@@ -1,9 +1,9 @@
 // Writes changed print settings into a package that was made elsewhere. Attributes that
 // our settings don't know, such as the chosen printer, stay.
 
-import { ensureChild } from "../../../core/office/edit/ensure-child";
-import { workbookChild } from "../../../core/office/edit/workbook-child";
 import { NS, parseOfficeXml, setChild } from "../../../core/office/office-xml";
+import { workbookChild } from "../../../core/office/workbooks/workbook-child";
+import { ensureChild } from "../../../core/office/xml/ensure-child";
 import {
   append,
   attribute,

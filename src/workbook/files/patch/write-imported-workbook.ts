@@ -7,12 +7,12 @@
 
 import { sameValue } from "../../../core/model/same-value";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
-import { bookPart, bookRelationshipsPart } from "../../../core/office/edit/open-workbook";
-import { workbookChild } from "../../../core/office/edit/workbook-child";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
 import { workbookStatePart } from "../../../core/office/state-part";
+import { bookPart, bookRelationshipsPart } from "../../../core/office/workbooks/open-workbook";
+import { workbookChild } from "../../../core/office/workbooks/workbook-child";
 import { packXml } from "../../../core/office/xml/write-xml";
 import {
   append,

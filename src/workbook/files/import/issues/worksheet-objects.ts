@@ -1,10 +1,10 @@
 // Finds what stands on worksheets besides cells: charts, tables, links, pictures,
 // notes and whatever programs add as extensions.
 
-import type { OpenSheet } from "../../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../../core/office/relationships";
+import type { OpenSheet } from "../../../../core/office/workbooks/open-workbook";
 import {
   attribute,
   descendants,

@@ -2,8 +2,8 @@
 // its defaults; everything else stays in the package, which saves never replace.
 
 import { formatting } from "../../../../core/model/formatting";
-import { cellFormats } from "../../../../core/office/edit/cell-format";
 import { NS } from "../../../../core/office/office-xml";
+import { cellFormats } from "../../../../core/office/workbooks/cell-format";
 import {
   attribute,
   child,

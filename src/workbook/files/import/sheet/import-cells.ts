@@ -1,13 +1,13 @@
 // The cells of an imported worksheet.
 
 import { cellAddress } from "../../../../core/model/cell-address";
+import { failOverLimits, limits } from "../../../../core/office/limits";
+import { NS } from "../../../../core/office/office-xml";
 import {
   type SheetContext,
   storedCell,
   type StoredCell,
-} from "../../../../core/office/edit/sheet-cells";
-import { failOverLimits, limits } from "../../../../core/office/limits";
-import { NS } from "../../../../core/office/office-xml";
+} from "../../../../core/office/workbooks/sheet-cells";
 import {
   attribute,
   child,

@@ -1,8 +1,8 @@
 // One worksheet of a foreign workbook as the model holds it.
 
-import type { OpenSheet } from "../../../../core/office/edit/open-workbook";
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import { NS } from "../../../../core/office/office-xml";
+import type { OpenSheet } from "../../../../core/office/workbooks/open-workbook";
 import {
   attribute,
   child,

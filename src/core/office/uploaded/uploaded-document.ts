@@ -4,6 +4,8 @@ import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { documentPart } from "../office-kinds";
 import { NS } from "../office-xml";
+import type { StatedFormat } from "../workbooks/cell-format";
+import { requiredPart, xml } from "../xml/edit-xml";
 import { packXml } from "../xml/write-xml";
 import {
   child,
@@ -19,9 +21,7 @@ import {
 } from "../xml/xml-tree";
 import { validateOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
-import type { StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
-import { requiredPart, xml } from "./edit-xml";
 import type { UploadedFileEditor } from "./uploaded-file";
 import { formatWord, wordFormat } from "./word-format";
 

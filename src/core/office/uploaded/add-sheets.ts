@@ -4,16 +4,16 @@
 import { fail } from "../../model/fail";
 import { contentTypesPart } from "../content-types";
 import { NS, parseOfficeXml } from "../office-xml";
-import { packXml } from "../xml/write-xml";
-import { attribute, child, elements, type XmlDocument } from "../xml/xml-tree";
-import { requiredPart, xml } from "./edit-xml";
-import { addedWorksheetPart, emptyWorksheet, enterWorksheet } from "./enter-worksheet";
+import { addedWorksheetPart, emptyWorksheet, enterWorksheet } from "../workbooks/enter-worksheet";
 import {
   bookRelationshipsPart,
   mostSheets,
   type OpenSheet,
   type OpenWorkbook,
-} from "./open-workbook";
+} from "../workbooks/open-workbook";
+import { requiredPart, xml } from "../xml/edit-xml";
+import { packXml } from "../xml/write-xml";
+import { attribute, child, elements, type XmlDocument } from "../xml/xml-tree";
 
 /** Gives the new worksheets by the ids under which the same request may edit them. */
 export function addSheets(workbook: OpenWorkbook, wanted: unknown): Map<unknown, OpenSheet> {

@@ -2,8 +2,8 @@
 // that has them in another order.
 
 import { NS } from "../office-xml";
+import { ensureChild } from "../xml/ensure-child";
 import type { XmlElement } from "../xml/xml-tree";
-import { ensureChild } from "./ensure-child";
 
 const workbookOrder = [
   "definedNames",

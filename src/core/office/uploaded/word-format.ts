@@ -2,6 +2,8 @@
 
 import { formatting } from "../../model/formatting";
 import { NS } from "../office-xml";
+import type { StatedFormat } from "../workbooks/cell-format";
+import { ensureChild } from "../xml/ensure-child";
 import {
   attribute,
   child,
@@ -10,8 +12,6 @@ import {
   insertBefore,
   type XmlElement,
 } from "../xml/xml-tree";
-import type { StatedFormat } from "./cell-format";
-import { ensureChild } from "./ensure-child";
 
 /** After these come the properties that follow an alignment. */
 const paragraphOrder =

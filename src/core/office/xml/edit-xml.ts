@@ -4,9 +4,9 @@
 import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
-import { parseLargeXml } from "../xml/bounded-xml";
-import type { XmlInput } from "../xml/decode-xml-text";
-import type { XmlDocument } from "../xml/xml-tree";
+import { parseLargeXml } from "./bounded-xml";
+import type { XmlInput } from "./decode-xml-text";
+import type { XmlDocument } from "./xml-tree";
 
 export function xml(bytes: XmlInput): XmlDocument {
   return withStatus(() => parseOfficeXml(bytes));

@@ -4,6 +4,7 @@
 import { fail } from "../../model/fail";
 import { formatting, type CellFormatting, type NumberFormatting } from "../../model/formatting";
 import { NS } from "../office-xml";
+import { ensureChild } from "../xml/ensure-child";
 import {
   append,
   attribute,
@@ -16,7 +17,6 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
-import { ensureChild } from "./ensure-child";
 
 /** The look of a cell or a paragraph, as files state it. */
 export type StatedFormat = {

@@ -2,7 +2,7 @@
 // damaged when they stand in another one.
 
 import { NS } from "../office-xml";
-import { child, createElement, insertBefore, setAttribute, type XmlElement } from "../xml/xml-tree";
+import { child, createElement, insertBefore, setAttribute, type XmlElement } from "./xml-tree";
 
 /**
  * Finds a child, or creates it at its place in the order, and sets its attributes.

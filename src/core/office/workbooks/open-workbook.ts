@@ -5,6 +5,7 @@ import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { NS } from "../office-xml";
+import { requiredPart, sheetXml, xml } from "../xml/edit-xml";
 import {
   attribute,
   child,
@@ -14,7 +15,6 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
-import { requiredPart, sheetXml, xml } from "./edit-xml";
 import { addressedCells } from "./sheet-cells";
 
 /** A worksheet while it is edited. */

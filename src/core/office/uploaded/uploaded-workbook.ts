@@ -4,6 +4,23 @@
 import { cellAddress } from "../../model/cell-address";
 import { fail } from "../../model/fail";
 import { NS } from "../office-xml";
+import { cellFormats, formatCell, type StatedFormat } from "../workbooks/cell-format";
+import {
+  bookPart,
+  mostCells,
+  openWorkbook,
+  type OpenSheet,
+  type OpenWorkbook,
+} from "../workbooks/open-workbook";
+import {
+  countsFrom1904,
+  sharedStrings,
+  storedCell,
+  type StoredCell,
+} from "../workbooks/sheet-cells";
+import { workbookChild } from "../workbooks/workbook-child";
+import { encodeWorksheetText } from "../workbooks/worksheet-text";
+import { sheetXml, xml } from "../xml/edit-xml";
 import { packXml } from "../xml/write-xml";
 import {
   append,
@@ -21,22 +38,10 @@ import {
 import { validateOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
 import { addSheets } from "./add-sheets";
-import { cellFormats, formatCell, type StatedFormat } from "./cell-format";
 import { edits, value, type Edit } from "./edit-values";
-import { sheetXml, xml } from "./edit-xml";
 import { insertCell } from "./insert-cell";
-import {
-  bookPart,
-  mostCells,
-  openWorkbook,
-  type OpenSheet,
-  type OpenWorkbook,
-} from "./open-workbook";
 import { safeFormula } from "./safe-formula";
-import { countsFrom1904, sharedStrings, storedCell, type StoredCell } from "./sheet-cells";
 import type { UploadedFileEditor } from "./uploaded-file";
-import { workbookChild } from "./workbook-child";
-import { encodeWorksheetText } from "./worksheet-text";
 
 export type WorkbookCells = {
   kind: "xlsx";
