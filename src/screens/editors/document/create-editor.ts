@@ -21,9 +21,6 @@ export function createEditor(
     // It watches for deletions that nobody here asks about.
     enableCoreExtensions: { delete: false },
     editorProps: {
-      // In pixels: nobody likes to write on the lowest line of a window.
-      scrollThreshold: { top: 24, bottom: 72, left: 0, right: 0 },
-      scrollMargin: { top: 24, bottom: 72, left: 5, right: 5 },
       attributes: {
         class: "document-content",
         "aria-label": "Document content",

@@ -24,6 +24,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
+import { RoomToWrite } from "./selection/room-to-write";
 import { TamwickReview } from "./tracking/track-changes";
 
 export type EditorServices = {
@@ -81,6 +82,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     EnterKey,
     TextEnds,
     TabKey,
+    RoomToWrite,
     ModelGuard.configure({ report, latestModel }),
   ];
 }
