@@ -195,3 +195,16 @@ test("while page numbers show, text after a page break begins on the next page",
     }, 10_000);
   }
 });
+
+test("lines stay in sight below the one that is written, and a click moves nothing", async () => {
+  await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
+  const area = page.locator(".document-scroll:visible");
+  const { x, y, width, height } = (await area.boundingBox())!;
+  const scrolled = () => area.evaluate(({ scrollTop }) => scrollTop);
+  const middle = x + width / 2;
+
+  await page.mouse.click(middle, y + height - 40);
+  expect(await scrolled()).toBe(0);
+  await page.keyboard.type("a");
+  expect(await scrolled()).toBeGreaterThan(20);
+});
