@@ -1,14 +1,15 @@
 // One cell as it looks in the end, or the editor of its text.
 
 import { type CSSProperties, memo } from "react";
+import { cutText } from "../../../../core/model/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
 import {
   type WorksheetIcon,
   worksheetIconDataUrl,
 } from "../../../../workbook/look/worksheet-icons";
-import { CellEditor } from "../cell-editor";
-import type { SheetValues } from "../sheet-values";
+import { CellEditor } from "../typing/cell-editor";
+import type { SheetValues } from "../values/sheet-values";
 
 type GridCellProps = {
   values: SheetValues;
@@ -55,7 +56,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
         (text || icon) && (
           <div className="cell-text">
             {icon && iconImage(icon, text)}
-            {icon?.showValue !== false && (format.wrap ? text : text.replace(blankToLineEnd, " "))}
+            {icon?.showValue !== false && shownPart(text, format)}
           </div>
         )
       )}
@@ -63,8 +64,15 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   );
 });
 
+const mostShown = 10_000; // characters; no cell has room for more, and laying them out takes long
+
 /** Tried once for each run of blanks, of which a text may have thousands. */
 const blankToLineEnd = /(?<!\s)\s*\n/g;
+
+function shownPart(text: string, { wrap }: EffectiveCellFormat): string {
+  const part = cutText(text, mostShown);
+  return wrap ? part : part.replace(blankToLineEnd, " ");
+}
 
 function iconImage(icon: WorksheetIcon, text: string) {
   return (

@@ -133,6 +133,12 @@ test("cells show merges, formats, icons, bars and notes", async () => {
   ).toBe("rgb(255, 224, 138)");
 });
 
+test("a text that is far longer than its cell is drawn in part", async () => {
+  const page = await open({ cells: { A2: { value: `one \n two${"!".repeat(32_000)}` } } });
+  const drawn = await cell(page, "A2").textContent();
+  expect(drawn).toMatch(/^one {2}two!{9000,9999}$/);
+});
+
 test("the mouse selects, and sets sizes by the edges of letters and numbers", async () => {
   const page = await open({});
   const drag = async (from: { x: number; y: number }, by: { x: number; y: number }) => {
