@@ -12,10 +12,10 @@ import { type AutoFillType, autoFillTypes } from "./autofill-types";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
 import { contentCopier, copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { flashFillWorksheet } from "./flash-fill-worksheet";
-import { laneGenerator } from "./lane-generator";
+import { laneGenerator } from "./autofill/lane-generator";
 import { rangeLanes } from "./lanes";
-import { numberSeriesKind, classify } from "./seed-class";
-import { type SeedCells, seedPlace } from "./seed-place";
+import { numberSeriesKind, classify } from "./autofill/seed-class";
+import { type SeedCells, seedPlace } from "./autofill/seed-place";
 import { checkedSeriesNumber } from "./series-numbers";
 
 export type AutoFillOptions = FillProgress & {

@@ -14,13 +14,13 @@ import type {
 } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
 import { copiedCells, formattedCell, withFilledCells } from "./filled-cells";
-import type { FlashFillAtom } from "./flash-fill-atoms";
-import { type FlashFillBudget, flashFillBudget } from "./flash-fill-budget";
+import type { FlashFillAtom } from "./flash-fill/atoms";
+import { type FlashFillBudget, flashFillBudget } from "./flash-fill/budget";
 import {
   applyFlashFillPattern,
   type FlashFillExample,
   inferFlashFillPattern,
-} from "./flash-fill-pattern";
+} from "./flash-fill/pattern";
 
 export type FlashFillWorksheetOptions = FillProgress & {
   sourceRef?: string; // the empty text looks for columns beside the output

@@ -4,7 +4,7 @@ import {
   applyFlashFillPattern,
   type FlashFillExample,
   inferFlashFillPattern,
-} from "./flash-fill-pattern";
+} from "./flash-fill/pattern";
 import { type FlashFillWorksheetOptions, flashFillWorksheet } from "./flash-fill-worksheet";
 import { type Contents, contentsOf, typedWorkbook } from "./testing/filling";
 

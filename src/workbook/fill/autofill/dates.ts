@@ -2,8 +2,8 @@
 // backwards. Several dates that lie evenly apart keep their distance; others repeat
 // their pattern in the next unit. New dates have no time of day.
 
-import { isDateNumberFormat } from "../formats/number-format";
-import type { WorksheetCell } from "../model/workbook-model";
+import { isDateNumberFormat } from "../../formats/number-format";
+import type { WorksheetCell } from "../../model/workbook-model";
 import { type LaneGenerator, type SeedCells, seedPlace } from "./seed-place";
 import {
   dateParts2,
@@ -14,8 +14,8 @@ import {
   wholeDay,
   type WorksheetDateParts,
   worksheetWeekday,
-} from "./series-dates";
-import { seedNumber } from "./series-numbers";
+} from "../series-dates";
+import { seedNumber } from "../series-numbers";
 
 export type DateFillType = "days" | "weekdays" | "months" | "years";
 

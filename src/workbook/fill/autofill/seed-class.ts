@@ -1,10 +1,10 @@
 // What AutoFill sees in a starting cell: a number, a name of a day or month, a label
 // that ends or begins with a number, or something that it can only copy.
 
-import { placeholdersOf } from "../formats/date-code";
-import { isDateNumberFormat, numberFormatCode } from "../formats/number-format";
-import type { CellFormat, WorksheetCell } from "../model/workbook-model";
-import { seedNumber } from "./series-numbers";
+import { placeholdersOf } from "../../formats/date-code";
+import { isDateNumberFormat, numberFormatCode } from "../../formats/number-format";
+import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
+import { seedNumber } from "../series-numbers";
 
 export type SeedClass =
   | { kind: "formula" | "blank" | "literal" }

@@ -2,9 +2,9 @@
 // together the texts of other rows in the same way. Of all patterns that give every
 // example exactly, the cheapest is taken, and of equally cheap ones the first found.
 
-import { type FlashFillAtom, piece, transform } from "./flash-fill-atoms";
-import { type FlashFillBudget, flashFillBudget } from "./flash-fill-budget";
-import { type Candidate, candidates } from "./flash-fill-candidates";
+import { type FlashFillAtom, piece, transform } from "./atoms";
+import { type FlashFillBudget, flashFillBudget } from "./budget";
+import { type Candidate, candidates } from "./candidates";
 
 export type FlashFillExample = {
   fields: string[]; // of the source columns; those missing at the end are empty

@@ -1,7 +1,7 @@
 // Finds out how the starting cells of one row or column go on. Whatever forms no
 // series is copied.
 
-import { isDateNumberFormat } from "../formats/number-format";
+import { isDateNumberFormat } from "../../formats/number-format";
 import {
   autoFillDateOptions,
   type CalendarPattern,
@@ -10,8 +10,8 @@ import {
   type DateFillType,
   monthlyDate,
   withinCalendar,
-} from "./date-autofill";
-import type { AutoFillType } from "./autofill-types";
+} from "./dates";
+import type { AutoFillType } from "../autofill-types";
 import {
   classify,
   isDayName,
@@ -23,8 +23,8 @@ import {
   type SeedClass,
 } from "./seed-class";
 import { type GeneratedCell, type LaneGenerator, type SeedCells, seedPlace } from "./seed-place";
-import { wholeDay } from "./series-dates";
-import { fitSeries, type SeriesPoint } from "./series-numbers";
+import { wholeDay } from "../series-dates";
+import { fitSeries, type SeriesPoint } from "../series-numbers";
 
 type Seed = {
   cell: SeedCells[number];

@@ -10,9 +10,9 @@ import {
   runsOf,
   splitParts,
   transform,
-} from "./flash-fill-atoms";
-import type { FlashFillBudget } from "./flash-fill-budget";
-import type { FlashFillExample } from "./flash-fill-pattern";
+} from "./atoms";
+import type { FlashFillBudget } from "./budget";
+import type { FlashFillExample } from "./pattern";
 
 export type Candidate = {
   atom: FlashFillPiece;

@@ -2,7 +2,7 @@
 // at the positions from 0 on, and cells before them have negative positions. The seeds
 // repeat in both directions.
 
-import type { WorksheetCell } from "../model/workbook-model";
+import type { WorksheetCell } from "../../model/workbook-model";
 
 export type SeedCells = readonly (WorksheetCell | undefined)[];
 
