@@ -183,7 +183,7 @@ function blankModel(kind: DocumentKind): DocumentModel {
 }
 
 /** A new installation: nothing is paired, nothing waits. */
-export function calmStatus(): ZezavavStatus {
+function calmStatus(): ZezavavStatus {
   return {
     version: "1.0.0",
     workspace: "/home/ada/Documents/Tamwick",

@@ -9,7 +9,7 @@ import { createPortal } from "react-dom";
 import { IconButton } from "../../look/icon-button";
 import { WindowNotice } from "../../look/window-notice";
 
-export type ModalProps = {
+type ModalProps = {
   title: string;
   /** Called by the close button and by Escape. */
   onClose: () => void;

@@ -7,7 +7,7 @@ import { ControlView, useShown, type RibbonControl, type RibbonFile } from "./ri
 /** A component is a control that draws itself. */
 type Item<File> = RibbonControl<File> | ComponentType;
 
-export type ControlGroup<File> = {
+type ControlGroup<File> = {
   caption?: string;
   layout?: "tiles" | "lines" | "icons";
   shown?: (file: File) => boolean;

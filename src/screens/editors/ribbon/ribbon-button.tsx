@@ -5,7 +5,7 @@ import type { LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
 import { ribbonIconFor } from "./ribbon-icons";
 
-export type RibbonButtonProps = {
+type RibbonButtonProps = {
   label: string;
   text?: string;
   /** In place of the icon of the label's topic. */

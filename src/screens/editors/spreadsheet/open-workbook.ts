@@ -6,18 +6,18 @@
 // took no time. A refused edit is taken back with everything that was typed behind it.
 
 import type { ReactNode } from "react";
-import { zezavavRequest } from "../../zezavav-request";
 import { cellInputText, enterCellText } from "../../../workbook/edits/cells/cell-input";
-import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { shownCell } from "../../../workbook/edits/cells/merged-cells";
+import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import type { CellReader } from "../../../workbook/rules/filter";
 import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
 import type { SpreadsheetEditorProps } from "../editor-props";
-import { EditQueue, type Edit } from "./edit-queue";
-import { redone, undone, withEdit } from "./history";
-import { SheetValues } from "./sheet-values";
+import { EditQueue, type Edit } from "./edits/edit-queue";
+import { redone, undone, withEdit } from "./edits/history";
+import { SheetValues } from "./values/sheet-values";
 import { firstView, type WorkbookView } from "./workbook-view";
 
 /** Where the user is. */
@@ -29,7 +29,7 @@ export type Place = {
 };
 
 /** What an edit is given beside the model: the place as it was when it was asked for. */
-export type EditPlace = Place & {
+type EditPlace = Place & {
   /** The calculated value of a cell of that worksheet. */
   readonly read: CellReader;
 };

@@ -5,8 +5,8 @@ import { Plus } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { scrollSideways } from "../../look/scroll-sideways";
 import { keepKeyboard } from "../keep-keyboard";
+import { openNewWorksheet } from "./dialogs/worksheet-dialogs";
 import { useOpenWorkbook, useWorkbook } from "./use-workbook";
-import { showNewWorksheetDialog } from "./worksheet-dialogs";
 
 export function SheetTabs() {
   const workbook = useOpenWorkbook();
@@ -35,7 +35,7 @@ export function SheetTabs() {
         aria-label="Add worksheet"
         title="Add worksheet"
         disabled={!isEditable}
-        onClick={() => showNewWorksheetDialog(workbook)}
+        onClick={() => openNewWorksheet(workbook)}
       >
         <Plus size={16} aria-hidden="true" />
       </button>

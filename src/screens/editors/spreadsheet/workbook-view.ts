@@ -4,20 +4,19 @@ import type { ReactNode } from "react";
 import type { DelimitedOptions, PrintOptions } from "../../../core/bridge/commands";
 import type { PrintMode } from "../editor-props";
 
-export const ribbonTabs = [
-  "File",
-  "Home",
-  "Insert",
-  "Page Layout",
-  "Formulas",
-  "Data",
-  "Review",
-  "View",
-  "Developer",
-] as const;
+export type TabName =
+  | "File"
+  | "Home"
+  | "Insert"
+  | "Page Layout"
+  | "Formulas"
+  | "Data"
+  | "Review"
+  | "View"
+  | "Developer";
 
 export type WorkbookView = {
-  ribbonTab: (typeof ribbonTabs)[number];
+  ribbonTab: TabName;
   /** At most one is open. Whoever opens it makes it. */
   dialog: ReactNode;
   analysisPanel: boolean;

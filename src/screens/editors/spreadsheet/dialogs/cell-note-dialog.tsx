@@ -1,10 +1,12 @@
 // Writes the note of a cell.
 
 import { useState } from "react";
+import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
 import { longestNote, longestNoteAuthor } from "../../../../workbook/model/cell-note";
 import type { CellNote } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
 type CellNoteDialogProps = {
   address: string;
@@ -44,4 +46,19 @@ export function CellNoteDialog({ address, note, onApply, onClose }: CellNoteDial
       />
     </FormDialog>
   );
+}
+
+export function openCellNote(workbook: OpenWorkbook) {
+  workbook.showDialog(() => (
+    <CellNoteDialog
+      address={workbook.activeCell}
+      note={workbook.sheet.cells[workbook.activeCell]?.note}
+      onApply={(note) =>
+        workbook.submitEdit((model, { sheetIndex, activeCell }) =>
+          setCellNote(model, sheetIndex, activeCell, note),
+        )
+      }
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
 }

@@ -2,11 +2,15 @@
 
 import { useState } from "react";
 import { dataRange, getColName } from "../../../../formula/cell-address";
-import type { ResizeRequest } from "../../../../workbook/edits/rows-and-columns/resize-cells";
+import {
+  resizeCells,
+  type ResizeRequest,
+} from "../../../../workbook/edits/rows-and-columns/resize-cells";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { CheckField, NumberField } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
 type CellSizeDialogProps = {
   axis: ResizeRequest["axis"];
@@ -68,4 +72,20 @@ function selectedLines(axis: ResizeRequest["axis"], sheet: WorksheetModel, range
   const first = getColName(start.col);
   const size = sheet.columnWidths?.[first] ?? sheet.defaultColumnWidth ?? usualColumnWidth;
   return { first, last: getColName(end.col), size };
+}
+
+export function openCellSize(workbook: OpenWorkbook, axis: ResizeRequest["axis"]) {
+  workbook.showDialog(() => (
+    <CellSizeDialog
+      axis={axis}
+      sheet={workbook.sheet}
+      range={workbook.selection}
+      onApply={(request) =>
+        workbook.submitEdit((model, { sheetIndex, selection }) =>
+          resizeCells(model, sheetIndex, selection, request),
+        )
+      }
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
 }

@@ -1,9 +1,9 @@
 // Makes a table, a chart or a summary from a range whose first row holds headings.
 
 import { useMemo, useState } from "react";
-import { valueText } from "../../../../workbook/analysis/value-text";
 import { pivotSummary } from "../../../../workbook/analysis/pivot-summary";
 import { rangeHeadings } from "../../../../workbook/analysis/range-rows";
+import { valueText } from "../../../../workbook/analysis/value-text";
 import {
   addWorksheetChart,
   addWorksheetTable,
@@ -12,8 +12,9 @@ import type { PivotAggregate, WorksheetChart } from "../../../../workbook/model/
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { ChoiceField, TextField, type Choices } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
-export type AnalysisMode = "table" | "chart" | "pivot";
+type AnalysisMode = "table" | "chart" | "pivot";
 
 type CreateAnalysisDialogProps = {
   mode: AnalysisMode;
@@ -136,4 +137,23 @@ function headingChoices(model: WorkbookModel, sheetIndex: number, ref: string): 
   } catch {
     return [];
   }
+}
+
+export function openCreateAnalysis(workbook: OpenWorkbook, mode: AnalysisMode) {
+  async function apply(create: (model: WorkbookModel) => WorkbookModel) {
+    await workbook.applyEdit(create, ({ sheets }) =>
+      mode === "pivot" ? { sheetIndex: sheets.length - 1, activeCell: "A1", selection: "A1" } : {},
+    );
+    workbook.setView({ analysisPanel: true });
+  }
+  workbook.showDialog(() => (
+    <CreateAnalysisDialog
+      mode={mode}
+      model={workbook.model}
+      sheetIndex={workbook.sheetIndex}
+      range={workbook.selection}
+      onApply={apply}
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
 }

@@ -7,14 +7,14 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { ConditionalFormatRule, ValidationRule } from "../../../../workbook/model/data-rules";
 import { blankWorkbook, type WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { alertText, button, dialog, fieldValue, fill } from "../../../testing/dialog-controls";
-import { AutoFillDialog } from "./autofill-dialog";
 import { CellNoteDialog } from "./cell-note-dialog";
 import { CellSizeDialog } from "./cell-size-dialog";
-import { DataFeaturesDialog, type DataFeatureMode } from "./data-features-dialog";
-import { FillSeriesDialog } from "./fill-series-dialog";
+import { AutoFillDialog } from "./fill/autofill-dialog";
+import { FillSeriesDialog } from "./fill/fill-series-dialog";
 import { FormatCellsDialog } from "./format-cells-dialog";
 import { InsertFunctionDialog } from "./insert-function-dialog";
 import { NameManagerDialog } from "./name-manager-dialog";
+import { DataFeaturesDialog, type DataFeatureMode } from "./rules/data-features-dialog";
 import { WorksheetPageSetupDialog } from "./worksheet-page-setup-dialog";
 
 type Sends = (...sent: unknown[]) => Promise<void>;

@@ -1,6 +1,7 @@
 // Chooses the number format of cells, and shows what the active cell would look like.
 
 import { useState } from "react";
+import { formatRange } from "../../../../workbook/edits/cells/format-range";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import {
   numberFormatCode,
@@ -16,9 +17,10 @@ import type {
 import { failureMessage } from "../../../failure-message";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { ChoiceField, TextField, type Choices } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
 /** The active cell, as far as its number format matters. */
-export type FormattedCell = {
+type FormattedCell = {
   format: NumberFormatFields;
   value: CellValue; // of a formula, the result
   type: CellType | undefined; // as stored; none for formulas
@@ -105,4 +107,23 @@ function problemOf(format: NumberFormatFields): string | undefined {
   } catch (failure) {
     return failureMessage(failure);
   }
+}
+
+export function openFormatCells(workbook: OpenWorkbook) {
+  workbook.showDialog(() => {
+    const { activeCell, values, model } = workbook;
+    const { format = {}, formula, type } = values.cell(activeCell) ?? {};
+    return (
+      <FormatCellsDialog
+        cell={{ format, value: values.value(activeCell), type: formula ? undefined : type }}
+        date1904={model.date1904 === true}
+        onApply={(patch) =>
+          workbook.submitEdit((model, { sheetIndex, selection }) =>
+            formatRange(model, sheetIndex, selection, patch),
+          )
+        }
+        onClose={() => workbook.showDialog(null)}
+      />
+    );
+  });
 }

@@ -4,10 +4,12 @@ import { memo, useDeferredValue, useState } from "react";
 import { longestFormula, safeZezavavFormula } from "../../../../formula/formula-policy";
 import { zezavavFormulaNames } from "../../../../formula/function-names";
 import type { WorkbookEngine } from "../../../../formula/types";
+import { enterCellText } from "../../../../workbook/edits/cells/cell-input";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import type { CellValue } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
 type InsertFunctionDialogProps = {
   /** The active cell. */
@@ -102,3 +104,18 @@ const Result = memo(function Result({ engine, formula, address }: ResultProps) {
   const result = engine.evaluate(formula, address);
   return <output>{formatCellValue(result as CellValue | undefined)}</output>;
 });
+
+export function openInsertFunction(workbook: OpenWorkbook) {
+  workbook.showDialog(() => (
+    <InsertFunctionDialog
+      address={workbook.activeCell}
+      engine={{ evaluate: workbook.values.preview }}
+      onInsert={(formula) =>
+        workbook.submitEdit((model, { sheetIndex, activeCell }) =>
+          enterCellText(model, sheetIndex, activeCell, formula),
+        )
+      }
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
+}

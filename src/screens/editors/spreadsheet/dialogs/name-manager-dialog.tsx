@@ -3,7 +3,12 @@
 import { Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { translateNamedFormula } from "../../../../formula/names/named-references";
-import type { NameRequest } from "../../../../workbook/edits/names/defined-names";
+import {
+  defineWorkbookName,
+  deleteWorkbookName,
+  type NameRequest,
+} from "../../../../workbook/edits/names/defined-names";
+import { renameWorkbookName } from "../../../../workbook/edits/names/rename-name";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../../../workbook/model/workbook-name";
 import { nameScope } from "../../../../workbook/names/find-name";
@@ -11,9 +16,11 @@ import { IconButton } from "../../../look/icon-button";
 import { DialogForm } from "../../dialogs/dialog-form";
 import { useDialogWork } from "../../dialogs/dialog-work";
 import { ChoiceField, TextField } from "../../dialogs/form-fields";
+import type { OpenWorkbook } from "../open-workbook";
+import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 
 /** `originalName` is there while an existing name is edited. */
-export type NameEntry = Required<NameRequest> & { originalName?: string };
+type NameEntry = Required<NameRequest> & { originalName?: string };
 
 type NameManagerDialogProps = {
   /** The latest. */
@@ -192,5 +199,36 @@ function NameItem({ entry, origin, isLoaded, onLoad, onRemove }: NameItemProps) 
       </button>
       <IconButton label={`Remove name ${name}`} icon={Trash2} onClick={onRemove} />
     </li>
+  );
+}
+
+export function openNameManager(workbook: OpenWorkbook) {
+  workbook.showDialog(() => <NameManager />);
+}
+
+function NameManager() {
+  const workbook = useOpenWorkbook();
+  const model = useWorkbook(({ model }) => model);
+  return (
+    <NameManagerDialog
+      model={model}
+      sheetName={workbook.sheet.name}
+      range={workbook.selection}
+      activeCell={workbook.activeCell}
+      onApply={(entry) => workbook.applyEdit((model) => defineName(model, entry))}
+      onRemove={(name, scope) =>
+        workbook.applyEdit((model) => deleteWorkbookName(model, name, scope))
+      }
+      onClose={() => workbook.showDialog(null)}
+    />
+  );
+}
+
+function defineName(model: WorkbookModel, { originalName, ...request }: NameEntry): WorkbookModel {
+  const { name, scope } = request;
+  const isRenamed = originalName !== undefined && originalName !== name;
+  return defineWorkbookName(
+    isRenamed ? renameWorkbookName(model, { name: originalName, scope, newName: name }) : model,
+    request,
   );
 }

@@ -1,7 +1,10 @@
 // Every note of a worksheet. Each leads to its cell.
 
+import { flushSync } from "react-dom";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { Modal } from "../../dialogs/modal";
+import type { OpenWorkbook } from "../open-workbook";
+import { openCellNote } from "./cell-note-dialog";
 
 type NotesListProps = {
   sheet: WorksheetModel;
@@ -9,7 +12,7 @@ type NotesListProps = {
   onClose: () => void;
 };
 
-export function NotesList({ sheet, onOpen, onClose }: NotesListProps) {
+function NotesList({ sheet, onOpen, onClose }: NotesListProps) {
   const notes = Object.entries(sheet.cells).filter(([, { note }]) => note);
   return (
     <Modal title="Worksheet notes" onClose={onClose}>
@@ -31,4 +34,20 @@ export function NotesList({ sheet, onOpen, onClose }: NotesListProps) {
       )}
     </Modal>
   );
+}
+
+export function openNotesList(workbook: OpenWorkbook) {
+  workbook.showDialog(() => (
+    <NotesList
+      sheet={workbook.sheet}
+      onOpen={(address) => {
+        // Closed first, the list gives the keyboard back to where it was.
+        flushSync(() => workbook.showDialog(null));
+        workbook.selectCell(address);
+        workbook.scrollCellIntoView(address);
+        openCellNote(workbook);
+      }}
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
 }

@@ -1,6 +1,7 @@
 // How a worksheet is printed.
 
 import { useState } from "react";
+import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { PrintScaling, WorksheetPrintSetup } from "../../../../workbook/model/print-setup";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { longestHeader, worksheetPrintSetup } from "../../../../workbook/print/print-setup";
@@ -13,6 +14,7 @@ import {
   type Choices,
 } from "../../dialogs/form-fields";
 import { HeaderFields, MarginFields, PaperField } from "../../dialogs/page-fields";
+import type { OpenWorkbook } from "../open-workbook";
 
 type WorksheetPageSetupDialogProps = {
   sheet: WorksheetModel;
@@ -225,4 +227,19 @@ function ScalingFields({ value: scaling, onChange }: ScalingFieldsProps) {
       )}
     </>
   );
+}
+
+export function openPageSetup(workbook: OpenWorkbook) {
+  workbook.showDialog(() => (
+    <WorksheetPageSetupDialog
+      sheet={workbook.sheet}
+      range={workbook.selection}
+      onApply={(setup) =>
+        workbook.submitEdit((model, { sheetIndex }) =>
+          setWorksheetPrintSetup(model, sheetIndex, setup),
+        )
+      }
+      onClose={() => workbook.showDialog(null)}
+    />
+  ));
 }

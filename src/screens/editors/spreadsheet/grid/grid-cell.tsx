@@ -1,12 +1,12 @@
 // One cell as it looks in the end, or the editor of its text.
 
-import { type CSSProperties, memo } from "react";
+import { memo, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
 import {
-  type WorksheetIcon,
   worksheetIconDataUrl,
+  type WorksheetIcon,
 } from "../../../../workbook/look/worksheet-icons";
 import { CellEditor } from "../typing/cell-editor";
 import type { SheetValues } from "../values/sheet-values";

@@ -1,10 +1,10 @@
 // One row of the worksheet: its number and the cells in view.
 
-import { type CSSProperties, memo } from "react";
+import { memo, type CSSProperties } from "react";
 import { cellName } from "../../../../formula/cell-address";
-import type { SheetValues } from "../sheet-values";
+import type { SheetValues } from "../values/sheet-values";
 import { GridCell } from "./grid-cell";
-import { cellPieces, type ColumnSpan, type ColumnWindow, wholeCells } from "./sheet-window";
+import { cellPieces, wholeCells, type ColumnSpan, type ColumnWindow } from "./sheet-window";
 
 type GridRowProps = {
   values: SheetValues;

@@ -1,6 +1,6 @@
 // The column letters and row numbers, which cover the edges of the grid.
 
-import { type Lines, totalSize } from "./lines";
+import { totalSize, type Lines } from "./lines";
 
 /** In pixels. */
 export const headings = { height: 30, width: 44 };

@@ -3,16 +3,16 @@
 
 import { gridColumns, gridRows } from "../../../../core/model/cell-address";
 import {
-  type CellPosition,
   dataRange,
   getColIndex,
   parseCellRef,
+  type CellPosition,
 } from "../../../../formula/cell-address";
 import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
 import { filteredRows, mostFilteredRows } from "../../../../workbook/rules/filter";
-import type { SheetValues } from "../sheet-values";
-import { type Lines, linesOf, startOf } from "./lines";
+import type { SheetValues } from "../values/sheet-values";
+import { linesOf, startOf, type Lines } from "./lines";
 import type { ColumnSpan } from "./sheet-window";
 
 export type SheetSizes = {

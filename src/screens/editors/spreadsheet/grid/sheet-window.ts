@@ -4,7 +4,7 @@
 
 import type { CellPosition } from "../../../../formula/cell-address";
 import { headings, sheetHeight } from "./headings";
-import { type Lines, lineAt, sizeOf, startOf } from "./lines";
+import { lineAt, sizeOf, startOf, type Lines } from "./lines";
 import type { SheetSizes } from "./sheet-sizes";
 import { pageHeight } from "./tall-sheet";
 
@@ -12,14 +12,14 @@ import { pageHeight } from "./tall-sheet";
 export type View = { top: number; left: number; width: number; height: number };
 
 /** A drawn row, and the empty room before it. */
-export type RowPiece = { readonly row: number; readonly height: number; readonly gap: number };
+type RowPiece = { readonly row: number; readonly height: number; readonly gap: number };
 
 const rowsAbove = 3;
 const rowsBelow = 5;
 const roomAtRight = 200;
 
 /** Everything that is drawn. */
-export type SheetWindow = {
+type SheetWindow = {
   readonly rows: readonly RowPiece[];
   readonly columns: ColumnWindow;
   readonly roomBelow: number;
@@ -108,7 +108,7 @@ function rowsInView(rows: Lines, { top, height }: View): number[] {
 export type ColumnSpan = { readonly start: number; readonly end: number };
 
 /** One column that is drawn, or several that are not. */
-export type ColumnPiece = ColumnSpan & { readonly width: number };
+type ColumnPiece = ColumnSpan & { readonly width: number };
 
 export type ColumnWindow = ColumnSpan & {
   /** All columns of the worksheet, from left to right. */
@@ -116,7 +116,7 @@ export type ColumnWindow = ColumnSpan & {
 };
 
 /** A cell or a gap in one row, and how many pieces it spans. */
-export type CellPiece = {
+type CellPiece = {
   readonly column: number;
   readonly span: number;
   readonly isCell: boolean;

@@ -2,7 +2,7 @@
 // pickers. It begins a cell edit as typed letters do. The grid keeps the keyboard until the
 // text is complete, because an input method starts anew when the keyboard goes elsewhere.
 
-import { type RefObject, useEffect } from "react";
+import { useEffect, type RefObject } from "react";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 

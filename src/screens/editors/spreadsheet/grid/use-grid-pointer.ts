@@ -1,7 +1,7 @@
 // What the pointer does in the grid: it selects cells and opens them, and takes the ends of
 // letters and numbers. While a selection is drawn beyond an edge, the grid scrolls on.
 
-import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useRef } from "react";
+import { useEffect, useRef, type MouseEvent, type PointerEvent, type RefObject } from "react";
 import { useOpenWorkbook } from "../use-workbook";
 import { headings } from "./headings";
 import type { useLineSizing } from "./use-line-sizing";

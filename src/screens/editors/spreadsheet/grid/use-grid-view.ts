@@ -1,7 +1,7 @@
 // What of its worksheet the grid shows: followed while the user scrolls or the window
 // changes its size, and moved to show a cell.
 
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useState, type RefObject } from "react";
 import { flushSync } from "react-dom";
 import { parseCellRef } from "../../../../formula/cell-address";
 import type { OpenWorkbook } from "../open-workbook";
@@ -12,7 +12,7 @@ import { sizesFor } from "./sheet-sizes";
 import type { View } from "./sheet-window";
 import { placeAt, scrolledPlace, type TallPlace } from "./tall-sheet";
 
-export type GridView = View & TallPlace;
+type GridView = View & TallPlace;
 
 const firstView: GridView = { top: 0, left: 0, width: 1000, height: 600, shift: 0 };
 

@@ -1,11 +1,11 @@
 // The mouse sets the size of a row or column by the end of its number or letter. A line
 // shows where that will be; the worksheet changes when the button goes up.
 
-import { type MouseEvent, type PointerEvent, useState } from "react";
+import { useState, type MouseEvent, type PointerEvent } from "react";
 import { cellName } from "../../../../formula/cell-address";
 import {
-  type ResizeRequest,
   resizeCells,
+  type ResizeRequest,
 } from "../../../../workbook/edits/rows-and-columns/resize-cells";
 import { useOpenWorkbook } from "../use-workbook";
 

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { type SpreadsheetInBrowser, spreadsheetInBrowser } from "../testing/spreadsheet-in-browser";
+import { spreadsheetInBrowser, type SpreadsheetInBrowser } from "../testing/spreadsheet-in-browser";
 
 let browser: SpreadsheetInBrowser;
 beforeAll(async () => void (browser = await spreadsheetInBrowser()), 60_000);

@@ -4,14 +4,14 @@
 import { useEffect, useId, useRef } from "react";
 import { parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
-import { gridInput } from "../grid-input";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
+import { gridInput } from "./grid-input";
 import { GridRow } from "./grid-row";
 import { headings } from "./headings";
 import { sizesFor } from "./sheet-sizes";
-import { type ColumnWindow, sheetWindow } from "./sheet-window";
+import { sheetWindow, type ColumnWindow } from "./sheet-window";
 import { useComposedText } from "./use-composed-text";
 import { useGridPointer } from "./use-grid-pointer";
 import { useGridView } from "./use-grid-view";

@@ -5,9 +5,9 @@ import { validateWorkbook } from "../../../../workbook/validate-workbook";
 import type { SpreadsheetEditorProps } from "../../editor-props";
 import { operate } from "../../ribbon/testing/operate";
 import { OpenWorkbook } from "../open-workbook";
-import { spreadsheetControls } from "./controls";
+import { ribbonTabs } from "./controls";
 
-const { File: _, ...editing } = spreadsheetControls;
+const { File: _, ...editing } = ribbonTabs;
 const controls = Object.values(editing)
   .flat()
   .flatMap((group) => (typeof group === "function" ? [] : group.controls.flat()))

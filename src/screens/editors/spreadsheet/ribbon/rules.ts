@@ -3,26 +3,26 @@
 
 import { cellName } from "../../../../formula/cell-address";
 import type { Axis } from "../../../../formula/rewriting/moved-range";
-import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { formatRange } from "../../../../workbook/edits/cells/format-range";
-import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import {
   deleteShownRows,
   insertDeleteCells,
 } from "../../../../workbook/edits/rows-and-columns/insert-and-delete";
+import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
-import type {
-  CellFormat,
-  WorkbookModel,
-  WorksheetCell,
-} from "../../../../workbook/model/workbook-model";
+import type { CellFormat, WorksheetCell } from "../../../../workbook/model/workbook-model";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 
-export const isEditable = (workbook: OpenWorkbook) => workbook.isEditable;
+export function isEditable({ isEditable }: OpenWorkbook): boolean {
+  return isEditable;
+}
 
 /** Imported workbooks keep the structure of their package. */
-export const isStructureEditable = (workbook: OpenWorkbook) => workbook.isStructureEditable;
+export function isStructureEditable({ isStructureEditable }: OpenWorkbook): boolean {
+  return isStructureEditable;
+}
 
 export function activeCell({ sheet, activeCell }: OpenWorkbook): WorksheetCell {
   return sheet.cells[activeCell] ?? {};
@@ -112,7 +112,7 @@ export function changePrintSetup(
   workbook: OpenWorkbook,
   changes: (selection: string) => StoredPrintSetup,
 ): void {
-  void workbook.queueEdit((model: WorkbookModel, { sheetIndex, selection }) => {
+  void workbook.queueEdit((model, { sheetIndex, selection }) => {
     const { printSetup } = model.sheets[sheetIndex]!;
     return setWorksheetPrintSetup(model, sheetIndex, { ...printSetup, ...changes(selection) });
   });

@@ -6,9 +6,9 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { fakeTamwick } from "../../../testing/fake-tamwick";
 import type { SpreadsheetEditorProps } from "../../editor-props";
+import { AnalysisPanel } from "../analysis/analysis-panel";
 import { OpenWorkbook } from "../open-workbook";
 import { useWorkbook, WorkbookContext } from "../use-workbook";
-import { AnalysisPanel } from "./analysis-panel";
 import { macroCallbacks } from "./macros";
 import { SpreadsheetRibbon } from "./spreadsheet-ribbon";
 

@@ -1,8 +1,8 @@
 import { useFindKeys } from "../../find-keys";
 import { EditorRibbon } from "../../ribbon/editor-ribbon";
+import { openFindCell } from "../dialogs/find-dialog";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
-import { spreadsheetControls } from "./controls";
-import { showFindDialog } from "./find-dialog";
+import { ribbonTabs } from "./controls";
 import "./spreadsheet-ribbon.css";
 
 /** These tabs have nothing but tiles. */
@@ -13,13 +13,13 @@ export function SpreadsheetRibbon() {
   const tab = useWorkbook(({ view }) => view.ribbonTab);
   useFindKeys(
     () => Boolean(workbook.grid?.isShown()),
-    () => showFindDialog(workbook),
+    () => openFindCell(workbook),
   );
   return (
     <EditorRibbon
       label="Spreadsheet tools"
       file={workbook}
-      tabs={spreadsheetControls}
+      tabs={ribbonTabs}
       shown={tab}
       onChoose={(ribbonTab) => workbook.setView({ ribbonTab })}
       className={tileTabs.has(tab) ? "sheet-tool-ribbon" : undefined}

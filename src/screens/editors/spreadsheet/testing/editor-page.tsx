@@ -5,10 +5,10 @@
 import "../../../testing/install-fake-tamwick";
 import { useState, useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
-import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookContent } from "../../../../core/model/document-model";
-import { largeWorkbook, sampleWorkbook } from "../../../../workbook/testing/sample-workbook";
+import type { DocumentView } from "../../../../core/model/document-session";
 import { blankWorkbook, type WorkbookModel } from "../../../../workbook/model/workbook-model";
+import { largeWorkbook, sampleWorkbook } from "../../../../workbook/testing/sample-workbook";
 import "../../../look/look.css";
 import type { FakeTamwick } from "../../../testing/fake-tamwick";
 import "../../app/app.css";

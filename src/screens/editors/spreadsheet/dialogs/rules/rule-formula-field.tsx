@@ -1,0 +1,22 @@
+import { longestFormula } from "../../../../../formula/formula-policy";
+import { TextField } from "../../../dialogs/form-fields";
+
+type RuleFormulaFieldProps = { value: string; onChange: (formula: string) => void };
+
+/** A condition for all cells of a rule, written for the first of them. */
+export function RuleFormulaField({ value, onChange }: RuleFormulaFieldProps) {
+  return (
+    <TextField
+      caption="Formula (relative to the first cell)"
+      label="Rule formula"
+      isCode
+      maxLength={longestFormula}
+      value={value}
+      onChange={onChange}
+    />
+  );
+}
+
+export function firstRuleFormula(selection: string): string {
+  return `=${selection.split(":")[0]}>0`;
+}

@@ -1,0 +1,97 @@
+// What the grid element does with keys and the clipboard. Keys that come from an editor
+// inside the grid belong to that editor.
+
+import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
+import { clearCells } from "../../../../workbook/edits/cells/clear-cells";
+import { copiedCellsType, copyCells } from "../../../../workbook/edits/cells/copied-cells";
+import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
+import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { shortcutKey } from "../../../shortcut-key";
+import type { OpenWorkbook } from "../open-workbook";
+
+/** For the grid element: `<div {...gridInput(workbook)}>`. */
+export function gridInput(workbook: OpenWorkbook) {
+  return {
+    onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
+    onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
+    onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
+  };
+}
+
+const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter", "Tab"]);
+
+export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
+  if (isFromEditor(event)) return;
+  const { key, shiftKey, ctrlKey, metaKey } = event;
+  if ((ctrlKey || metaKey) && shortcutKey(event) === "z")
+    void (shiftKey ? workbook.redo() : workbook.undo());
+  else if (key === "Delete" || key === "Backspace")
+    void workbook.queueEdit((model, { sheetIndex, selection, read }) =>
+      clearCells(model, sheetIndex, selection, read),
+    );
+  else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
+  else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
+  else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
+  else if (isTyped(event)) workbook.beginCellEdit(key);
+  else return;
+  event.preventDefault();
+}
+
+/** The cells keep the Tab key, so the worksheet tabs are far away for it. */
+function showSheetBeside(workbook: OpenWorkbook, step: -1 | 1) {
+  const index = workbook.sheetIndex + step;
+  if (workbook.model.sheets[index]) workbook.showSheet(index);
+}
+
+/**
+ * AltGr types characters too, though some systems report it as Ctrl and Alt. Screen keyboards
+ * press keys that have no name but a zero: their text comes as from an input method.
+ */
+function isTyped(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  const isCommand = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
+  return [...key].length === 1 && key !== "\0" && !isCommand;
+}
+
+/** The texts as they show, and beside them the values for other cells of ours. */
+function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (isFromEditor(event)) return;
+  event.preventDefault();
+  try {
+    const { sheet, selection, values } = workbook;
+    event.clipboardData.setData("text/plain", shownText(workbook));
+    const cells = copyCells(sheet, selection, values.value);
+    if (cells) event.clipboardData.setData(copiedCellsType, cells);
+  } catch (failure) {
+    workbook.report(failure);
+  }
+}
+
+function shownText({ selection, values }: OpenWorkbook): string {
+  const { start, end, ids } = cellRange(selection);
+  const width = end.col - start.col + 1;
+  const lines: string[] = [];
+  for (let at = 0; at < ids.length; at += width)
+    lines.push(
+      ids
+        .slice(at, at + width)
+        .map(values.text)
+        .join("\t"),
+    );
+  return lines.join("\n");
+}
+
+function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (isFromEditor(event)) return;
+  event.preventDefault();
+  const text = event.clipboardData.getData("text/plain");
+  const cells = event.clipboardData.getData(copiedCellsType);
+  if (!text && !cells) return; // a picture, for instance, may not clear the cell
+  void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
+    pasteCells(model, sheetIndex, activeCell, text, cells),
+  );
+}
+
+function isFromEditor({ target }: SyntheticEvent): boolean {
+  return (target as Element).matches("input, textarea, select");
+}

@@ -1,0 +1,66 @@
+// The choices of a cell whose validation rule is a list.
+
+import { dependentListItems, type ListChoices } from "../../../../workbook/look/list-choices";
+import type { ListValidation } from "../../../../workbook/model/data-rules";
+import { inDataRange } from "../../../../workbook/rules/rule-range";
+import type { OpenWorkbook } from "../open-workbook";
+import { useOpenWorkbook, useWorkbook } from "../use-workbook";
+
+export function AllowedValues() {
+  const rule = useWorkbook(listRule);
+  return rule && <ChoiceList rule={rule} />;
+}
+
+function listRule({ isEditable, sheet, activeCell }: OpenWorkbook): ListValidation | undefined {
+  if (!isEditable) return undefined;
+  return sheet.validations?.find(
+    (rule): rule is ListValidation => rule.type === "list" && inDataRange(rule.ref, activeCell),
+  );
+}
+
+function ChoiceList({ rule }: { rule: ListValidation }) {
+  const workbook = useOpenWorkbook();
+  const activeCell = useWorkbook((workbook) => workbook.activeCell);
+  const values = useWorkbook((workbook) => workbook.values);
+  const { formula, value = "" } = values.cell(activeCell) ?? {};
+  const content = formula || String(value);
+  const { items, error } = choices();
+
+  function choices(): ListChoices {
+    return dependentListItems(rule, activeCell, values.validation);
+  }
+
+  function choose(text: string) {
+    workbook.beginCellEdit(text);
+    workbook.leaveCellEdit();
+  }
+
+  return (
+    <>
+      <select
+        aria-label={`Allowed values for ${activeCell}`}
+        title={error || undefined}
+        disabled={error !== ""}
+        value={content}
+        onChange={({ target }) => choose(target.value)}
+      >
+        {!items.includes(content) && (
+          <option value={content} disabled={content !== "" || !rule.allowBlank}>
+            {content || "Choose a value"}
+          </option>
+        )}
+        {rule.allowBlank && content !== "" && <option value="">Empty cell</option>}
+        {items.map((item) => (
+          <option key={item} value={item}>
+            {item}
+          </option>
+        ))}
+      </select>
+      {error && (
+        <span className="field-error" role="status">
+          {error}
+        </span>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,113 @@
+// What the cells of one worksheet show. Formulas are calculated when they are first asked
+// for, and only once. Cells share one calculation budget; every preview and every rule at
+// every cell has a budget of its own, so that none of them can stop the cells.
+
+import { CalculationBudget } from "../../../../formula/calculation-budget";
+import { createDisplayEngine } from "../../../../formula/calculation/display-engine";
+import type { WorkbookEngine } from "../../../../formula/types";
+import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
+import {
+  effectiveCellFormat,
+  type EffectiveCellFormat,
+} from "../../../../workbook/look/effective-cell-format";
+import {
+  validationEvaluator,
+  type ValidationEvaluator,
+} from "../../../../workbook/look/entry-check";
+import type {
+  CellValue,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../../workbook/model/workbook-model";
+import { calculatesAlike } from "./calculates-alike";
+
+export class SheetValues {
+  readonly sheet: WorksheetModel;
+  /** Calculates the cells. */
+  readonly engine: WorkbookEngine;
+  readonly #asideBudget = new CalculationBudget();
+  #aside: WorkbookEngine | undefined;
+  #pauseListener: (() => void) | undefined;
+
+  constructor(
+    readonly model: WorkbookModel,
+    readonly sheetIndex: number,
+    private readonly isEditable: boolean,
+    before?: SheetValues,
+  ) {
+    this.sheet = model.sheets[sheetIndex]!;
+    this.engine = createDisplayEngine(model.sheets, this.sheet.name, model, {
+      editable: isEditable,
+      ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
+    });
+  }
+
+  cell(address: string): WorksheetCell | undefined {
+    return this.sheet.cells[address];
+  }
+
+  /** The value before it is formatted; of a formula, its result. Blank cells give "". */
+  readonly value = (address: string): CellValue => {
+    const { formula, value = "" } = this.cell(address) ?? {};
+    return formula ? this.#result(formula, address) : value;
+  };
+
+  /** The text in the cell. */
+  readonly text = (address: string): string => {
+    const cell = this.cell(address);
+    if (!cell) return "";
+    const { date1904 = false } = this.model;
+    // The result of a formula that is not calculated here is stored like a plain value.
+    const type = cell.formula && this.isEditable ? undefined : cell.type;
+    return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
+  };
+
+  /** How the cell looks, with the styles of tables and the conditional formats. */
+  readonly format = (address: string): EffectiveCellFormat =>
+    effectiveCellFormat(this.sheet, address, this.value(address), this.#formatRule);
+
+  /** What a formula would give if it were typed into the cell. */
+  readonly preview = (formula: string, address: string) => this.#fresh().evaluate(formula, address);
+
+  /** What the formula of a rule gives at the cell, which it may read. */
+  readonly rule = (formula: string, address: string) =>
+    this.#fresh().evaluate(formula, `validation:${address}`);
+
+  /** For the rules of entries, such as lists of choices. */
+  get validation(): ValidationEvaluator {
+    return validationEvaluator(this.#fresh());
+  }
+
+  /** True once the cells have spent their budget. */
+  get isPaused(): boolean {
+    return this.engine.calculationStatus().limited;
+  }
+
+  /** Calls back once when the cells have spent their budget. Gives the way to end that. */
+  onPause(listener: () => void): () => void {
+    this.#pauseListener = listener;
+    return () => (this.#pauseListener = undefined);
+  }
+
+  /** Rules that rank cells ask for the formulas in them, whose results are there already. */
+  readonly #formatRule = (formula: string, address: string) =>
+    formula === this.cell(address)?.formula ? this.value(address) : this.rule(formula, address);
+
+  #result(formula: string, address: string): CellValue {
+    const result = this.engine.evaluate(formula, address) as CellValue;
+    // Cells are calculated while they are drawn, when nobody else may be drawn anew.
+    if (this.#pauseListener && this.isPaused) queueMicrotask(this.#pauseListener);
+    return result;
+  }
+
+  /** Knows the finished cells, and has its budget still whole. */
+  #fresh(): WorkbookEngine {
+    this.#asideBudget.reset();
+    return (this.#aside ??= createDisplayEngine(this.model.sheets, this.sheet.name, this.model, {
+      editable: this.isEditable,
+      budget: this.#asideBudget,
+      after: this.engine,
+    }));
+  }
+}
