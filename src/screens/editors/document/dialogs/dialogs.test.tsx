@@ -247,7 +247,7 @@ test("texts, links and tables go where the selection is", async () => {
   await screen.fill({ "Recipient column heading": " First name " });
   await screen.clickAndCheck("Apply");
   await screen.click("Insert", "Link");
-  await screen.fill({ "HTTPS or email address": "mailto:ada@a.org" });
+  await screen.fill({ "HTTPS or email address": "https://mailto:ada@a.org" }); // as pasted
   await screen.clickAndCheck("Apply link");
   const text = screen.editor.state.doc.firstChild!;
   expect(text.textContent).toBe("Dear {{First name}}mailto:ada@a.org");

@@ -8,13 +8,15 @@ import { refuse } from "../edits/apply-change";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
+const usualStart = "https://";
+
 type InsertLinkDialogProps = {
   onInsert: (address: string) => Refusal;
   onClose: () => void;
 };
 
 export function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
-  const [address, setAddress] = useState("https://");
+  const [address, setAddress] = useState(usualStart);
   return (
     <FormDialog
       title="Insert link"
@@ -22,9 +24,18 @@ export function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
       onApply={() => onInsert(address)}
       onClose={onClose}
     >
-      <TextField caption="HTTPS or email address" value={address} onChange={setAddress} />
+      <TextField
+        caption="HTTPS or email address"
+        value={address}
+        onChange={(text) => setAddress(withOneStart(text))}
+      />
     </FormDialog>
   );
+}
+
+/** An address that is pasted behind the usual start brings its own. */
+function withOneStart(address: string): string {
+  return address.replace(/^https:\/\/(?=[a-z]+:\/\/|mailto:)/i, "");
 }
 
 export function openInsertLink(document: OpenDocument): void {
