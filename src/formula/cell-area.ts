@@ -1,6 +1,6 @@
-// Rectangles of cells: their size, their text, and what lies in them.
+// Rectangles of cells: their size, their text, and the cells in them.
 
-import { cellName, type CellPosition, type CellRectangle } from "./cell-address";
+import { cellName, type CellPosition, type CellRectangle, getColName } from "./cell-address";
 
 export function isWithin({ start, end }: CellRectangle, { row, col }: CellPosition): boolean {
   return row >= start.row && row <= end.row && col >= start.col && col <= end.col;
@@ -27,4 +27,29 @@ export function rangeSize({ start, end }: CellRectangle): { rows: number; column
 export function rangeCells(range: CellRectangle): number {
   const { rows, columns } = rangeSize(range);
   return rows * columns;
+}
+
+/** What reading each cell gives, row by row. */
+export function eachCell<Result>(
+  { start, end }: CellRectangle,
+  read: (address: string) => Result,
+): Result[] {
+  const columns = columnNames(start.col, end.col);
+  const results: Result[] = [];
+  for (let { row } = start; row <= end.row; row++)
+    for (const column of columns) results.push(read(column + (row + 1)));
+  return results;
+}
+
+/** The cells in the same order, for those who may not want all of them. */
+export function* addresses({ start, end }: CellRectangle): Generator<string> {
+  const columns = columnNames(start.col, end.col);
+  for (let { row } = start; row <= end.row; row++)
+    for (const column of columns) yield column + (row + 1);
+}
+
+function columnNames(first: number, last: number): string[] {
+  const names: string[] = [];
+  for (let col = first; col <= last; col++) names.push(getColName(col));
+  return names;
 }

@@ -15,11 +15,10 @@ import { rowPassesFilter } from "../../workbook/rules/filter";
 import type { CalculationStatus } from "../calculation-budget";
 import { isCalculationLimit } from "../calculation-budget";
 import { passSignals } from "../calculation-signals";
-import { isWithin } from "../cell-area";
+import { addresses, eachCell, isWithin } from "../cell-area";
 import {
   cellName,
   type CellRectangle,
-  getColName,
   isOnGrid,
   parseCellRef,
   rectangleBetween,
@@ -399,29 +398,4 @@ function referringNode(source: string): FormulaAstNode | undefined {
   while (node.kind === "group" || (node.kind === "unary" && node.operator === "+"))
     node = node.value;
   return referringKinds.has(node.kind) ? node : undefined;
-}
-
-/** What the cells of an area give, row by row. */
-function eachCell<Result>(
-  { start, end }: CellRectangle,
-  read: (address: string) => Result,
-): Result[] {
-  const columns = columnNames(start.col, end.col);
-  const results: Result[] = [];
-  for (let { row } = start; row <= end.row; row++)
-    for (const column of columns) results.push(read(column + (row + 1)));
-  return results;
-}
-
-/** The same addresses, for those who may not want all of them. */
-function* addresses({ start, end }: CellRectangle): Generator<string> {
-  const columns = columnNames(start.col, end.col);
-  for (let { row } = start; row <= end.row; row++)
-    for (const column of columns) yield column + (row + 1);
-}
-
-function columnNames(first: number, last: number): string[] {
-  const names: string[] = [];
-  for (let col = first; col <= last; col++) names.push(getColName(col));
-  return names;
 }

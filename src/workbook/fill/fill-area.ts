@@ -1,8 +1,8 @@
 // The cells that a fill may change. Whatever a fill could tear apart, such as merged
 // cells, tables or notes, refuses it before anything has changed.
 
-import { rangeCells, rangesOverlap } from "../../formula/cell-area";
-import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
+import { addresses, rangeCells, rangesOverlap } from "../../formula/cell-area";
+import { type CellRectangle, dataRange } from "../../formula/cell-address";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 
 const mostCells = 20_000;
@@ -45,12 +45,9 @@ const fillable: ReadonlySet<string> = new Set<keyof WorksheetCell>([
   "format",
 ]);
 
-function checkCells({ cells }: WorksheetModel, { start, end }: CellRectangle) {
-  for (let row = start.row; row <= end.row; row++)
-    for (let col = start.col; col <= end.col; col++)
-      for (const field in cells[cellName(row, col)])
-        if (!fillable.has(field))
-          throw new Error(
-            "Filling cells with notes or unsupported metadata is not implemented yet.",
-          );
+function checkCells({ cells }: WorksheetModel, area: CellRectangle) {
+  for (const address of addresses(area))
+    for (const field in cells[address])
+      if (!fillable.has(field))
+        throw new Error("Filling cells with notes or unsupported metadata is not implemented yet.");
 }

@@ -1,7 +1,8 @@
 // Where the levels of a data bar, colour scale or icon set begin, worked out from
 // the numbers in the rule's range.
 
-import { cellName, dataRange } from "../../formula/cell-address";
+import { addresses } from "../../formula/cell-area";
+import { dataRange } from "../../formula/cell-address";
 import type { VisualRule, VisualThreshold } from "../model/data-rules";
 import type { WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { numericReading } from "../rules/comparison";
@@ -52,19 +53,16 @@ function entry<Key extends WeakKey, Value>(
 }
 
 function numbersInRange(sheet: WorksheetModel, ref: string, evaluate?: CellEvaluator) {
-  const { start, end } = dataRange(ref);
   const numbers: number[] = [];
   let calculated = false;
-  for (let row = start.row; row <= end.row; row++)
-    for (let col = start.col; col <= end.col; col++) {
-      const address = cellName(row, col);
-      const cell = sheet.cells[address];
-      if (!cell) continue;
-      if (cell.formula) calculated = true;
-      const value = cell.formula ? evaluate?.(cell.formula, address) : cell.value;
-      const number = visualNumber(value, cell);
-      if (number !== undefined) numbers.push(number);
-    }
+  for (const address of addresses(dataRange(ref))) {
+    const cell = sheet.cells[address];
+    if (!cell) continue;
+    if (cell.formula) calculated = true;
+    const value = cell.formula ? evaluate?.(cell.formula, address) : cell.value;
+    const number = visualNumber(value, cell);
+    if (number !== undefined) numbers.push(number);
+  }
   numbers.sort((a, b) => a - b);
   return { numbers, calculated };
 }

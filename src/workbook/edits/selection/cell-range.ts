@@ -1,6 +1,6 @@
 // Reads what is selected in the grid: one cell, or two opposite corners in any order.
 
-import { rangeCells } from "../../../formula/cell-area";
+import { addresses, rangeCells } from "../../../formula/cell-area";
 import {
   type CellRectangle,
   cellName,
@@ -31,7 +31,7 @@ export function cellRange(text: string): SelectedRange {
     count,
     get ids() {
       if (count > mostListed) throw new Error("Select up to 100,000 cells for this.");
-      return listed(range);
+      return [...addresses(range)];
     },
   };
 }
@@ -41,11 +41,4 @@ function cellAt(address: string) {
   return cell && isOnGrid(cell) && cellName(cell.row, cell.col) === address.toUpperCase()
     ? cell
     : undefined;
-}
-
-function listed({ start, end }: CellRectangle): string[] {
-  const addresses: string[] = [];
-  for (let row = start.row; row <= end.row; row++)
-    for (let col = start.col; col <= end.col; col++) addresses.push(cellName(row, col));
-  return addresses;
 }
