@@ -3,14 +3,11 @@
 // refused leaves it as it was.
 
 import { act } from "react";
-import { createRoot } from "react-dom/client";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import { alertText, button, dialog, fieldValue, fill } from "../../../testing/dialog-controls";
-import { fakeTamwick } from "../../../testing/fake-tamwick";
-import type { SpreadsheetEditorProps } from "../../editor-props";
-import { OpenWorkbook } from "../open-workbook";
-import { useWorkbook, WorkbookContext } from "../use-workbook";
+import type { OpenWorkbook } from "../open-workbook";
+import { openInPage } from "../testing/open-in-page";
 import { openCellNote } from "./cell-note-dialog";
 import { openCellSize } from "./cell-size-dialog";
 import { openCreateAnalysis } from "./create-analysis-dialog";
@@ -21,9 +18,8 @@ import { openFormatCells } from "./format-cells-dialog";
 import { openInsertFunction } from "./insert-function-dialog";
 import { openNameManager } from "./name-manager-dialog";
 import { openDataFeatures } from "./rules/data-features-dialog";
+import { openNewWorksheet, openRenameWorksheet } from "./worksheet-dialogs";
 import { openPageSetup } from "./worksheet-page-setup-dialog";
-
-const Dialog = () => useWorkbook(({ view }) => view.dialog);
 
 const model: WorkbookModel = {
   kind: "workbook",
@@ -46,28 +42,9 @@ const model: WorkbookModel = {
 };
 
 async function open(selection: string, refusal = "") {
-  const validate = async () => {
-    if (refusal) throw new Error(refusal);
-    return true as const;
-  };
-  Object.assign(window, { tamwick: fakeTamwick({ validate }) });
-  const messages: string[] = [];
-  const workbook = new OpenWorkbook({
-    session: { id: "file", model, editable: true, imported: false },
-    onChange: () => {},
-    report: (message: string) => messages.push(message),
-  } as unknown as SpreadsheetEditorProps);
-  workbook.selectRange(selection, selection.split(":")[0]);
-  const root = createRoot(document.createElement("div"));
-  onTestFinished(() => act(async () => root.unmount()));
-  await act(async () =>
-    root.render(
-      <WorkbookContext value={workbook}>
-        <Dialog />
-      </WorkbookContext>,
-    ),
-  );
-  return { workbook, messages };
+  const opened = await openInPage(model, { refusal });
+  opened.workbook.selectRange(selection, selection.split(":")[0]);
+  return opened;
 }
 
 const click = (name: string) => act(async () => button(name).click());
@@ -149,6 +126,22 @@ test.each<[string, string, Open, Record<string, string | boolean>, string, objec
     { Landscape: true },
     "Save page setup",
     inSheet({ printSetup: { landscape: true, pageNumbers: true } }),
+  ],
+  [
+    "a worksheet",
+    "B2",
+    openNewWorksheet,
+    { "Worksheet name": "More" },
+    "Add worksheet",
+    { sheets: [{}, { name: "More" }] },
+  ],
+  [
+    "the name of a worksheet",
+    "B2",
+    openRenameWorksheet,
+    { "Worksheet name": "Points" },
+    "Rename worksheet",
+    inSheet({ name: "Points" }),
   ],
 ])("%s is stored in one step", async (_, selection, openDialog, fields, action, stored) => {
   const { workbook, messages } = await open(selection);

@@ -31,6 +31,7 @@ test.each([
   ["Insert", "Table", "Table name"],
   ["Insert", "Chart", "Chart title"],
   ["Insert", "Pivot summary", "Summary worksheet name"],
+  ["Insert", "New worksheet", "Worksheet name"],
   ["Page Layout", "Page setup", "Worksheet paper"],
   ["Formulas", "Insert function", "Find a function"],
   ["Formulas", "Name Manager", "Defined name"],

@@ -1,3 +1,5 @@
+// Asks for the format of a copy, and for what such a copy holds.
+
 import { FormDialog } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, type Choices } from "../../dialogs/form-fields";
 import type { OpenWorkbook } from "../open-workbook";

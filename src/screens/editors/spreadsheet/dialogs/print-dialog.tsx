@@ -1,3 +1,5 @@
+// Asks how a worksheet goes to the printer, into the preview or into a PDF.
+
 import { worksheetPrintSetup } from "../../../../workbook/print/print-setup";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField } from "../../dialogs/form-fields";

@@ -39,6 +39,7 @@ import {
   Undo2,
   type LucideIcon,
 } from "lucide-react";
+import type { Axis } from "../../../../formula/rewriting/moved-range";
 import { mergeCells, unmergeCells } from "../../../../workbook/edits/cells/merged-cells";
 import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
 import { sortRange } from "../../../../workbook/edits/cells/sort-range";
@@ -76,6 +77,7 @@ import {
   activeFormat,
   changePrintSetup,
   deleteLines,
+  editSelection,
   fontOptions,
   fontSize,
   fontSizeOptions,
@@ -186,10 +188,7 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
             button: "Merge cells",
             icon: TableCellsMerge,
             enabled: isEditable,
-            does: (workbook) =>
-              workbook.queueEdit((model, { sheetIndex, selection }) =>
-                mergeCells(model, sheetIndex, selection),
-              ),
+            does: editSelection(mergeCells),
           },
         ],
       ],
@@ -225,47 +224,17 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
     {
       caption: "Rows",
       controls: [
-        {
-          button: "Insert rows above",
-          icon: BetweenHorizontalEnd,
-          enabled: isStructureEditable,
-          does: (workbook) => insertLines(workbook, "row", "before"),
-        },
-        {
-          button: "Insert rows below",
-          icon: BetweenHorizontalStart,
-          enabled: isStructureEditable,
-          does: (workbook) => insertLines(workbook, "row", "after"),
-        },
-        {
-          button: "Delete selected rows",
-          icon: TableRowsSplit,
-          enabled: isStructureEditable,
-          does: (workbook) => deleteLines(workbook, "row"),
-        },
+        insert("Insert rows above", BetweenHorizontalEnd, "row", "before"),
+        insert("Insert rows below", BetweenHorizontalStart, "row", "after"),
+        remove("Delete selected rows", TableRowsSplit, "row"),
       ],
     },
     {
       caption: "Columns",
       controls: [
-        {
-          button: "Insert columns left",
-          icon: BetweenVerticalEnd,
-          enabled: isStructureEditable,
-          does: (workbook) => insertLines(workbook, "column", "before"),
-        },
-        {
-          button: "Insert columns right",
-          icon: BetweenVerticalStart,
-          enabled: isStructureEditable,
-          does: (workbook) => insertLines(workbook, "column", "after"),
-        },
-        {
-          button: "Delete selected columns",
-          icon: TableColumnsSplit,
-          enabled: isStructureEditable,
-          does: (workbook) => deleteLines(workbook, "column"),
-        },
+        insert("Insert columns left", BetweenVerticalEnd, "column", "before"),
+        insert("Insert columns right", BetweenVerticalStart, "column", "after"),
+        remove("Delete selected columns", TableColumnsSplit, "column"),
       ],
     },
     {
@@ -298,10 +267,7 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
           button: "Unmerge selection",
           icon: TableCellsSplit,
           enabled: isEditable,
-          does: (workbook) =>
-            workbook.queueEdit((model, { sheetIndex, selection }) =>
-              unmergeCells(model, sheetIndex, selection),
-            ),
+          does: editSelection(unmergeCells),
         },
       ],
     },
@@ -354,10 +320,7 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
           button: "Sum below selection",
           icon: Sigma,
           enabled: isEditable,
-          does: (workbook) =>
-            workbook.queueEdit((model, { sheetIndex, selection }) =>
-              sumBelow(model, sheetIndex, selection),
-            ),
+          does: editSelection(sumBelow),
         },
         { button: "Insert function", enabled: isEditable, does: openInsertFunction },
       ],
@@ -511,6 +474,24 @@ function align(side: "left" | "center" | "right", icon: LucideIcon): Control {
     enabled: isEditable,
     pressed: (workbook) => activeFormat(workbook).align === side,
     does: (workbook) => format(workbook, { align: side }),
+  };
+}
+
+function insert(button: string, icon: LucideIcon, axis: Axis, side: "before" | "after"): Control {
+  return {
+    button,
+    icon,
+    enabled: isStructureEditable,
+    does: (workbook) => insertLines(workbook, axis, side),
+  };
+}
+
+function remove(button: string, icon: LucideIcon, axis: Axis): Control {
+  return {
+    button,
+    icon,
+    enabled: isStructureEditable,
+    does: (workbook) => deleteLines(workbook, axis),
   };
 }
 

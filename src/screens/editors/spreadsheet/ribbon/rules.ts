@@ -11,7 +11,11 @@ import {
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { setWorksheetPrintSetup } from "../../../../workbook/edits/worksheets/print-settings";
 import type { StoredPrintSetup } from "../../../../workbook/model/print-setup";
-import type { CellFormat, WorksheetCell } from "../../../../workbook/model/workbook-model";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+} from "../../../../workbook/model/workbook-model";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import type { OpenWorkbook, WorkbookEdit } from "../open-workbook";
 
@@ -30,6 +34,14 @@ export function activeCell({ sheet, activeCell }: OpenWorkbook): WorksheetCell {
 
 export function activeFormat(workbook: OpenWorkbook): CellFormat {
   return activeCell(workbook).format ?? {};
+}
+
+/** For edits that need nothing but the selected cells. */
+export function editSelection(
+  edit: (model: WorkbookModel, sheetIndex: number, selection: string) => WorkbookModel,
+) {
+  return (workbook: OpenWorkbook) =>
+    workbook.queueEdit((model, { sheetIndex, selection }) => edit(model, sheetIndex, selection));
 }
 
 // ── Look of cells ────────────────────────────────────────────────────────────

@@ -1,53 +1,29 @@
 // @vitest-environment jsdom
 import { act, Profiler } from "react";
-import { createRoot } from "react-dom/client";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { fakeTamwick } from "../../../testing/fake-tamwick";
-import type { SpreadsheetEditorProps } from "../../editor-props";
 import { AnalysisPanel } from "../analysis/analysis-panel";
-import { OpenWorkbook } from "../open-workbook";
-import { useWorkbook, WorkbookContext } from "../use-workbook";
+import { openInPage } from "../testing/open-in-page";
 import { macroCallbacks } from "./macros";
 import { SpreadsheetRibbon } from "./spreadsheet-ribbon";
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-
-const Dialog = () => useWorkbook(({ view }) => view.dialog);
-
 async function open(sheets: Partial<WorksheetModel>[], session: Partial<DocumentView> = {}) {
-  const tamwick = fakeTamwick({ validate: () => true });
-  Object.assign(window, { tamwick });
   const model: WorkbookModel = {
     kind: "workbook",
     sheets: sheets.map((sheet, at) => ({ name: `Sheet${at + 1}`, cells: {}, ...sheet })),
   };
-  const messages: string[] = [];
-  const window_ = { onPrint: vi.fn(), onExport: vi.fn() };
-  const workbook = new OpenWorkbook({
-    session: { id: "file", model, editable: true, imported: false, ...session },
-    onChange: () => {},
-    report: (message: string) => message && messages.push(message),
-    ...window_,
-  } as unknown as SpreadsheetEditorProps);
   const drawings = vi.fn();
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  onTestFinished(async () => {
-    await act(async () => root.unmount());
-    document.body.replaceChildren();
-  });
-  await act(async () =>
-    root.render(
-      <WorkbookContext value={workbook}>
-        <Profiler id="ribbon" onRender={drawings}>
-          <SpreadsheetRibbon />
-        </Profiler>
-        <AnalysisPanel />
-        <Dialog />
-      </WorkbookContext>,
-    ),
+  const parts = (
+    <>
+      <Profiler id="ribbon" onRender={drawings}>
+        <SpreadsheetRibbon />
+      </Profiler>
+      <AnalysisPanel />
+    </>
   );
+  const opened = await openInPage(model, { session, parts });
+  const { workbook } = opened;
 
   const control = <Element extends HTMLElement = HTMLButtonElement>(name: string) => {
     const found = controls<Element>().find((each) => nameOf(each) === name);
@@ -55,11 +31,8 @@ async function open(sheets: Partial<WorksheetModel>[], session: Partial<Document
     return found;
   };
   return {
-    workbook,
-    messages,
+    ...opened,
     drawings,
-    tamwick,
-    ...window_,
     control,
     act: (change: () => unknown) => act(async () => void change()),
     click: (...names: string[]) =>
