@@ -1,7 +1,7 @@
 // The way in for content that is pasted or dropped.
 
 import { Extension } from "@tiptap/core";
-import { Slice } from "@tiptap/pm/model";
+import { Fragment, Slice, type ResolvedPos } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/review";
@@ -18,6 +18,7 @@ export const Entry = Extension.create({
       props: {
         clipboardSerializer: clipboardSerializer(schema),
         clipboardParser: clipboardParser(schema),
+        clipboardTextParser: plainParagraphs,
         handleDOMEvents: { dragstart: keepCopied },
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state }) =>
@@ -35,6 +36,16 @@ export const Entry = Extension.create({
     return [plugin];
   },
 });
+
+/** A paragraph for each line. The toolkit would go through HTML, which takes long for a log file. */
+function plainParagraphs(text: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type;
+  const marks = $context.marks();
+  const paragraphs = text
+    .split(/(?:\r\n?|\n)+/)
+    .map((line) => schema.node("paragraph", null, line ? schema.text(line, marks) : undefined));
+  return Slice.maxOpen(Fragment.from(paragraphs));
+}
 
 /** An empty paragraph gives way to what is pasted, which then keeps its own settings. */
 function takesWholeParagraphs({ doc, selection }: EditorState, slice: Slice): boolean {
