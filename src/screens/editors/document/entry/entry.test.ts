@@ -156,8 +156,10 @@ test.each([
 
 test("plain text is pasted as it stands", async () => {
   const opened = openEditor(blank);
-  const after = await checkEdit(opened, () => paste(opened.editor, "", "0. __a__\r\nhttp://b.org"));
-  expect(shown(after)).toBe("<paragraph>0. __a__<paragraph>http://b.org");
+  const after = await checkEdit(opened, () =>
+    paste(opened.editor, "", "0. __a__\r\n\r\nhttp://b.org"),
+  );
+  expect(shown(after)).toBe("<paragraph>0. __a__<paragraph><paragraph>http://b.org");
 });
 
 // ── Between our own editors ──────────────────────────────────────────────────

@@ -37,12 +37,15 @@ export const Entry = Extension.create({
   },
 });
 
-/** A paragraph for each line. The toolkit would go through HTML, which takes long for a log file. */
+/**
+ * A paragraph for each line, also for empty ones. The toolkit would leave those out, and go
+ * through HTML, which takes long for a log file.
+ */
 function plainParagraphs(text: string, $context: ResolvedPos): Slice {
   const { schema } = $context.doc.type;
   const marks = $context.marks();
   const paragraphs = text
-    .split(/(?:\r\n?|\n)+/)
+    .split(/\r\n?|\n/)
     .map((line) => schema.node("paragraph", null, line ? schema.text(line, marks) : undefined));
   return Slice.maxOpen(Fragment.from(paragraphs));
 }
