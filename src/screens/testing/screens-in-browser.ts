@@ -2,10 +2,10 @@
 // tests of what only a browser knows, such as focus, layout and colours. The pages
 // come under the policy that the application gives them.
 
+import { build as bundle } from "esbuild";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { build as bundle } from "esbuild";
 import { chromium, type Page } from "playwright-core";
 import { build } from "vite";
 import { answerPrivateAddresses } from "../../core/app/private-addresses";

@@ -6,17 +6,17 @@ import { Mark } from "../../look/mark";
 import { WindowNotice } from "../../look/window-notice";
 import { AppContext, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
-import { Dialogs } from "./dialogs";
-import { EditorPanel } from "./editor-panel";
-import { FileTabs } from "./file-tabs";
-import { FullScreenBar } from "./full-screen-bar";
-import { Header } from "./header";
-import { hostedScreens, type HostedScreens } from "./hosted-screens";
-import { Notices } from "./notices";
-import { SectionScreens } from "./section-screens";
-import { Sidebar } from "./sidebar";
+import { WindowDialogs } from "./dialogs/window-dialogs";
+import { FileTabs } from "./frame/file-tabs";
+import { FullScreenBar } from "./frame/full-screen-bar";
+import { Header } from "./frame/header";
+import { Notices } from "./frame/notices";
+import { Sidebar } from "./frame/sidebar";
 import { useVisibleFile } from "./visible-file";
 import { listenToWindow } from "./window-events";
+import { EditorPanel } from "./work-area/editor-panel";
+import { hostedScreens, type HostedScreens } from "./work-area/hosted-screens";
+import { SectionScreens } from "./work-area/section-screens";
 
 type AppRootProps = { app: AppWindow; screens?: Partial<HostedScreens> };
 
@@ -35,7 +35,7 @@ export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
       <NoticeForDialogs>
         <AfterStart>
           <AppScreen screens={screens} />
-          <Dialogs screens={screens} />
+          <WindowDialogs screens={screens} />
         </AfterStart>
       </NoticeForDialogs>
     </AppContext>

@@ -7,11 +7,11 @@ import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
-import type { Flush, PrintMode } from "../editor-props";
 import { failureMessage } from "../../failure-message";
-import type { FilesLocation } from "./hosted-screens";
+import type { Flush, PrintMode } from "../editor-props";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
+import type { FilesLocation } from "./work-area/hosted-screens";
 
 /** An open file without its content, so that typing redraws only its editor. */
 export type FileSummary = Omit<DocumentView, "model"> & { kind: DocumentKind };

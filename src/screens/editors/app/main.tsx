@@ -3,14 +3,15 @@
 import { createRoot } from "react-dom/client";
 import "../../look/look.css";
 import "./app.css";
-import "./section-pages.css";
+import "./work-area/section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
-import { loadLikelyScreens } from "./on-demand";
 import { FaultBoundary } from "./fault-boundary";
+import { loadLikelyScreens } from "./on-demand";
+
+const app = new AppWindow(window.tamwick);
 
 // A screen that fails while it is taken away has no boundary of its own any more.
-const app = new AppWindow(window.tamwick);
 createRoot(document.getElementById("root")!).render(
   <FaultBoundary>
     <AppRoot app={app} />

@@ -6,8 +6,8 @@ import type { Tamwick } from "../../../core/bridge/tamwick";
 import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { RecoveryItem } from "../../../core/model/zezavav-status";
-import type { Flush } from "../editor-props";
 import { failureMessage } from "../../failure-message";
+import type { Flush } from "../editor-props";
 
 // Milliseconds. A draft leaves when the user pauses, or while they go on typing.
 const pause = 450;

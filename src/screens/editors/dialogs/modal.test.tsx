@@ -3,8 +3,8 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test } from "vitest";
-import { alertText } from "../../testing/dialog-controls";
 import { WindowNotice } from "../../look/window-notice";
+import { alertText } from "../../testing/dialog-controls";
 import { Modal } from "./modal";
 
 test("a message of the window is shown when it is news", async () => {

@@ -2,7 +2,7 @@
 
 import { memo } from "react";
 import { getColName } from "../../../../formula/cell-address";
-import type { ColumnWindow } from "./sheet-window";
+import type { ColumnWindow } from "./geometry/sheet-window";
 
 type ColumnLettersProps = {
   columns: ColumnWindow;

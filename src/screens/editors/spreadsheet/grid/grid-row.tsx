@@ -3,8 +3,13 @@
 import { memo, type CSSProperties } from "react";
 import { cellName } from "../../../../formula/cell-address";
 import type { SheetValues } from "../values/sheet-values";
+import {
+  cellPieces,
+  wholeCells,
+  type ColumnSpan,
+  type ColumnWindow,
+} from "./geometry/sheet-window";
 import { GridCell } from "./grid-cell";
-import { cellPieces, wholeCells, type ColumnSpan, type ColumnWindow } from "./sheet-window";
 
 type GridRowProps = {
   values: SheetValues;

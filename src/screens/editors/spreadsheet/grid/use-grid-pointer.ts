@@ -3,7 +3,7 @@
 
 import { useEffect, useRef, type MouseEvent, type PointerEvent, type RefObject } from "react";
 import { useOpenWorkbook } from "../use-workbook";
-import { headings } from "./headings";
+import { headings } from "./geometry/headings";
 import type { useLineSizing } from "./use-line-sizing";
 
 const fastest = 60; // pixels in one frame

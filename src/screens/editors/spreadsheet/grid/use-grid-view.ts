@@ -6,11 +6,11 @@ import { flushSync } from "react-dom";
 import { parseCellRef } from "../../../../formula/cell-address";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook } from "../use-workbook";
-import { sheetHeight } from "./headings";
-import { viewOfCell } from "./scroll-into-view";
-import { sizesFor } from "./sheet-sizes";
-import type { View } from "./sheet-window";
-import { placeAt, scrolledPlace, type TallPlace } from "./tall-sheet";
+import { sheetHeight } from "./geometry/headings";
+import { viewOfCell } from "./geometry/scroll-into-view";
+import { sizesFor } from "./geometry/sheet-sizes";
+import type { View } from "./geometry/sheet-window";
+import { placeAt, scrolledPlace, type TallPlace } from "./geometry/tall-sheet";
 
 type GridView = View & TallPlace;
 

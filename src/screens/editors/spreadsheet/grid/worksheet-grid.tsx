@@ -7,11 +7,11 @@ import type { SelectedRange } from "../../../../workbook/edits/selection/cell-ra
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
+import { headings } from "./geometry/headings";
+import { sizesFor } from "./geometry/sheet-sizes";
+import { sheetWindow, type ColumnWindow } from "./geometry/sheet-window";
 import { gridInput } from "./grid-input";
 import { GridRow } from "./grid-row";
-import { headings } from "./headings";
-import { sizesFor } from "./sheet-sizes";
-import { sheetWindow, type ColumnWindow } from "./sheet-window";
 import { useComposedText } from "./use-composed-text";
 import { useGridPointer } from "./use-grid-pointer";
 import { useGridView } from "./use-grid-view";

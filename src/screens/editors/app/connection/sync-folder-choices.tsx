@@ -1,7 +1,7 @@
 // Edits the sync rules: one action for the whole workspace, others for chosen
 // folders and files. Each edit gives the complete new list; nothing is kept here.
 
-import type { SyncRule } from "../../../core/model/connection-view";
+import type { SyncRule } from "../../../../core/model/connection-view";
 
 type SyncFolderChoicesProps = {
   value: SyncRule[];

@@ -3,17 +3,17 @@
 // returns to where it was.
 
 import { Suspense, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
-import type { DocumentModel } from "../../../core/model/document-model";
-import type { DocumentView } from "../../../core/model/document-session";
-import { notAvailable } from "../../../core/model/not-available";
-import { QuietPanel } from "../../look/quiet-panel";
-import { afterFrame } from "../after-frame";
-import type { EditorProps, Flush } from "../editor-props";
-import { useApp, useWindowState } from "./app-context";
-import type { AppWindow } from "./app-window";
-import { FaultBoundary } from "./fault-boundary";
+import type { DocumentModel } from "../../../../core/model/document-model";
+import type { DocumentView } from "../../../../core/model/document-session";
+import { notAvailable } from "../../../../core/model/not-available";
+import { QuietPanel } from "../../../look/quiet-panel";
+import { afterFrame } from "../../after-frame";
+import type { EditorProps, Flush } from "../../editor-props";
+import { TextEditor } from "../../text/text-editor";
+import { useApp, useWindowState } from "../app-context";
+import type { AppWindow } from "../app-window";
+import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
-import { TextEditor } from "./text-editor";
 
 type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedScreens> };
 

@@ -3,10 +3,10 @@
 // built yet, and its section says so.
 
 import type { ComponentType } from "react";
-import type { ZezavavStatus } from "../../../core/model/zezavav-status";
-import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../editor-props";
-import type { ShellMedia, ShellPhoto } from "./app-window";
-import { onDemand } from "./on-demand";
+import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
+import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../../editor-props";
+import type { ShellMedia, ShellPhoto } from "../app-window";
+import { onDemand } from "../on-demand";
 
 export type FilesLocation = {
   /** Below the workspace, separated by "/". */
@@ -50,15 +50,15 @@ export type HostedScreens = {
 
 /**
  * Filled as the screens are built, each by one line such as
- * `MailPanel: onDemand(async () => (await import("../../library/mail-panel")).MailPanel)`.
+ * `MailPanel: onDemand(async () => (await import("../../../library/mail-panel")).MailPanel)`.
  */
 export const hostedScreens: Partial<HostedScreens> = {
   DocumentEditor: onDemand(
-    async () => (await import("../document/document-editor")).DocumentEditor,
+    async () => (await import("../../document/document-editor")).DocumentEditor,
     { isLikely: true },
   ),
   SpreadsheetEditor: onDemand(
-    async () => (await import("../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
+    async () => (await import("../../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
     { isLikely: true },
   ),
 };

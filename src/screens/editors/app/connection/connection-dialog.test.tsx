@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
+import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
 import { ConnectionDialog } from "./connection-dialog";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

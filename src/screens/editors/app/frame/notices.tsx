@@ -2,9 +2,9 @@
 // and go while somebody clicks, so they lie where nothing above them has to move.
 
 import { X } from "lucide-react";
-import { IconButton } from "../../look/icon-button";
-import { keepKeyboard } from "../keep-keyboard";
-import { useApp, useWindowState } from "./app-context";
+import { IconButton } from "../../../look/icon-button";
+import { keepKeyboard } from "../../keep-keyboard";
+import { useApp, useWindowState } from "../app-context";
 
 export function Notices() {
   const app = useApp();

@@ -2,11 +2,11 @@
 
 import { FileText, NotepadText, Sheet, X } from "lucide-react";
 import { useEffect, useRef } from "react";
-import type { DocumentKind } from "../../../core/model/document-model";
-import { scrollSideways } from "../../look/scroll-sideways";
-import { keepKeyboard } from "../keep-keyboard";
-import { useApp, useWindowState } from "./app-context";
-import { useVisibleFile } from "./visible-file";
+import type { DocumentKind } from "../../../../core/model/document-model";
+import { scrollSideways } from "../../../look/scroll-sideways";
+import { keepKeyboard } from "../../keep-keyboard";
+import { useApp, useWindowState } from "../app-context";
+import { useVisibleFile } from "../visible-file";
 
 const icons = { document: FileText, workbook: Sheet, text: NotepadText } satisfies Record<
   DocumentKind,

@@ -7,6 +7,7 @@ import type { TextModel } from "../../../core/model/document-model";
 import type { EditorProps } from "../editor-props";
 import { keepKeyboard } from "../keep-keyboard";
 import { editedText, takeEdit } from "./edited-text";
+import "./text-editor.css";
 
 /** Hebrew, Arabic and their neighbours. */
 const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;

@@ -1,11 +1,11 @@
 // The way to every section, the state of sync and the settings.
 
 import { Cloud, HardDrive, MessageSquareHeart, RefreshCw, Settings2 } from "lucide-react";
-import type { ConnectionView } from "../../../core/model/connection-view";
-import { Mark } from "../../look/mark";
-import { useApp, useWindowState } from "./app-context";
-import { maker } from "./maker";
-import { sections, type Section } from "./sections";
+import type { ConnectionView } from "../../../../core/model/connection-view";
+import { Mark } from "../../../look/mark";
+import { useApp, useWindowState } from "../app-context";
+import { maker } from "../maker";
+import { sections, type Section } from "../sections";
 
 export function Sidebar() {
   const app = useApp();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { SheetValues } from "../values/sheet-values";
+import type { WorksheetModel } from "../../../../../workbook/model/workbook-model";
+import { SheetValues } from "../../values/sheet-values";
 import { lineAt, sizeOf, startOf } from "./lines";
 import { sheetSizes, sizesFor } from "./sheet-sizes";
 

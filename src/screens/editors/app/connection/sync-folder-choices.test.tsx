@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import type { SyncRule } from "../../../core/model/connection-view";
+import type { SyncRule } from "../../../../core/model/connection-view";
 import { SyncFolderChoices } from "./sync-folder-choices";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -1,17 +1,20 @@
 // How large the rows and columns of a worksheet are, and how far its grid reaches. Rows that
 // the filter hides have no height; rows without a height of their own fit their texts.
 
-import { gridColumns, gridRows } from "../../../../core/model/cell-address";
+import { gridColumns, gridRows } from "../../../../../core/model/cell-address";
 import {
   dataRange,
   getColIndex,
   parseCellRef,
   type CellPosition,
-} from "../../../../formula/cell-address";
-import type { WorksheetCell, WorksheetModel } from "../../../../workbook/model/workbook-model";
-import { usualColumnWidth, usualRowHeight } from "../../../../workbook/model/worksheet-dimensions";
-import { filteredRows, mostFilteredRows } from "../../../../workbook/rules/filter";
-import type { SheetValues } from "../values/sheet-values";
+} from "../../../../../formula/cell-address";
+import type { WorksheetCell, WorksheetModel } from "../../../../../workbook/model/workbook-model";
+import {
+  usualColumnWidth,
+  usualRowHeight,
+} from "../../../../../workbook/model/worksheet-dimensions";
+import { filteredRows, mostFilteredRows } from "../../../../../workbook/rules/filter";
+import type { SheetValues } from "../../values/sheet-values";
 import { linesOf, startOf, type Lines } from "./lines";
 import type { ColumnSpan } from "./sheet-window";
 

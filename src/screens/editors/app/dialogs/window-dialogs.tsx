@@ -1,26 +1,26 @@
 // The dialogs that belong to the window itself, each drawn while its flag is set.
 
 import { Suspense } from "react";
-import { useApp, useWindowState } from "./app-context";
+import { useApp, useWindowState } from "../app-context";
+import { onDemand } from "../on-demand";
+import type { HostedScreens } from "../work-area/hosted-screens";
 import { CloseQuestion } from "./close-question";
 import { FeedbackDialog } from "./feedback-dialog";
-import type { HostedScreens } from "./hosted-screens";
-import { onDemand } from "./on-demand";
 
 const ConnectionDialog = onDemand(
-  async () => (await import("../dialogs/connection-dialog")).ConnectionDialog,
+  async () => (await import("../connection/connection-dialog")).ConnectionDialog,
   { isLikely: true },
 );
 const SaveAsTemplateDialog = onDemand(
-  async () => (await import("../dialogs/save-as-template-dialog")).SaveAsTemplateDialog,
+  async () => (await import("./save-as-template-dialog")).SaveAsTemplateDialog,
   { isLikely: true },
 );
 const VersionHistoryDialog = onDemand(
-  async () => (await import("../dialogs/version-history-dialog")).VersionHistoryDialog,
+  async () => (await import("./version-history-dialog")).VersionHistoryDialog,
   { isLikely: true },
 );
 
-export function Dialogs({ screens: { PhotoViewer } }: { screens: Partial<HostedScreens> }) {
+export function WindowDialogs({ screens: { PhotoViewer } }: { screens: Partial<HostedScreens> }) {
   const app = useApp();
   const status = useWindowState((state) => state.status!);
   const dialog = useWindowState((state) => state.dialog);

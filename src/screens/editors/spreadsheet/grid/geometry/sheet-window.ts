@@ -2,7 +2,7 @@
 // them. Everything else is empty room of the right size. Cells that must be whole, because
 // they are merged or edited, are drawn also where they reach out of view.
 
-import type { CellPosition } from "../../../../formula/cell-address";
+import type { CellPosition } from "../../../../../formula/cell-address";
 import { headings, sheetHeight } from "./headings";
 import { lineAt, sizeOf, startOf, type Lines } from "./lines";
 import type { SheetSizes } from "./sheet-sizes";

@@ -1,6 +1,6 @@
-import { Modal } from "../dialogs/modal";
-import { useApp } from "./app-context";
-import { maker } from "./maker";
+import { Modal } from "../../dialogs/modal";
+import { useApp } from "../app-context";
+import { maker } from "../maker";
 
 export function FeedbackDialog({ onClose }: { onClose: () => void }) {
   const app = useApp();

@@ -9,11 +9,11 @@ import {
   Save,
   type LucideIcon,
 } from "lucide-react";
-import { keepKeyboard } from "../keep-keyboard";
-import { useApp, useWindowState } from "./app-context";
-import type { FileSummary } from "./app-window";
-import { sections } from "./sections";
-import { useVisibleFile } from "./visible-file";
+import { keepKeyboard } from "../../keep-keyboard";
+import { useApp, useWindowState } from "../app-context";
+import type { FileSummary } from "../app-window";
+import { sections } from "../sections";
+import { useVisibleFile } from "../visible-file";
 
 export function Header() {
   const app = useApp();

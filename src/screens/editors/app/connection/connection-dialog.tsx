@@ -3,13 +3,13 @@
 
 import { Folder, RefreshCw, Wifi } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { ConnectionSettings, ConnectionView } from "../../../core/model/connection-view";
-import type { ZezavavStatus } from "../../../core/model/zezavav-status";
-import { failureMessage } from "../../failure-message";
-import { zezavavRequest } from "../../zezavav-request";
+import type { ConnectionSettings, ConnectionView } from "../../../../core/model/connection-view";
+import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
+import { failureMessage } from "../../../failure-message";
+import { zezavavRequest } from "../../../zezavav-request";
 import "./connection-dialog.css";
+import { Modal } from "../../dialogs/modal";
 import { FolderMoveRecovery } from "./folder-move-recovery";
-import { Modal } from "./modal";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 

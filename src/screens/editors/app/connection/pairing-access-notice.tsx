@@ -1,4 +1,4 @@
-import type { ConnectionView } from "../../../core/model/connection-view";
+import type { ConnectionView } from "../../../../core/model/connection-view";
 
 /** What the pairing permits. Nothing without one. */
 export function PairingAccessNotice({ connection }: { connection: ConnectionView }) {

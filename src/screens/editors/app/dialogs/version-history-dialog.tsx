@@ -2,11 +2,11 @@
 // that the current file and its unsaved edits stay as they are.
 
 import { useEffect, useRef, useState } from "react";
-import type { DocumentView, FileVersion } from "../../../core/model/document-session";
-import { dateAndExactTime } from "../../date-and-time";
-import { failureMessage } from "../../failure-message";
-import { zezavavRequest } from "../../zezavav-request";
-import { Modal } from "./modal";
+import type { DocumentView, FileVersion } from "../../../../core/model/document-session";
+import { dateAndExactTime } from "../../../date-and-time";
+import { failureMessage } from "../../../failure-message";
+import { zezavavRequest } from "../../../zezavav-request";
+import { Modal } from "../../dialogs/modal";
 import "./version-history-dialog.css";
 
 type VersionHistoryDialogProps = {

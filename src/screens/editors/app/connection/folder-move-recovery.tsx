@@ -2,7 +2,7 @@
 // the sync rules under which it began. Without those it can't be verified.
 
 import { useState } from "react";
-import type { MoveRecoveryView, SyncRule } from "../../../core/model/connection-view";
+import type { MoveRecoveryView, SyncRule } from "../../../../core/model/connection-view";
 
 type FolderMoveRecoveryProps = {
   value: MoveRecoveryView | null;

@@ -1,10 +1,10 @@
 // The way back out of full screen, and to the editors' tools.
 
 import { Minimize2 } from "lucide-react";
-import { keepKeyboard } from "../keep-keyboard";
-import { useApp, useWindowState } from "./app-context";
-import { sections } from "./sections";
-import { useVisibleFile } from "./visible-file";
+import { keepKeyboard } from "../../keep-keyboard";
+import { useApp, useWindowState } from "../app-context";
+import { sections } from "../sections";
+import { useVisibleFile } from "../visible-file";
 
 export function FullScreenBar() {
   const app = useApp();

@@ -2,11 +2,11 @@
 import { act, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
-import { AppRoot } from "./app-root";
-import { AppWindow } from "./app-window";
+import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
+import { AppRoot } from "../app-root";
+import { AppWindow } from "../app-window";
+import type { Section } from "../sections";
 import type { FilesLocation, HostedScreens } from "./hosted-screens";
-import type { Section } from "./sections";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 

@@ -2,20 +2,19 @@
 // the page once they were shown, so that neither music nor a letter breaks off.
 
 import { Suspense, useState, type ReactNode } from "react";
-import { notAvailable } from "../../../core/model/not-available";
-import { QuietPanel } from "../../look/quiet-panel";
-import { useApp, useWindowState } from "./app-context";
-import { FaultBoundary } from "./fault-boundary";
+import { notAvailable } from "../../../../core/model/not-available";
+import { QuietPanel } from "../../../look/quiet-panel";
+import { useApp, useWindowState } from "../app-context";
+import { FaultBoundary } from "../fault-boundary";
+import { onDemand } from "../on-demand";
+import { sections, type Section } from "../sections";
+import { visibleFile } from "../visible-file";
 import { HomePanel } from "./home-panel";
 import type { HostedScreens } from "./hosted-screens";
-import { onDemand } from "./on-demand";
-import { sections, type Section } from "./sections";
-import { visibleFile } from "./visible-file";
 
-const TemplateGallery = onDemand(
-  async () => (await import("../dialogs/template-gallery")).TemplateGallery,
-  { isLikely: true },
-);
+const TemplateGallery = onDemand(async () => (await import("./template-gallery")).TemplateGallery, {
+  isLikely: true,
+});
 
 type Screens = { screens: Partial<HostedScreens> };
 

@@ -1,8 +1,8 @@
 // Asks for the name and the place of a template made from the open file.
 
 import { useState } from "react";
-import type { DocumentKind } from "../../../core/model/document-model";
-import { Modal } from "./modal";
+import type { DocumentKind } from "../../../../core/model/document-model";
+import { Modal } from "../../dialogs/modal";
 
 type Target = "gallery" | "office";
 

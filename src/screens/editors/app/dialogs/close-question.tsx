@@ -1,8 +1,8 @@
 // Asked before a file with unsaved changes closes.
 
 import { useState } from "react";
-import { Modal } from "../dialogs/modal";
-import { useApp } from "./app-context";
+import { Modal } from "../../dialogs/modal";
+import { useApp } from "../app-context";
 
 type CloseQuestionProps = {
   id: string;

@@ -1,6 +1,6 @@
 // How far the grid scrolls to show a cell.
 
-import type { CellPosition } from "../../../../formula/cell-address";
+import type { CellPosition } from "../../../../../formula/cell-address";
 import { headings, sheetHeight } from "./headings";
 import { sizeOf, startOf, totalSize } from "./lines";
 import type { SheetSizes } from "./sheet-sizes";

@@ -10,8 +10,8 @@ import {
   Sheet,
   type LucideIcon,
 } from "lucide-react";
-import { dateAndTime } from "../../date-and-time";
-import { useApp, useWindowState } from "./app-context";
+import { dateAndTime } from "../../../date-and-time";
+import { useApp, useWindowState } from "../app-context";
 import "./home-panel.css";
 
 export function HomePanel() {

@@ -3,12 +3,12 @@
 
 import { FileText, LayoutTemplate, Search, Sheet, Sparkles, UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
-import type { DocumentKind } from "../../../core/model/document-model";
-import { notAvailable } from "../../../core/model/not-available";
-import type { TemplateEntry, TemplateList } from "../../../core/model/template";
-import { failureMessage } from "../../failure-message";
-import { QuietPanel } from "../../look/quiet-panel";
-import { zezavavRequest } from "../../zezavav-request";
+import type { DocumentKind } from "../../../../core/model/document-model";
+import { notAvailable } from "../../../../core/model/not-available";
+import type { TemplateEntry, TemplateList } from "../../../../core/model/template";
+import { failureMessage } from "../../../failure-message";
+import { QuietPanel } from "../../../look/quiet-panel";
+import { zezavavRequest } from "../../../zezavav-request";
 import "./template-gallery.css";
 
 const filters: Record<"all" | DocumentKind, string> = {
