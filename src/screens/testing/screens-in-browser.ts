@@ -6,10 +6,10 @@ import { build as bundle } from "esbuild";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { build } from "vite";
 import { answerPrivateAddresses } from "../../core/app/private-addresses";
-import { findBrowser } from "../../shell/browser/find-browser";
+import { launchBrowser } from "./launch-browser";
 
 export type Screens = {
   /** A window of this size, as it stands after the start. */
@@ -20,11 +20,10 @@ export type Screens = {
 const origin = "https://zezavav.test";
 
 export async function screensInBrowser(): Promise<Screens> {
-  const executablePath = findBrowser();
-  if (!executablePath) throw new Error("Install Chromium to run the tests of the screens.");
+  const launched = launchBrowser();
   const folder = await mkdtemp(path.join(tmpdir(), "tamwick-pages-"));
   const [browser, fake] = await Promise.all([
-    chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ["--no-sandbox"] : [] }),
+    launched,
     bundle({
       entryPoints: ["src/screens/testing/install-fake-tamwick.ts"],
       bundle: true,

@@ -75,13 +75,13 @@ export class OpenFiles {
   async prepare(id: string): Promise<DocumentView> {
     this.#handedOver.clear();
     await this.#flushes.get(id)?.();
-    await this.writeDraft(id);
+    await this.#writeDraft(id);
     const file = this.#records.get(id);
     if (!file) throw new Error("This document is no longer open.");
     return file;
   }
 
-  async writeDraft(id: string): Promise<void> {
+  async #writeDraft(id: string): Promise<void> {
     this.#forgetTimer(id);
     const file = this.#records.get(id);
     if (!file?.dirty || !file.editable) return;
@@ -110,7 +110,7 @@ export class OpenFiles {
     this.#drafts.delete(id);
     // Editors know their model by its identity, so the answer's copy stays out.
     this.store({ ...saved, model: after.model, dirty: after !== before || saved.dirty });
-    if (after !== before) await this.writeDraft(id);
+    if (after !== before) await this.#writeDraft(id);
     return saved;
   }
 
@@ -154,7 +154,7 @@ export class OpenFiles {
       await flush().catch((failure: unknown) => failures.push({ id, failure }));
     }
     const drafts = [...this.#records.keys()].map((id) =>
-      this.writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
+      this.#writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
     );
     await Promise.all(drafts);
     // After a failure the window stays open, and nobody but the page saves its files.
@@ -187,7 +187,7 @@ export class OpenFiles {
   async #draftBeforeClosing(id: string, choice: CloseChoice | undefined) {
     try {
       await this.#flushes.get(id)?.();
-      await this.writeDraft(id);
+      await this.#writeDraft(id);
       return "";
     } catch (failure) {
       if (choice) throw failure;
@@ -207,7 +207,7 @@ export class OpenFiles {
     const latest = this.#timers.get(id)?.latest ?? now + longestWait;
     clearTimeout(this.#timers.get(id)?.timer);
     const write = () =>
-      void this.writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
+      void this.#writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
     const timer = setTimeout(write, Math.max(0, Math.min(pause, latest - now)));
     this.#timers.set(id, { timer, latest });
   }

@@ -16,21 +16,11 @@ export function useOpenWorkbook(): OpenWorkbook {
 /**
  * A value of the open workbook. The part is drawn again when it is another one; so give
  * exactly what is shown, or a record of the model. For a new record of a few fields, pass
- * `sameFields`. It is read after every key, so it must be cheap.
+ * `sameValue`. It is read after every key, so it must be cheap.
  */
 export function useWorkbook<Value>(
   read: (workbook: OpenWorkbook) => Value,
   isSame: (a: Value, b: Value) => boolean = Object.is,
 ): Value {
   return useValueOf(useOpenWorkbook(), read, isSame);
-}
-
-/** Whether two small records or lists hold the same values. */
-export function sameFields(one: object, other: object): boolean {
-  const fields = Object.entries(one);
-  const others = other as Record<string, unknown>;
-  return (
-    fields.length === Object.keys(other).length &&
-    fields.every(([name, value]) => Object.is(value, others[name]))
-  );
 }

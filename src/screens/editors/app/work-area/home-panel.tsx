@@ -14,10 +14,20 @@ import { dateAndTime } from "../../../date-and-time";
 import { useApp, useWindowState } from "../app-context";
 import "./home-panel.css";
 
+const blankFiles = {
+  document: { icon: FileText, title: "Blank document", text: "Pages, tables and rich text" },
+  workbook: {
+    icon: Sheet,
+    title: "Blank spreadsheet",
+    text: "Formulas, multiple sheets and formatting",
+  },
+};
+
 export function HomePanel() {
   const app = useApp();
   const isForSpreadsheets = useWindowState((state) => state.section === "spreadsheets");
   const workspace = useWindowState((state) => state.status!.workspace);
+  const kind = isForSpreadsheets ? "workbook" : "document";
   return (
     <div className="page home">
       <header>
@@ -33,23 +43,7 @@ export function HomePanel() {
         </p>
       </header>
       <div className="cards">
-        {isForSpreadsheets ? (
-          <Card
-            kind="workbook"
-            icon={Sheet}
-            title="Blank spreadsheet"
-            text="Formulas, multiple sheets and formatting"
-            onClick={() => app.createFile("workbook")}
-          />
-        ) : (
-          <Card
-            kind="document"
-            icon={FileText}
-            title="Blank document"
-            text="Pages, tables and rich text"
-            onClick={() => app.createFile("document")}
-          />
-        )}
+        <Card kind={kind} {...blankFiles[kind]} onClick={() => app.createFile(kind)} />
         <Card
           kind="text"
           icon={NotepadText}

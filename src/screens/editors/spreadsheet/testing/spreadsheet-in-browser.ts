@@ -2,9 +2,9 @@
 // browser knows: focus, keys in their order, layout, the clipboard.
 
 import { build } from "esbuild";
-import { chromium, type Page } from "playwright-core";
-import { findBrowser } from "../../../../shell/browser/find-browser";
+import type { Page } from "playwright-core";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
+import { launchBrowser } from "../../../testing/launch-browser";
 import type { EditorPage } from "./editor-page";
 
 export type SpreadsheetInBrowser = {
@@ -14,12 +14,7 @@ export type SpreadsheetInBrowser = {
 };
 
 export async function spreadsheetInBrowser(): Promise<SpreadsheetInBrowser> {
-  const executablePath = findBrowser();
-  if (!executablePath) throw new Error("Install Chromium to run the tests of the screens.");
-  const [browser, content] = await Promise.all([
-    chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ["--no-sandbox"] : [] }),
-    editorPage(),
-  ]);
+  const [browser, content] = await Promise.all([launchBrowser(), editorPage()]);
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: content }));
   await page.goto("https://zezavav.test");
