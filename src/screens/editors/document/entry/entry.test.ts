@@ -89,6 +89,11 @@ test.each([
     "<paragraph>a<paragraph><paragraph>b<hardBreak><paragraph>c[italic]<hardBreak>d",
   ],
   [
+    "the empty lines of a mail",
+    `<div dir="ltr">a<div><br></div><div><b><br></b></div><div>b</div><div><br></div></div>`,
+    "<paragraph>a<paragraph><paragraph><paragraph>b<paragraph>",
+  ],
+  [
     "spacing that no page has",
     `<p style="margin:-3px 0 9000px 16px;text-indent:-9999px;line-height:normal">a</p>`,
     "<paragraph{indentLeft:12,indentRight:0}>a",

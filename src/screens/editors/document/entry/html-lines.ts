@@ -29,15 +29,22 @@ function dropLastLineEnd(code: HTMLPreElement): void {
   if (last instanceof Text) last.data = last.data.replace(/\n$/, "");
 }
 
-/** At the end of its text, a break says nothing. Between two blocks it is an empty line. */
+/** At the end of its text, a break says nothing. Where no text is, it is an empty line. */
 function endBlock(lineBreak: HTMLBRElement): void {
   const before = beside(lineBreak, "previousSibling");
   const after = beside(lineBreak, "nextSibling");
   const isBlock = (node: Node) => block.test(node.nodeName);
-  if (!before || (after && !isBlock(after))) return;
+  if (after && !isBlock(after)) return;
   // Something must stand there, or the toolkit drops a break before it too.
-  if (!isBlock(before)) lineBreak.replaceWith("");
-  else if (after) lineBreak.replaceWith(lineBreak.ownerDocument.createElement("p"));
+  if (before && !isBlock(before)) lineBreak.replaceWith("");
+  else if (before ? after : startsDivision(lineBreak))
+    lineBreak.replaceWith(lineBreak.ownerDocument.createElement("p"));
+}
+
+/** Mails write their lines like this. Paragraphs, list items and cells have a line anyway. */
+function startsDivision({ parentElement }: Element): boolean {
+  if (parentElement && inline.test(parentElement.nodeName)) return startsDivision(parentElement);
+  return parentElement?.nodeName === "DIV" && parentElement.parentNode !== null;
 }
 
 /** What stands beside it in the same block, or the block there. */
