@@ -1,5 +1,5 @@
 // The grid of the active worksheet. Only the cells in view are in the page: what that is, and
-// how large everything is, comes from the pure modules beside this one.
+// how large everything is, comes from the pure functions in `geometry`.
 
 import { useEffect, useId, useRef } from "react";
 import { parseCellRef } from "../../../../formula/cell-address";
