@@ -1,9 +1,9 @@
 import { act } from "react";
 
 /** For what is drawn a frame after the text that was edited. */
-export function actAndDraw(action: () => void): Promise<void> {
+export function actAndDraw(action: () => unknown): Promise<void> {
   return act(async () => {
-    action();
+    await action();
     await new Promise((frame) => requestAnimationFrame(frame));
     await new Promise((task) => setTimeout(task));
   });

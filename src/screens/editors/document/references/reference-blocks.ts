@@ -6,6 +6,7 @@ import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView } from "@tiptap/pm/view";
 import { sameValue } from "../../../../core/model/same-value";
 import { bibliographyLabel } from "../../../../documents/model/references";
+import { afterFrame } from "../../after-frame";
 import { documentSummary, type DocumentSummary } from "../model/document-summary";
 import {
   Bibliography as PlainBibliography,
@@ -60,7 +61,7 @@ class ReferenceBlockView implements NodeView {
     this.#editor.off("transaction", this.#follow);
   }
 
-  readonly #follow = () => this.#show(this.#editor.state.doc);
+  readonly #follow = afterFrame(() => this.#show(this.#editor.state.doc));
 
   #show(doc: Node) {
     const { heading, hint, lines } = this.#block;

@@ -4,6 +4,7 @@ import { act } from "react";
 import { expect, test } from "vitest";
 import type { CitationNode, InlineNode } from "../../../../documents/model/rich-document";
 import { documentOf, heading, paragraph } from "../../../../documents/testing/documents";
+import { actAndDraw } from "../../../testing/act-and-draw";
 import { dialog, fieldValue } from "../../../testing/dialog-controls";
 import { type } from "../testing/check-edit";
 import { openScreen } from "../testing/document-screen";
@@ -19,7 +20,7 @@ const cite = (key: string, author: string): CitationNode => ({
 const shown = (selector: string) =>
   [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
-const undo = (editor: Editor) => act(async () => void editor.commands.undo());
+const undo = (editor: Editor) => actAndDraw(() => editor.commands.undo());
 
 test("notes are numbered by their place, each kind for itself", async () => {
   const screen = await openScreen(
@@ -97,8 +98,8 @@ test("contents list the headings down to their level, also when these go", async
   expect(lines()).toEqual(["Contents", "One", "Two", "Three"]);
 
   const { editor } = screen;
-  await act(
-    async () => void editor.commands.deleteRange({ from: 1, to: editor.state.doc.content.size }),
+  await actAndDraw(() =>
+    editor.commands.deleteRange({ from: 1, to: editor.state.doc.content.size }),
   );
   expect(lines()).toEqual(["Contents", "Add headings to build your contents."]);
   await undo(editor);

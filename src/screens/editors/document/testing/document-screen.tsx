@@ -65,7 +65,7 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
         messages,
         model: () => session.model as RichDocument,
       };
-      await act(async () => void (await checkEdit(opened, () => button(name).click())));
+      await actAndDraw(() => checkEdit(opened, () => button(name).click()));
     },
     fill,
     select: (from: number, to = from) =>
