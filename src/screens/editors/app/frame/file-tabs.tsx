@@ -27,7 +27,7 @@ export function FileTabs() {
   if (files.length === 0) return null;
   return (
     <nav
-      className="file-tabs scrolling-row"
+      className="file-tabs"
       aria-label="Open files"
       onMouseDown={keepKeyboard}
       onWheel={scrollSideways}
