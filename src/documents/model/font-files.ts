@@ -1,7 +1,7 @@
 // The application's own fonts, Liberation 2.1.5 in `assets/fonts`, as wide as the
 // usual Office fonts. A file is served only when it is exactly the one in the manifest.
 
-import manifest from "../../../assets/fonts/liberation-2.1.5/manifest.json";
+import manifest from "../../../assets/fonts/liberation-2.1.5/manifest.json" with { type: "json" };
 
 export type FontFile = {
   readonly file: string;
