@@ -57,7 +57,7 @@ test.each([
   ],
   [
     "rules of a whole page, with less weight than what a paragraph says itself",
-    `<html><head><style><!-- @page {margin:2cm} p.a, li {margin-left:0; font-size:11pt} p {color:#f00} --></style></head>` +
+    `<html><head><style><!-- @page :first {margin:2cm} p.a, li {margin-left:0; font-size:11pt} p {color:#f00} --></style></head>` +
       `<body><p class=a style="margin-left:1in">a</p></body></html>`,
     "<paragraph{indentLeft:72}>a[textStyle{color:#ff0000,fontSize:11pt}]",
   ],

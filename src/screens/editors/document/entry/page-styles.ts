@@ -26,10 +26,11 @@ export function withStylesInPlace(html: string): string {
 function rulesByElement({ cssRules }: CSSStyleSheet, body: HTMLElement): Map<Element, string[]> {
   const found = new Map<Element, string[]>();
   let length = 0;
-  for (const { selectorText, style } of [...cssRules].reverse() as Partial<CSSStyleRule>[]) {
-    if (!selectorText) continue;
-    const { cssText } = style!;
-    for (const element of body.querySelectorAll(selectorText)) {
+  for (const rule of [...cssRules].reverse()) {
+    // Rules for printed pages have selectors too, as in "@page :first".
+    if (!(rule instanceof CSSStyleRule)) continue;
+    const { cssText } = rule.style;
+    for (const element of body.querySelectorAll(rule.selectorText)) {
       length += cssText.length;
       if (length > mostStyles) return found;
       const rules = found.get(element);
