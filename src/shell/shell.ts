@@ -224,7 +224,7 @@ export type Pictures = {
   ): Promise<Uint8Array | undefined>;
   /**
    * A JPEG whose pixels stand sideways, drawn anew as it is to be seen, in at most so many
-   * bytes. `undefined` for pictures that are upright already.
+   * bytes. `undefined` for pictures that are upright already or would still be larger.
    */
   upright(bytes: Uint8Array, maxBytes: number): Promise<Uint8Array | undefined>;
 };
