@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { BlockNode } from "../../../../documents/model/rich-document";
 import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import { checkEdit } from "../testing/check-edit";
+import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
 
 const item = (text: string) => ({ type: "listItem" as const, content: [paragraph(text)] });
@@ -19,7 +20,6 @@ test.each([
   const opened = openEditor(documentOf(block));
   const { editor } = opened;
   editor.commands.setTextSelection(editor.state.doc.content.size - 1);
-  editor.view.setProps({ handleScrollToSelection: () => true }); // a test's page has no layout
   await checkEdit(opened, () => {
     const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
     editor.view.dom.dispatchEvent(press);

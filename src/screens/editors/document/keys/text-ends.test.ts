@@ -2,6 +2,7 @@
 import { expect, test } from "vitest";
 import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import { type } from "../testing/check-edit";
+import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
 
 test.each([

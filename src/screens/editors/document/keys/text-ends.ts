@@ -56,6 +56,6 @@ function select({ state, view }: Editor, selection: Selection, end: End): true {
 
 /** What comes near is laid out a frame later, and may move the end further away. */
 function scrollTo(view: EditorView, end: End, frames = 4): void {
-  view.dom.scrollIntoView?.({ block: end });
+  view.dom.scrollIntoView({ block: end });
   if (frames > 0) requestAnimationFrame(() => scrollTo(view, end, frames - 1));
 }

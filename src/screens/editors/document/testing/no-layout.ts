@@ -4,5 +4,6 @@ Object.assign(Range.prototype, {
   getClientRects: () => [],
   getBoundingClientRect: () => new DOMRect(),
 });
+Element.prototype.scrollIntoView ??= () => {};
 
 export {};
