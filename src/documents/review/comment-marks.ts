@@ -1,6 +1,7 @@
 // How the text of comments may look: fewer marks than document text has, and stricter ones.
 
 import { isColor } from "../../core/model/color";
+import { largestText, smallestText } from "../model/layout";
 import { validateLigatures } from "../model/ligatures";
 import { isCleanText } from "../model/text-controls";
 import { commentLinkHref } from "./comment-link";
@@ -87,5 +88,5 @@ function isCommentFont(value: unknown): boolean {
 /** Any number of decimals, unlike the sizes of document text. */
 function isCommentFontSize(value: unknown): boolean {
   const match = typeof value === "string" && /^(\d+(?:\.\d+)?)(?:pt|px)$/.exec(value);
-  return !!match && Number(match[1]) >= 6 && Number(match[1]) <= 96;
+  return !!match && Number(match[1]) >= smallestText && Number(match[1]) <= largestText;
 }

@@ -22,7 +22,10 @@ export type DocumentRevision = TrackedChangeMark["attrs"] & {
 /** Every tracked change once, in the order of its first run. */
 export function documentRevisions(doc: RichDocumentNode): DocumentRevision[] {
   const revisions: DocumentRevision[] = [];
-  const byId = { insertion: new Map<number, DocumentRevision>(), deletion: new Map() };
+  const byId = {
+    insertion: new Map<number, DocumentRevision>(),
+    deletion: new Map<number, DocumentRevision>(),
+  };
   function collect(node: RichDocumentNode) {
     for (const mark of node.marks ?? []) {
       if (!isTrackedChange(mark)) continue;

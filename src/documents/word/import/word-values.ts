@@ -43,7 +43,7 @@ export function shownText(element: XmlElement): string {
 }
 
 export function withoutLineFeeds(text: string): string {
-  return /[\r\n]/.test(text) ? text.replace(/[\r\n]/g, " ") : text;
+  return text.replace(/[\r\n]/g, " ");
 }
 
 const switchedOn = new Set(["1", "true", "on"]);

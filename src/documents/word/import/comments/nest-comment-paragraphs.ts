@@ -31,7 +31,7 @@ export function nestWordCommentParagraphs(
     }
     const { id, level } = number;
     const definition = numbering(id, level);
-    if (!definition || level > nested.openLevels) {
+    if (!definition || !nested.hasRoom(number)) {
       addPlain(paragraph, "discontinuous or unsupported Word comment lists");
       continue;
     }

@@ -16,10 +16,6 @@ export class NestedLists<Block> {
   readonly blocks: Block[] = [];
   #open: OpenList<Block>[] = []; // by level
 
-  get openLevels(): number {
-    return this.#open.length;
-  }
-
   /** Adds a block that ends all lists. */
   add(block: Block): void {
     this.#open = [];
@@ -33,7 +29,7 @@ export class NestedLists<Block> {
   }
 
   /** Whether there is an item one level up that can hold a list of this level. */
-  hasRoom({ level }: ItemPlace): boolean {
+  hasRoom({ level }: ParagraphNumber): boolean {
     return level === 0 || this.#open[level - 1] !== undefined;
   }
 

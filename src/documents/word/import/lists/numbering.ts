@@ -10,6 +10,7 @@ import {
   isElement,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
+import { largestStart } from "../../../review/comment-structure";
 import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
 import type { WordListDefinition } from "./list-sequence";
 
@@ -24,7 +25,7 @@ export type WordNumbering = (instance: string, level: number) => WordListDefinit
 export function wordCommentNumbering(
   files: OfficeFiles,
   issues: ImportIssues,
-  { maximumStart = 9_999 } = {},
+  { maximumStart = largestStart } = {},
 ): WordNumbering {
   const { abstracts, instances } = readNumberingPart(files, issues);
   const known = new Map<string, WordListDefinition | undefined>();
