@@ -14,6 +14,11 @@ export function isOff(node: XmlElement | undefined, name: string): boolean {
   return value === "0" || value === "false";
 }
 
+/** Whether it is missing or has one of the four usual spellings. */
+export function isYesOrNo(node: XmlElement | undefined, name: string): boolean {
+  return givenAttribute(node, "", name) === undefined || isOn(node, name) || isOff(node, name);
+}
+
 /** For markup that we take over only if we know all of it: any other spelling fails with the sentence. */
 export function booleanAttribute(
   node: XmlElement,
@@ -21,9 +26,8 @@ export function booleanAttribute(
   usual: boolean,
   sentence: string,
 ): boolean {
-  if (givenAttribute(node, "", name) === undefined) return usual;
-  if (!isOn(node, name) && !isOff(node, name)) throw new Error(sentence);
-  return isOn(node, name);
+  if (!isYesOrNo(node, name)) throw new Error(sentence);
+  return usual ? !isOff(node, name) : isOn(node, name);
 }
 
 /** Namespace declarations and attributes of other programs count as unknown. */

@@ -21,6 +21,7 @@ import { sheetQualifier } from "../../../../formula/formula-scanner";
 import { isIntegerWithin } from "../../../model/checks";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";
 import { worksheetPrintSetup } from "../../../print/print-setup";
+import { isOn, isYesOrNo } from "../../native-attributes";
 import { columnName, union } from "./print-ranges";
 
 export type NativePrint = {
@@ -64,10 +65,9 @@ function withinLimits({ setup, issues }: Reading): WorksheetPrintSetup {
   }
 }
 
-function isOn(node: XmlElement | undefined, name: string, issues: Set<string>): boolean {
-  const value = givenAttribute(node, "", name) ?? "0";
-  if (!["0", "1", "true", "false"].includes(value)) issues.add("invalid print Boolean");
-  return value === "1" || value === "true";
+function isChosen(node: XmlElement | undefined, name: string, issues: Set<string>): boolean {
+  if (!isYesOrNo(node, name)) issues.add("invalid print Boolean");
+  return isOn(node, name);
 }
 
 function numberOr(usual: number, node: XmlElement, name: string): number {
@@ -94,7 +94,7 @@ function readPage(worksheet: XmlElement, { setup, issues }: Reading) {
   setup.landscape = orientation === "landscape";
   const properties = child(child(worksheet, NS.sheet, "sheetPr"), NS.sheet, "pageSetUpPr");
   setup.scaling = {
-    mode: isOn(properties, "fitToPage", issues) ? "fit" : "percent",
+    mode: isChosen(properties, "fitToPage", issues) ? "fit" : "percent",
     percent: numberOr(100, page, "scale"),
     wide: numberOr(1, page, "fitToWidth"),
     tall: numberOr(1, page, "fitToHeight"),
@@ -103,7 +103,7 @@ function readPage(worksheet: XmlElement, { setup, issues }: Reading) {
   setup.pageOrder = order as WorksheetPrintSetup["pageOrder"]; // checked with the whole
   if (
     !["downThenOver", "overThenDown"].includes(order) ||
-    ["blackAndWhite", "draft", "useFirstPageNumber"].some((name) => isOn(page, name, issues)) ||
+    ["blackAndWhite", "draft", "useFirstPageNumber"].some((name) => isChosen(page, name, issues)) ||
     numberOr(1, page, "firstPageNumber") !== 1 ||
     (text("cellComments") || "none") !== "none" ||
     (text("errors") || "displayed") !== "displayed"
@@ -120,9 +120,9 @@ function readMargins(margins: XmlElement | undefined, { setup }: Reading) {
 
 function readOptions(options: XmlElement | undefined, { setup, issues }: Reading) {
   if (!options) return;
-  setup.gridlines = isOn(options, "gridLines", issues);
+  setup.gridlines = isChosen(options, "gridLines", issues);
   for (const name of ["headings", "horizontalCentered", "verticalCentered"] as const)
-    setup[name] = isOn(options, name, issues);
+    setup[name] = isChosen(options, name, issues);
 }
 
 // --- Header and footer ------------------------------------------------------
@@ -131,8 +131,8 @@ function readHeaderAndFooter(node: XmlElement | undefined, { setup, issues }: Re
   if (!node) return;
   const isOdd = ({ local }: XmlElement) => local === "oddHeader" || local === "oddFooter";
   if (
-    isOn(node, "differentOddEven", issues) ||
-    isOn(node, "differentFirst", issues) ||
+    isChosen(node, "differentOddEven", issues) ||
+    isChosen(node, "differentFirst", issues) ||
     !elements(node).every(isOdd)
   )
     issues.add("different first/even print headers");
@@ -168,7 +168,7 @@ function readCentred(stored: string, issues: Set<string>, pages?: string) {
 function readBreaks(worksheet: XmlElement, { setup, issues }: Reading) {
   const read = (name: string, starts: number, span: number) => {
     const manual = elements(child(worksheet, NS.sheet, name)).filter(
-      (node) => isElement(node, NS.sheet, "brk") && isOn(node, "man", issues),
+      (node) => isElement(node, NS.sheet, "brk") && isChosen(node, "man", issues),
     );
     return manual.flatMap((node) => {
       const start = numberOr(NaN, node, "id");
@@ -176,7 +176,7 @@ function readBreaks(worksheet: XmlElement, { setup, issues }: Reading) {
         isIntegerWithin(start, 1, starts - 1) &&
         numberOr(0, node, "min") === 0 &&
         numberOr(span, node, "max") === span &&
-        !isOn(node, "pt", issues);
+        !isChosen(node, "pt", issues);
       if (!isWhole) issues.add("partial or pivot-created page breaks");
       return isWhole ? [start] : [];
     });
