@@ -24,6 +24,12 @@ export function rangeSize({ start, end }: CellRectangle): { rows: number; column
   return { rows: end.row - start.row + 1, columns: end.col - start.col + 1 };
 }
 
+export function isSameSize(one: CellRectangle, other: CellRectangle): boolean {
+  const { rows, columns } = rangeSize(one);
+  const size = rangeSize(other);
+  return size.rows === rows && size.columns === columns;
+}
+
 export function rangeCells(range: CellRectangle): number {
   const { rows, columns } = rangeSize(range);
   return rows * columns;

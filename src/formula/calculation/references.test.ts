@@ -1,5 +1,5 @@
-import { areaText } from "../cell-area";
 import { expect, test } from "vitest";
+import { areaText } from "../cell-area";
 import type { ReferenceLocation, WorkbookEngine } from "../types";
 import { smallWorkbook } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";

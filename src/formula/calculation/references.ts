@@ -5,8 +5,8 @@ import { failureText, failWith, worksheetFailure } from "../../functions/workshe
 import { rangeSizeLimit } from "../../workbook/names/named-range-address";
 import { namedReference } from "../../workbook/names/named-reference";
 import { passSignals } from "../calculation-signals";
-import { rangeCells } from "../cell-area";
 import { type CellPosition, type CellRectangle, isOnGrid, parseCellRef } from "../cell-address";
+import { rangeCells } from "../cell-area";
 import { sheetQualifier } from "../formula-scanner";
 import { argumentText } from "../formula-text";
 import { argumentTree } from "../formula-tree";

@@ -4,6 +4,7 @@
 // calculate and fail in their own ways.
 
 import { VbaError } from "../vba-errors";
+import { timing } from "./annuities";
 import { type Charge, irr, rateOf } from "./vba-rates";
 
 /** A number, or the money of each period. Optional arguments may be absent. */
@@ -98,11 +99,6 @@ function payment(rate: number, periods: number, pv: number, fv = 0, due = 0): nu
   return ((-fv - pv * growth) / (timing(rate, due) * (growth - 1))) * rate;
 }
 
-/** What a payment at the beginning of a period earns until its end. */
-function timing(rate: number, due: number): number {
-  return due ? 1 + rate : 1;
-}
-
 /** The interest in one payment. A period may be broken off, such as 3.5. */
 function interest(
   rate: number,
@@ -140,7 +136,7 @@ function present(rate: number, periods: number, pmt: number, fv = 0, due = 0): n
 function periodCount(rate: number, pmt: number, pv: number, fv = 0, due = 0): number {
   if (rate <= -1) fail(5);
   if (rate === 0) return pmt === 0 ? fail(5) : -(pv + fv) / pmt;
-  const forever = due ? (pmt * (1 + rate)) / rate : pmt / rate; // worth of endless payments
+  const forever = (pmt * timing(rate, due)) / rate; // worth of endless payments
   let end = -fv + forever;
   let start = pv + forever;
   if (end < 0 && start < 0) [end, start] = [-end, -start];

@@ -2,6 +2,7 @@
 // a sequence of payments comes out even.
 
 import { VbaError } from "../vba-errors";
+import { timing } from "./annuities";
 import { nearestRate } from "./nearest-rate";
 
 /** Called for each unit of work, so that the caller can set a limit. */
@@ -134,6 +135,5 @@ function annuityBalance(
 ): number {
   if (rate === 0) return pv + pmt * periods + fv;
   const growth = (1 + rate) ** periods;
-  const timing = due ? 1 + rate : 1;
-  return pv * growth + (pmt * timing * (growth - 1)) / rate + fv;
+  return pv * growth + (pmt * timing(rate, due) * (growth - 1)) / rate + fv;
 }

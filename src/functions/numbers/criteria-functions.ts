@@ -2,6 +2,7 @@
 // conditions. An error in a cell that is tested only takes part in the test; one among
 // the cells that are added is the result.
 
+import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { failWith } from "../worksheet-errors";
@@ -85,11 +86,7 @@ function shape({ start, end }: ReferenceData) {
 }
 
 function requireSameShape(first: ReferenceData, conditions: readonly Condition[]): void {
-  const { height, width } = shape(first);
-  for (const { area } of conditions) {
-    const other = shape(area);
-    if (other.height !== height || other.width !== width) failWith("#VALUE!");
-  }
+  if (!conditions.every(({ area }) => isSameSize(first, area))) failWith("#VALUE!");
 }
 
 /** The places whose cells meet all conditions, counted row by row and only as far as asked. */

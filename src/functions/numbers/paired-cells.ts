@@ -2,6 +2,7 @@
 // SUMPRODUCT. An error anywhere in an area is the result.
 
 import { passSignals } from "../../formula/calculation-signals";
+import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
 import { refuseEachCell } from "../arguments/each-cell";
 import { worksheetOperandRows } from "../arguments/operands";
@@ -11,7 +12,7 @@ import { failWith } from "../worksheet-errors";
 export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): number {
   const areas = texts.map((text) => readArea(engine, text));
   const [first] = areas;
-  if (!areas.every((area) => hasShapeOf(first!, area))) failWith("#VALUE!");
+  if (!areas.every((area) => isSameSize(first!, area))) failWith("#VALUE!");
   let total = 0;
   for (let place = 0; place < first!.results.length; place++) {
     engine.calculationBudget.charge(areas.length);
@@ -84,11 +85,4 @@ function referencedArea(engine: FunctionEngine, text: string): ReferenceData | u
 
 function column(results: OperandResult[]): ReferenceData {
   return { start: { row: 0, col: 0 }, end: { row: results.length - 1, col: 0 }, results };
-}
-
-function hasShapeOf(first: ReferenceData, { start, end }: ReferenceData): boolean {
-  return (
-    end.row - start.row === first.end.row - first.start.row &&
-    end.col - start.col === first.end.col - first.start.col
-  );
 }
