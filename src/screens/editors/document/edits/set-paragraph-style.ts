@@ -17,7 +17,10 @@ export function setParagraphStyle(document: OpenDocument, level: number): void {
           ...attrs,
           level,
         }));
-        if (level && defaultSize) takeSizeOfHeading(tr, $from.start(), $to.end(), defaultSize);
+        if (!level || !defaultSize) continue;
+        tr.doc.nodesBetween($from.pos, $to.pos, (block, pos) => {
+          if (block.type === heading) takeSizeOfHeading(tr, pos, pos + block.nodeSize, defaultSize);
+        });
       }
       return true;
     })

@@ -168,6 +168,19 @@ test("a heading takes the size of headings, unless another was chosen", async ()
   expect(children.map(({ marks }) => marks[0]!.attrs.fontSize)).toEqual([null, "14pt"]);
 });
 
+test("a style chosen for a selected line changes no text around it", async () => {
+  const { pick, editor } = await open(
+    [paragraph(text("ab", mark("textStyle", { fontSize: "11pt" }))), { type: "horizontalRule" }],
+    { layout: { defaultSize: 11 } },
+  );
+  const { doc } = editor.state;
+  await act(async () => {
+    editor.commands.setNodeSelection(4);
+    pick("Paragraph style", "1");
+  });
+  expect(editor.state.doc.toJSON()).toEqual(doc.toJSON());
+});
+
 test("all selected cells become lists, and stop being lists", async () => {
   const cell = (word: string) => ({ type: "tableCell", content: [paragraph(text(word))] });
   const row = { type: "tableRow", content: [cell("ab"), cell("cd"), cell("ef")] };
