@@ -7,16 +7,19 @@ import { argumentText } from "../../formula/formula-text";
 import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaAstNode, FunctionEngine } from "../../formula/types";
 
-/** The arguments that take a whole range, counted from 0, by the functions that have them. */
-const rangePlaces: [functions: string, isPlace: (at: number) => boolean][] = [
+/** Whether an argument takes a whole range. It is counted from 0, and `last` is the last one. */
+type RangePlace = (at: number, last: number) => boolean;
+
+const rangePlaces: [functions: string, isPlace: RangePlace][] = [
   ["SUM AVERAGE MIN MAX COUNT COUNTA COUNTBLANK PRODUCT SUMPRODUCT MEDIAN", () => true],
   ["STDEV STDEV.S STDEV.P VAR VAR.S VAR.P CORREL SLOPE INTERCEPT GCD LCM", () => true],
-  ["AND OR CONCAT TEXTJOIN IFERROR IFNA ROWS COLUMNS ISREF", () => true],
+  ["AND OR CONCAT TEXTJOIN IFERROR IFNA ROWS COLUMNS ISREF TYPE", () => true],
   ["ROW COLUMN ISFORMULA FORMULATEXT", () => true], // of the first cell
   ["IF CHOOSE SUBTOTAL NPV", (at) => at > 0],
+  ["SWITCH", (at, last) => at > 0 && (at % 2 === 0 || at === last)], // the results
   ["INDEX OFFSET LARGE SMALL COUNTIF IRR MIRR", (at) => at === 0],
   ["MATCH XMATCH VLOOKUP HLOOKUP RANK.EQ", (at) => at === 1],
-  ["XLOOKUP", (at) => at === 1 || at === 2],
+  ["XLOOKUP", (at) => at >= 1 && at <= 3],
   ["SUMIF AVERAGEIF", (at) => at !== 1],
   ["COUNTIFS", (at) => at % 2 === 0],
   ["SUMIFS AVERAGEIFS", (at) => at === 0 || at % 2 === 1],
@@ -51,7 +54,9 @@ function hasLoneRange(engine: FunctionEngine, node: FormulaAstNode, takesRange: 
       return hasLoneRange(engine, node.left, false) || hasLoneRange(engine, node.right, false);
     case "call": {
       const isPlace = placesByFunction.get(node.name);
-      return node.args.some((arg, at) => hasLoneRange(engine, arg, isPlace?.(at) ?? false));
+      return node.args.some((arg, at, { length }) =>
+        hasLoneRange(engine, arg, isPlace?.(at, length - 1) ?? false),
+      );
     }
   }
   return false;
