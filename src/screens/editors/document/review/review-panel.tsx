@@ -3,6 +3,7 @@
 
 import { Check, Pencil, Reply, RotateCcw, Trash2, X } from "lucide-react";
 import { memo } from "react";
+import { cutText } from "../../../../core/model/cut-text";
 import type { DocumentComment, FullReview } from "../../../../documents/model/review-state";
 import { commentDate, commentThreads } from "../../../../documents/review/comments";
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
@@ -160,7 +161,7 @@ function CommentTime({ date }: { date: string }) {
 const longestText = 300;
 
 function shorten(text: string): string {
-  return text.length > longestText ? `${text.slice(0, longestText)}…` : text;
+  return text.length > longestText ? `${cutText(text, longestText)}…` : text;
 }
 
 type ChangeProps = EntryProps & Pick<DocumentRevision, "type" | "id" | "author" | "text">;
