@@ -37,7 +37,7 @@ type EditPlace = Place & {
 export type WorkbookEdit = (model: WorkbookModel, place: EditPlace) => WorkbookModel;
 
 /** Where the user is after an edit. What is missing stays. */
-export type NextPlace = Partial<Place> | ((model: WorkbookModel) => Partial<Place>);
+type NextPlace = Partial<Place> | ((model: WorkbookModel) => Partial<Place>);
 
 /** Text that no cell holds yet. */
 export type CellEdit = {

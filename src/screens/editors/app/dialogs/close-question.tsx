@@ -13,7 +13,6 @@ type CloseQuestionProps = {
 export function CloseQuestion({ id, problem }: CloseQuestionProps) {
   const app = useApp();
   const [isBusy, setBusy] = useState(false);
-  const title = "Keep your changes";
 
   function answer(work: () => Promise<unknown>) {
     setBusy(true);
@@ -21,7 +20,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
   }
 
   return (
-    <Modal title={title} onClose={() => app.cancelClose()} shown={problem}>
+    <Modal title="Keep your changes" onClose={() => app.cancelClose()} shown={problem}>
       <p>Save changes to {app.files.get(id)?.name}?</p>
       {problem && (
         <p className="field-error" role="alert">
