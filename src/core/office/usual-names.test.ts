@@ -11,6 +11,7 @@ function files(document: string, styles: string) {
     [`word/_rels/${document}.xml.rels`]: relationships({
       rId1: ["styles", `/word/${styles}.xml`],
       rId2: ["header", "header2.xml"],
+      rId3: ["(", "header2.xml"], // a file may state any type
     }),
     [`word/${styles}.xml`]: "<styles/>",
     "word/header2.xml": "<header/>",
@@ -27,4 +28,14 @@ test("numbered parts get the names that they have in other files", () => {
   const usual = files("document", "styles");
   expect(texts(withUsualNames(files("document2", "styles2")))).toEqual(texts(usual));
   expect(withUsualNames(usual)).toBe(usual);
+});
+
+test("no part is lost where two would get the same name", () => {
+  const twice = files("document2", "styles2").set("word/styles3.xml", Buffer.from("<other/>"));
+  const links = relationships({ rId1: ["styles", "styles2.xml"], rId2: ["styles", "styles3.xml"] });
+  twice.set("word/_rels/document2.xml.rels", Buffer.from(links));
+  expect(texts(withUsualNames(twice))).toMatchObject({
+    "word/styles.xml": "<styles/>",
+    "word/styles3.xml": "<other/>",
+  });
 });

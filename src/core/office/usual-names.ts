@@ -16,10 +16,11 @@ export function withUsualNames(files: OfficeFiles): OfficeFiles {
 
   const names = new Map([[main, documentPart]]);
   for (const [part, kind] of linkedParts(files, main)) {
-    const isNumbered = new RegExp(`^word/${kind}\\d+\\.xml$`).test(part);
     const usual = `word/${kind}.xml`;
+    const isNumbered = part !== usual && part.replace(/\d+\.xml$/, ".xml") === usual;
+    const isFree = !files.has(usual) && ![...names.values()].includes(usual);
     // A file may have several headers and footers: theirs are numbered everywhere.
-    if (isNumbered && !/^(header|footer)$/.test(kind) && !files.has(usual)) names.set(part, usual);
+    if (isNumbered && isFree && !/^(header|footer)$/.test(kind)) names.set(part, usual);
   }
   for (const [part, usual] of [...names])
     names.set(relationshipsPart(part), relationshipsPart(usual));
