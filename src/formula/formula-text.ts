@@ -1,10 +1,10 @@
 // Prints syntax trees. The text has parentheses around every operation, so it reads
 // back to the same tree with more groups in it.
 
-import { failWith } from "../functions/worksheet-errors";
 import { getColName } from "./cell-address";
 import { quotedSheet } from "./formula-scanner";
 import type { CellPoint, FormulaAstNode } from "./types";
+import { failWith } from "./values/worksheet-errors";
 
 const deepestPrintedNode = 256;
 

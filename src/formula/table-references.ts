@@ -2,7 +2,6 @@
 // text, and the cells they stand for.
 
 import type { WorksheetModel } from "../workbook/model/workbook-model";
-import { failWith } from "../functions/worksheet-errors";
 import {
   cellName,
   dataRange,
@@ -12,6 +11,7 @@ import {
 } from "./cell-address";
 import { nameKey } from "./identifiers";
 import type { ReferenceLocation, StructuredReference } from "./types";
+import { failWith } from "./values/worksheet-errors";
 
 const tableName = /(?:[A-Za-z_][A-Za-z0-9_]*)?(?=\[)/y;
 

@@ -1,11 +1,11 @@
 // What the parts of the calculation hand to each other: syntax trees, values, and
 // the engine as worksheet functions see it.
 
-import type { WorksheetError } from "../functions/worksheet-errors";
 import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { CalculationBudget, CalculationStatus } from "./calculation-budget";
 import type { CellPosition } from "./cell-address";
+import type { WorksheetError } from "./values/worksheet-errors";
 
 // --- Syntax trees -----------------------------------------------------------
 

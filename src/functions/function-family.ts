@@ -2,7 +2,7 @@
 // are counted before any of them is looked at.
 
 import type { FormulaValue, FunctionEngine, FunctionFamily } from "../formula/types";
-import { failWith } from "./worksheet-errors";
+import { failWith } from "../formula/values/worksheet-errors";
 
 /** So many arguments, or from so many to so many. */
 export type ArgumentCount = number | readonly [fewest: number, most: number];

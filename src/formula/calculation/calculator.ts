@@ -1,6 +1,6 @@
 // What the engines of a workbook's worksheets share during one calculation.
 
-import { failWith } from "../../functions/worksheet-errors";
+import { failWith } from "../values/worksheet-errors";
 import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
 import { CalculationBudget } from "../calculation-budget";

@@ -1,6 +1,5 @@
 // Defined names in formulas: what each use of one stands for, and its value.
 
-import { failWith } from "../../functions/worksheet-errors";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
 import { findNamedRange, nameScope } from "../../workbook/names/find-name";
 import { isSameName, nameKey } from "../identifiers";
@@ -10,6 +9,7 @@ import {
   translateNamedFormula,
 } from "../names/named-references";
 import type { FormulaValue } from "../types";
+import { failWith } from "../values/worksheet-errors";
 import type { NameResults, Run } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import type { ZezavavEngine } from "./zezavav-engine";

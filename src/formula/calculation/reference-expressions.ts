@@ -4,14 +4,14 @@
 
 import { indexReferenceSelection } from "../../functions/lookup/index-selection";
 import { offsetReferenceLocation } from "../../functions/lookup/offset-function";
-import { failureText, failWith } from "../../functions/worksheet-errors";
-import { plainNumber } from "../../functions/worksheet-values";
 import { passSignals } from "../calculation-signals";
 import { getColName, rectangleBetween } from "../cell-address";
 import { quotedSheet } from "../formula-scanner";
 import { argumentText } from "../formula-text";
 import { isSameName } from "../identifiers";
 import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../types";
+import { failureText, failWith } from "../values/worksheet-errors";
+import { plainNumber } from "../values/worksheet-values";
 
 const deepestReference = 64;
 const deepestRewriting = 256;

@@ -1,7 +1,6 @@
 // Finds the cells that a text refers to: an address, a table reference, a defined
 // name, or an expression that leads to cells.
 
-import { failureText, failWith, worksheetFailure } from "../../functions/worksheet-errors";
 import { rangeSizeLimit } from "../../workbook/names/named-range-address";
 import { namedReference } from "../../workbook/names/named-reference";
 import { passSignals } from "../calculation-signals";
@@ -13,6 +12,7 @@ import { argumentTree } from "../formula-tree";
 import { gridCellPoint } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { FormulaAstNode, ReferenceLocation } from "../types";
+import { failureText, failWith, worksheetFailure } from "../values/worksheet-errors";
 import type { Calculator } from "./calculator";
 import { countVisit, nameUse, withinName } from "./defined-names";
 import { mayLeadToCells, resolveReferenceExpression } from "./reference-expressions";

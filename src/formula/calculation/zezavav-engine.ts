@@ -8,8 +8,8 @@ import {
   failWith,
   isWorksheetErrorText,
   worksheetFailure,
-} from "../../functions/worksheet-errors";
-import { isBlankValue } from "../../functions/worksheet-values";
+} from "../values/worksheet-errors";
+import { isBlankValue } from "../values/worksheet-values";
 import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import { rowPassesFilter } from "../../workbook/rules/filter";
 import type { CalculationStatus } from "../calculation-budget";

@@ -3,13 +3,13 @@
 // A1 and wrap around the edges of the grid: one row up is the last row.
 
 import { gridColumns, gridRows } from "../../core/model/cell-address";
-import { failWith } from "../../functions/worksheet-errors";
 import { isOnGrid, parseCellRef } from "../cell-address";
 import { quotedEnd, quotedSheet, sheetQualifier, wordEnd } from "../formula-scanner";
 import { pointText } from "../formula-text";
 import { gridCellReference } from "../identifiers";
 import { structuredReference } from "../table-references";
 import type { CellPoint } from "../types";
+import { failWith } from "../values/worksheet-errors";
 
 export type NamedCellReference = {
   start: number; // in the formula text

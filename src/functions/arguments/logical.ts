@@ -1,7 +1,7 @@
 // Reads an argument as true or false.
 
 import type { OperandResult } from "../../formula/types";
-import { failWith } from "../worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 
 /** Fails with an item's own error, and with "#VALUE!" for what is neither. */
 export function logical({ value, error, blank }: OperandResult): boolean {

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { CalculationBudget } from "../../formula/calculation-budget";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetDateFunction } from "../dates/date-functions";
-import { failWith } from "../worksheet-errors";
 import { worksheetOperandRows, worksheetScalarValue } from "./operands";
 
 const cell = (value: FormulaValue, blank = false): OperandResult => ({

@@ -11,9 +11,13 @@ import type {
   OperandResult,
   ScalarValue,
 } from "../../formula/types";
+import { failureText, failWith, isWorksheetErrorText } from "../../formula/values/worksheet-errors";
+import {
+  blankValue,
+  plainNumber,
+  worksheetCoerceNumber,
+} from "../../formula/values/worksheet-values";
 import { indexReferenceSelection } from "../lookup/index-selection";
-import { failureText, failWith, isWorksheetErrorText } from "../worksheet-errors";
-import { blankValue, plainNumber, worksheetCoerceNumber } from "../worksheet-values";
 
 const deepestOperand = 64;
 

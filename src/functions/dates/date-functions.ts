@@ -1,9 +1,9 @@
 // DATE and its parts, TODAY and NOW.
 
 import type { FunctionEngine } from "../../formula/types";
+import { worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { worksheetCoerceNumber } from "../worksheet-values";
 import {
   dateSerial,
   isIsoDate,

@@ -2,7 +2,7 @@
 // the fraction. The count knows a 29 February 1900 that never was, number 60. Workbooks
 // with the 1904 system count 1,462 less.
 
-import { failWith } from "../worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 
 const millisecondsPerDay = 86_400_000;
 const dayZero = Date.UTC(1899, 11, 31);

@@ -1,7 +1,7 @@
 // TRUE, FALSE and NA, which take no arguments.
 
+import { failWith } from "../../formula/values/worksheet-errors";
 import { functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
 
 const constants = new Map([
   ["TRUE", { takes: 0, value: () => true }],

@@ -3,10 +3,10 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failureText, failWith } from "../../formula/values/worksheet-errors";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { xLookup, xMatch } from "../lookup/list-lookup";
 import { comparator } from "../lookup/value-order";
-import { failureText, failWith } from "../worksheet-errors";
 
 type ExtendedFunction = {
   takes: ArgumentCount;

@@ -3,10 +3,10 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { isBlankValue } from "../../formula/values/worksheet-values";
 import { worksheetOperandRows, worksheetScalarOperand } from "../arguments/operands";
 import { functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { isBlankValue } from "../worksheet-values";
 
 type Content = "number" | "text" | "boolean" | "error" | "blank" | "several values";
 

@@ -3,6 +3,8 @@
 
 import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { plainNumber } from "../../formula/values/worksheet-values";
 import { refuseEachCell } from "../arguments/each-cell";
 import { isLogicalText, logical } from "../arguments/logical";
 import {
@@ -12,8 +14,6 @@ import {
   worksheetScalarValue,
 } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { plainNumber } from "../worksheet-values";
 
 type LogicalFunction = {
   takes: ArgumentCount;

@@ -5,6 +5,8 @@ import { getColName } from "../../formula/cell-address";
 import { quotedSheet } from "../../formula/formula-scanner";
 import { gridCellPoint } from "../../formula/identifiers";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { worksheetText } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
 import {
   operandValue,
@@ -12,8 +14,6 @@ import {
   worksheetScalarOperand,
 } from "../arguments/operands";
 import { singleFunction } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { worksheetText } from "../worksheet-values";
 
 /** A row or a column, counted from 1. A relative one of the R1C1 style is a distance. */
 type Coordinate = { number: number; isAbsolute: boolean; last: number };

@@ -2,8 +2,8 @@
 // INDEX and the arguments of other functions all choose alike.
 
 import type { FormulaValue } from "../../formula/types";
-import { failWith } from "../worksheet-errors";
-import { plainNumber } from "../worksheet-values";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { plainNumber } from "../../formula/values/worksheet-values";
 
 export type IndexSelection = {
   row: number; // counted from 1; 0 stands for every row

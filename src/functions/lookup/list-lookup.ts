@@ -2,9 +2,9 @@
 // same place of another.
 
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { plainNumber } from "../../formula/values/worksheet-values";
 import { worksheetWildcard } from "../text/wildcards";
-import { failWith } from "../worksheet-errors";
-import { plainNumber } from "../worksheet-values";
 import { comparator, valueOrder } from "./value-order";
 
 export function xLookup(

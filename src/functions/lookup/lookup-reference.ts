@@ -4,11 +4,11 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { plainNumber } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
 import { handedValue } from "../arguments/operands";
 import { functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { plainNumber } from "../worksheet-values";
 import { lookupPlace } from "./line-lookup";
 
 const lookups = new Map([

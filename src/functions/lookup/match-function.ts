@@ -1,8 +1,8 @@
 // MATCH, which tells where in a list a value stands, counted from 1.
 
 import type { FormulaValue, FunctionEngine, FunctionFamily } from "../../formula/types";
-import { failWith } from "../worksheet-errors";
-import { plainNumber } from "../worksheet-values";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { plainNumber } from "../../formula/values/worksheet-values";
 import { type LineOrder, lookupPlace } from "./line-lookup";
 
 export const matchFunction: FunctionFamily = (engine, name, args) => {

@@ -3,9 +3,9 @@
 import { isOnGrid, rectangleBetween } from "../../formula/cell-address";
 import { argumentText } from "../../formula/formula-text";
 import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 import { singleFunction } from "../function-family";
-import { failWith } from "../worksheet-errors";
 
 export const worksheetOffsetFunction = singleFunction("OFFSET", [3, 5], (engine, args) =>
   handedValues(engine.referenceData(`OFFSET(${args.join(",")})`).results),

@@ -3,8 +3,8 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { type CellPosition, parseCellRef } from "../../formula/cell-address";
 import type { FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
 
 type ReferenceFunction = {
   takes: ArgumentCount;

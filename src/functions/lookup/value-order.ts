@@ -2,7 +2,7 @@
 // equal, but a number and a text of digits have an order.
 
 import type { FormulaValue } from "../../formula/types";
-import { plainNumber } from "../worksheet-values";
+import { plainNumber } from "../../formula/values/worksheet-values";
 
 /** 0 for equal values, and -1 only where the first is less than the second. */
 export function comparator(first: FormulaValue, second: FormulaValue): -1 | 0 | 1 {

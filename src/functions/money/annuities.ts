@@ -2,7 +2,7 @@
 // period, money paid out is negative and money received positive, and payments are due
 // at the end of a period unless the type is anything but 0.
 
-import { failWith } from "../worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 
 /** What one unit grows to. */
 export function growth(rate: number, periods: number): number {

@@ -3,10 +3,10 @@
 
 import { argumentTree } from "../../formula/formula-tree";
 import type { FunctionEngine, OperandResult } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
 import { formulaOperandResults } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { decimalNumber, finiteResult } from "../worksheet-values";
 import { future, interest, payment, periodCount, present, principal } from "./annuities";
 import type { Charge } from "./vba-rates";
 import { annuityRate, internalRate } from "./worksheet-rates";

@@ -1,7 +1,7 @@
 // The interest rates that IRR and RATE of worksheets search for.
 
+import { failWith } from "../../formula/values/worksheet-errors";
 import { VbaError } from "../vba-errors";
-import { failWith } from "../worksheet-errors";
 import { annuity, growth, timing } from "./annuities";
 import { financialNumber } from "./vba-financial";
 import { type Charge, nearestInternalRate } from "./vba-rates";

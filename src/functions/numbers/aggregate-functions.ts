@@ -3,11 +3,11 @@
 
 import { argumentTree } from "../../formula/formula-tree";
 import type { OperandResult } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
 import { refuseEachCell } from "../arguments/each-cell";
 import { formulaOperandResults } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { decimalNumber, finiteResult } from "../worksheet-values";
 
 type Totals = {
   numbers: number; // how many

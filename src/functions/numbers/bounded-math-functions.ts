@@ -2,6 +2,12 @@
 // that is checked before the work is done.
 
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import {
+  finiteResult,
+  plainNumber,
+  worksheetCoerceNumber,
+} from "../../formula/values/worksheet-values";
 import {
   worksheetNumberArgument,
   worksheetOperandRows,
@@ -10,8 +16,6 @@ import {
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { cumulativePayments, type Payments } from "../money/cumulative-payments";
 import { joinedText, textJoin } from "../text/joined-text";
-import { failWith } from "../worksheet-errors";
-import { finiteResult, plainNumber, worksheetCoerceNumber } from "../worksheet-values";
 
 type BoundedFunction = {
   takes: ArgumentCount;

@@ -4,9 +4,9 @@
 
 import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { finiteResult } from "../worksheet-values";
 import { type Criterion, criterion } from "./criterion";
 
 type CriteriaFunction = {

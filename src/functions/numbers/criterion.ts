@@ -9,12 +9,12 @@ import type {
   OperandResult,
   ScalarValue,
 } from "../../formula/types";
+import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { decimalNumber } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
-import { worksheetErrorCode } from "../worksheet-error-codes";
-import { failWith } from "../worksheet-errors";
-import { decimalNumber } from "../worksheet-values";
 
 export type Criterion = (cell: OperandResult) => boolean;
 

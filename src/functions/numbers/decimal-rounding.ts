@@ -1,7 +1,7 @@
 // Rounds the digits that people see. The decimal point is moved in the text of the
 // number, because multiplying makes 100.49999999999999 of 1.005.
 
-import { failWith } from "../worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 
 export type Rounding = "ROUND" | "ROUNDUP" | "ROUNDDOWN" | "TRUNC";
 

@@ -1,9 +1,9 @@
 // EXP, LOG, SIN and the other elementary functions. Angles are in radians.
 
+import { failWith } from "../../formula/values/worksheet-errors";
+import { finiteResult } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { finiteResult } from "../worksheet-values";
 
 type ElementaryFunction = {
   takes: ArgumentCount;

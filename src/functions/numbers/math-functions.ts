@@ -1,9 +1,9 @@
 // ROUND, MOD, POWER and other functions of one or two plain numbers.
 
+import { failWith } from "../../formula/values/worksheet-errors";
+import { finiteResult } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { finiteResult } from "../worksheet-values";
 import { round } from "./decimal-rounding";
 
 type MathFunction = {

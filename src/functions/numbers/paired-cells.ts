@@ -4,9 +4,9 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { refuseEachCell } from "../arguments/each-cell";
 import { worksheetOperandRows } from "../arguments/operands";
-import { failWith } from "../worksheet-errors";
 
 /** The sum over all places of the product of the cells there. Cells without a number are 0. */
 export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): number {

@@ -2,11 +2,11 @@
 // count; values written in the formula are converted.
 
 import type { FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { refuseEachCell } from "../arguments/each-cell";
 import { worksheetNumberArgument, worksheetOperandRows } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { finiteResult, worksheetCoerceNumber } from "../worksheet-values";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
 type StatisticsFunction = {

@@ -9,10 +9,10 @@ import type {
   FunctionEngine,
   SubtotalCell,
 } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { finiteResult, plainNumber } from "../../formula/values/worksheet-values";
 import { worksheetScalarValue } from "../arguments/operands";
 import { singleFunction } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { finiteResult, plainNumber } from "../worksheet-values";
 
 type Totals = {
   numbers: number; // how many

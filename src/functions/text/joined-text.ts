@@ -1,9 +1,9 @@
 // CONCAT, CONCATENATE and TEXTJOIN: the values of many arguments as one text.
 
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { longestWorksheetText, worksheetText } from "../../formula/values/worksheet-values";
 import { flatValues } from "../arguments/operands";
-import { failWith } from "../worksheet-errors";
-import { longestWorksheetText, worksheetText } from "../worksheet-values";
 
 export type Joining = {
   delimiters: readonly string[]; // taken in turn, and again from the first

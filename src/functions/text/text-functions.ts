@@ -3,9 +3,13 @@
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import {
+  longestWorksheetText,
+  plainNumber,
+  worksheetText,
+} from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { longestWorksheetText, plainNumber, worksheetText } from "../worksheet-values";
 import { lower, upper } from "./letter-case";
 import { search } from "./text-search";
 

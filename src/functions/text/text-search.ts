@@ -1,7 +1,7 @@
 // SEARCH: finds the first place in a text where a pattern with wildcards begins.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import { failWith } from "../worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { searchFold } from "./letter-case";
 import { matchesOne, type WildcardToken, wildcardTokens } from "./wildcard-tokens";
 

@@ -2,13 +2,13 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { worksheetCoerceNumber, worksheetText } from "../../formula/values/worksheet-values";
 import { formatExcelCode } from "../../workbook/formats/format-excel-code";
 import { outsideCalendar } from "../../workbook/formats/number-formatter";
 import { longestFormatCode } from "../../workbook/formats/validate-number-format-code";
 import { operandValue, worksheetScalarOperand, worksheetScalarValue } from "../arguments/operands";
 import { functionFamily } from "../function-family";
-import { failWith } from "../worksheet-errors";
-import { worksheetCoerceNumber, worksheetText } from "../worksheet-values";
 
 type ConversionFunction = {
   takes: 1 | 2;

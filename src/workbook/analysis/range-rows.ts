@@ -7,7 +7,7 @@ import { isCalculationLimit } from "../../formula/calculation-budget";
 import { areaText, rangeCells, rangeSize } from "../../formula/cell-area";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
 import type { FormulaValue, WorkbookEngine } from "../../formula/types";
-import { isWorksheetErrorText } from "../../functions/worksheet-errors";
+import { isWorksheetErrorText } from "../../formula/values/worksheet-errors";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 
 const mostColumns = 50;

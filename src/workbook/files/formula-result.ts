@@ -2,7 +2,7 @@
 // shows a workbook.
 
 import type { WorkbookEngine } from "../../formula/types";
-import { isWorksheetError } from "../../functions/worksheet-error-codes";
+import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
 import { valueText } from "../analysis/value-text";
 import { elementText, flag } from "./own/worksheet-markup";
 

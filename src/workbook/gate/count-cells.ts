@@ -4,7 +4,7 @@
 import { cellAddress } from "../../core/model/cell-address";
 import { formatting } from "../../core/model/formatting";
 import { safeZezavavFormula } from "../../formula/formula-policy";
-import { isWorksheetError } from "../../functions/worksheet-error-codes";
+import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
 import { validateNumberFormat } from "../formats/number-format";
 import { validateCellNote } from "../model/cell-note";
 import { isPlainText, isRecord } from "../model/checks";

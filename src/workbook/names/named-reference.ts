@@ -9,7 +9,7 @@ import {
   hasWorksheetRelativeNameReferences,
   translateNamedFormula,
 } from "../../formula/names/named-references";
-import { failWith } from "../../functions/worksheet-errors";
+import { failWith } from "../../formula/values/worksheet-errors";
 import type { WorkbookName } from "../model/workbook-name";
 import { findNamedRange, findWorksheet, type NamedWorkbook, nameScope } from "./find-name";
 import { namedRangeAddress } from "./named-range-address";

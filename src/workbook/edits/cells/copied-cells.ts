@@ -3,7 +3,7 @@
 // lines stay in their cell. It travels as text under a clipboard type of its own.
 
 import { cellName } from "../../../formula/cell-address";
-import { isWorksheetError } from "../../../functions/worksheet-error-codes";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { type NumberFormatFields, validateNumberFormat } from "../../formats/number-format";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import type { CellReader } from "../../rules/filter";

@@ -12,7 +12,7 @@ import {
   type XmlNode,
 } from "../../../core/office/xml/xml-tree";
 import { isBlankCell } from "../../../formula/calculation/cell-content";
-import { isWorksheetError } from "../../../functions/worksheet-error-codes";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell } from "../../model/workbook-model";
 import type { CellContent } from "../formula-result";

@@ -15,7 +15,7 @@ import {
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
-import { isWorksheetError } from "../../../../functions/worksheet-error-codes";
+import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import type { WorksheetCell } from "../../../model/workbook-model";
 import { formulaFromFile } from "../formula-from-file";
 import type { ImportIssues } from "../issues/import-issues";

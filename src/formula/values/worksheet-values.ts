@@ -5,7 +5,7 @@
 // - `worksheetCoerceNumber`: number arguments; "$1,234.50" and "12%" count, "" fails;
 // - `decimalNumber`: the SUM family, criteria and financial functions; plain decimals.
 
-import type { FormulaValue } from "../formula/types";
+import type { FormulaValue } from "../types";
 import { failWith } from "./worksheet-errors";
 
 export const longestWorksheetText = 32_767; // UTF-16 code units
