@@ -9,7 +9,7 @@
 //   a formula that catches errors has a value there.
 
 import type { BudgetLimits, CalculationBudget } from "../calculation-budget";
-import { CalculateFirst, isStackOverflow } from "../calculation-signals";
+import { CalculatorSignal, isStackOverflow } from "../calculation-signals";
 import type { EvaluationResult, FormulaValue } from "../types";
 import type { WorkbookName } from "../../workbook/model/workbook-name";
 import type { FinishedCells } from "./finished-cells";
@@ -33,6 +33,17 @@ export class FormulaCell {
     inPlaceOf?: FormulaCell,
   ) {
     this.inPlaceOf = inPlaceOf ?? this;
+  }
+}
+
+/**
+ * Thrown where formulas read each other too deeply for the call stack. The
+ * outermost call calculates the cell on an empty stack and then starts again, so a
+ * long chain of cells gives the same values wherever it is entered.
+ */
+class CalculateFirst extends CalculatorSignal {
+  constructor(readonly cell: FormulaCell) {
+    super();
   }
 }
 
