@@ -5,6 +5,20 @@ import path from "node:path";
 
 const source = path.resolve(import.meta.dirname, "../src");
 
+/** Formula text, the functions it calls, and the calculator: each knows only those before it. */
+const calculator = ["formula", "functions", "calculation"];
+
+const screens = [
+  "core/model",
+  "core/bridge",
+  "documents/model",
+  "documents/tables",
+  "documents/review",
+  "workbook",
+  ...calculator,
+  "print/runtime",
+];
+
 /**
  * Each folder, also those still to come, with what it may import besides itself. The
  * longest matching name counts.
@@ -18,33 +32,28 @@ const mayImport = {
   core: ["shell"],
   shell: [],
   documents: ["core"],
-  formula: [
+  formula: ["core/model", "workbook/model"],
+  functions: ["core/model", "formula", "workbook/model", "workbook/formats", "workbook/rules"],
+  calculation: [
     "core/model",
+    "formula",
     "functions",
     "workbook/model",
     "workbook/names",
     "workbook/rules",
     "workbook/formats",
   ],
-  functions: ["core/model", "formula", "workbook/model", "workbook/formats", "workbook/rules"],
   "workbook/model": ["core/model"],
-  workbook: ["core", "formula", "functions"],
-  conversions: ["core", "documents", "workbook", "formula", "functions"],
-  print: ["core", "shell", "documents", "workbook", "formula", "functions"],
-  services: ["core", "shell", "documents", "workbook", "formula", "functions"],
+  "workbook/formats": ["core/model", "workbook/model"],
+  "workbook/rules": ["core/model", "workbook/model", "formula"],
+  "workbook/names": ["core/model", "workbook/model", "formula"],
+  workbook: ["core", ...calculator],
+  conversions: ["core", "documents", "workbook", ...calculator],
+  print: ["core", "shell", "documents", "workbook", ...calculator],
+  services: ["core", "shell", "documents", "workbook", ...calculator],
   workspace: ["core", "shell"],
-  vba: ["core", "documents", "workbook", "formula", "functions"],
-  screens: [
-    "core/model",
-    "core/bridge",
-    "documents/model",
-    "documents/tables",
-    "documents/review",
-    "workbook",
-    "formula",
-    "functions",
-    "print/runtime",
-  ],
+  vba: ["core", "documents", "workbook", ...calculator],
+  screens,
 };
 
 /** Whole applications are put together here, so these know everything. */

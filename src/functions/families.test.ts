@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { calculated } from "../formula/calculation/testing/small-workbook";
+import { calculated } from "../calculation/testing/small-workbook";
 import { zezavavFormulaNames } from "../formula/function-names";
 
 test("some family computes every function that a formula may call", () => {

@@ -2,8 +2,8 @@
 // workbook asks here. The first fault is thrown as a sentence for the user, in an
 // order that goes from cheap checks to dear ones.
 
+import { assertWorkbookCalculation } from "../calculation/assert-calculation";
 import { cellAddress } from "../core/model/cell-address";
-import { assertWorkbookCalculation } from "../formula/calculation/assert-calculation";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";

@@ -1,11 +1,8 @@
 // Calculating workbooks, each scenario beside the time it may take.
 
-import { assertWorkbookCalculation } from "../../src/formula/calculation/assert-calculation";
-import { createWorkbookEngine } from "../../src/formula/calculation/workbook-engine";
-import {
-  smallWorkbook,
-  type TypedCells,
-} from "../../src/formula/calculation/testing/small-workbook";
+import { assertWorkbookCalculation } from "../../src/calculation/assert-calculation";
+import { smallWorkbook, type TypedCells } from "../../src/calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { bestTime, printFigure, printTime } from "./lib/figures";
 

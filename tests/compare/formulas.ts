@@ -1,11 +1,8 @@
 // Calculates several hundred formulas of every family with the application and with
 // LibreOffice. They agree, except where the list at the end says why not.
 
-import { createWorkbookEngine } from "../../src/formula/calculation/workbook-engine";
-import {
-  smallWorkbook,
-  type TypedCells,
-} from "../../src/formula/calculation/testing/small-workbook";
+import { smallWorkbook, type TypedCells } from "../../src/calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import type { FormulaValue } from "../../src/formula/types";
 import { recalculated } from "./lib/recalculated";
 

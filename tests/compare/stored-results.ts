@@ -1,7 +1,7 @@
 // Opens workbooks that XlsxWriter wrote and LibreOffice calculated: several worksheets,
 // names, a balance, newer functions, both date systems. Every formula gives what is stored.
 
-import { createWorkbookEngine } from "../../src/formula/calculation/workbook-engine";
+import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import type { FormulaValue } from "../../src/formula/types";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { convertedByLibreOffice, inPython } from "./lib/other-programs";

@@ -3,8 +3,8 @@ import {
   calculated,
   smallWorkbook,
   type TypedCells,
-} from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+} from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 const cells = {
   ...{ A1: "a", A2: "B", A3: "c" },

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { calculated, smallWorkbook } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 // A1 is blank.
 const cells = { A2: "", A3: "TRUE", A4: 0, A5: "=NA()", A6: "=A7", A7: "=A6", A8: true };

@@ -3,8 +3,8 @@ import {
   calculated,
   smallWorkbook,
   type TypedCells,
-} from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+} from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 const numbers = {
   ...{ A1: 1, A2: 2, A3: 3 },

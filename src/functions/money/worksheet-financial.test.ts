@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { calculated, smallWorkbook } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import type { FormulaValue } from "../../formula/types";
 import { amount, referenceLoans } from "./testing/loans";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { calculated, type TypedCells } from "../../formula/calculation/testing/small-workbook";
+import { calculated, type TypedCells } from "../../calculation/testing/small-workbook";
 
 const cells: TypedCells = {
   A1: 1,

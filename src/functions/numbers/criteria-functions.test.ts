@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { calculated, smallWorkbook } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 /** A number, its text, an empty text, a blank cell and an error. */
 const mixed = { A1: 5, A2: "5", A3: '=""', A5: "=NA()", B1: 0, B2: "0" };

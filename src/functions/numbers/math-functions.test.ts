@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { calculated } from "../../formula/calculation/testing/small-workbook";
+import { calculated } from "../../calculation/testing/small-workbook";
 
 test.each([
   ["ROUND(2.675,2)", 2.68],

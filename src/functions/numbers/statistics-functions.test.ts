@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { calculated, smallWorkbook } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { calculated, smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 const cells = {
   ...{ A1: 1, A2: 2, A3: 3, A4: 4 },

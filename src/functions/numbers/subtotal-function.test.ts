@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { smallWorkbook, type TypedCells } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { smallWorkbook, type TypedCells } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 
 const cells: TypedCells = {
   A1: 1,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { calculated } from "../../formula/calculation/testing/small-workbook";
+import { calculated } from "../../calculation/testing/small-workbook";
 
 const cells = { A2: "=NA()", A3: "", B1: "0".repeat(257) };
 

@@ -2,10 +2,10 @@
 // all see their cells through this. A read is bounded: by the size of the range, and
 // by the budget of one calculation.
 
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { isCalculationLimit } from "../../formula/calculation-budget";
-import { areaText, rangeCells, rangeSize } from "../../formula/cell-area";
 import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
+import { areaText, rangeCells, rangeSize } from "../../formula/cell-area";
 import type { FormulaValue, WorkbookEngine } from "../../formula/types";
 import { isWorksheetErrorText } from "../../formula/values/worksheet-errors";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";

@@ -3,31 +3,31 @@
 
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { smallWorkbook } from "../../formula/calculation/testing/small-workbook";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import type { WorkbookModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { validateWorkbook } from "../validate-workbook";
-import { refreshPivotSummary } from "./worksheets/analysis-objects";
 import { enterCellText } from "./cells/cell-input";
 import { clearCells } from "./cells/clear-cells";
-import { defineWorkbookName } from "./names/defined-names";
 import { formatRange } from "./cells/format-range";
 import { mergeCells, unmergeCells } from "./cells/merged-cells";
 import { pasteCells } from "./cells/paste-cells";
+import { setCellNote } from "./cells/set-cell-note";
+import { sortRange } from "./cells/sort-range";
+import { sumBelow } from "./cells/sum-below";
+import { defineWorkbookName } from "./names/defined-names";
 import { renameWorkbookName } from "./names/rename-name";
-import { renameWorksheet } from "./worksheets/rename-worksheet";
-import { resizeCells } from "./rows-and-columns/resize-cells";
 import {
   deleteShownRows,
   insertDeleteCells,
   type RowColumnOperation,
 } from "./rows-and-columns/insert-and-delete";
-import { setCellNote } from "./cells/set-cell-note";
-import { sortRange } from "./cells/sort-range";
-import { sumBelow } from "./cells/sum-below";
+import { resizeCells } from "./rows-and-columns/resize-cells";
 import { addWorksheet, deleteWorksheet } from "./worksheets/add-and-delete";
+import { refreshPivotSummary } from "./worksheets/analysis-objects";
+import { renameWorksheet } from "./worksheets/rename-worksheet";
 
 type Edit = (model: WorkbookModel, sheet: number) => WorkbookModel;
 

@@ -1,10 +1,10 @@
 // Flash Fill: the cells that somebody typed into a column are examples of how its texts
 // are put together from the columns beside it, and the blank ones are filled likewise.
 
-import { areaText } from "../../formula/cell-area";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { lastGridColumn, lastGridRow } from "../../core/model/cell-address";
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
 import { type CellRectangle, cellName, dataRange, getColName } from "../../formula/cell-address";
+import { areaText } from "../../formula/cell-area";
 import { formatCellValue } from "../formats/format-cell-value";
 import type {
   CellFormat,

@@ -1,7 +1,7 @@
 // The numbers of series: read from cells, fitted to a line or a curve, and rounded to
 // the 15 digits that worksheets keep.
 
-import { isBlankCell } from "../../formula/calculation/cell-content";
+import { isBlankCell } from "../../calculation/cell-content";
 import type { WorksheetCell } from "../model/workbook-model";
 
 /** A number at its place in a row or column. */

@@ -1,7 +1,7 @@
 // Continues each row or column of a range from its first cell by a step, up to an
 // optional stop: numbers by adding or multiplying, dates by units of the calendar.
 
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { cellName } from "../../formula/cell-address";
 import type { FormulaValue, WorkbookEngine } from "../../formula/types";
 import { isNumberText } from "../model/number-text";

@@ -1,7 +1,7 @@
 // Replaces the cells of each row or column by the trend of the numbers in it, those
 // that it started from included.
 
-import { createWorkbookEngine } from "../../formula/calculation/workbook-engine";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { cellName } from "../../formula/cell-address";
 import type { WorkbookEngine } from "../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";

@@ -1,9 +1,9 @@
 // Puts into cells what people typed or pasted. Formulas follow the headings of tables that
 // got other names, and the validation rules of the worksheet are asked.
 
-import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
-import { isWithin } from "../../../formula/cell-area";
+import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { dataRange, parseCellRef } from "../../../formula/cell-address";
+import { isWithin } from "../../../formula/cell-area";
 import type { WorkbookEngine } from "../../../formula/types";
 import { cellValidationMessage, validationEvaluator } from "../../look/entry-check";
 import type { WorkbookModel } from "../../model/workbook-model";

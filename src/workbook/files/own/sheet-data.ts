@@ -1,8 +1,8 @@
 // Writes the cells of a worksheet, with the values that its formulas have now.
 
+import { isBlankCell } from "../../../calculation/cell-content";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeText } from "../../../core/office/xml/write-xml";
-import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookEngine } from "../../../formula/types";
 import { isNumberText } from "../../model/number-text";

@@ -1,11 +1,11 @@
 // Writes a workbook as a file that any spreadsheet program opens. It also carries the
 // exact model, so that reading it back loses nothing.
 
+import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { NewPackage } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
-import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
-import { rangesOverlap } from "../../../formula/cell-area";
 import { dataRange, getColIndex } from "../../../formula/cell-address";
+import { rangesOverlap } from "../../../formula/cell-area";
 import { RangeReader } from "../../analysis/range-rows";
 import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";

@@ -1,5 +1,6 @@
 // What a cell's element says of its value.
 
+import { isBlankCell } from "../../../calculation/cell-content";
 import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import {
@@ -11,7 +12,6 @@ import {
   type XmlElement,
   type XmlNode,
 } from "../../../core/office/xml/xml-tree";
-import { isBlankCell } from "../../../formula/calculation/cell-content";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { isNumberText } from "../../model/number-text";
 import type { WorksheetCell } from "../../model/workbook-model";

@@ -5,6 +5,7 @@
 // Source and model are always those of the opening, also for later saves: whatever can
 // be undone can then be saved.
 
+import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { sameValue } from "../../../core/model/same-value";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
@@ -23,7 +24,6 @@ import {
   type XmlDocument,
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
-import { createWorkbookEngine } from "../../../formula/calculation/workbook-engine";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";

@@ -2,8 +2,8 @@
 // for, and only once. Cells share one calculation budget; every preview and every rule at
 // every cell has a budget of its own, so that none of them can stop the cells.
 
+import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
-import { createDisplayEngine } from "../../../../formula/calculation/display-engine";
 import type { WorkbookEngine } from "../../../../formula/types";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import {

@@ -2,9 +2,9 @@
 // them. The first edit calculates the whole workbook anew, and nobody would notice which
 // results changed. So everything is calculated once while the workbook opens.
 
+import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
-import { createWorkbookEngine } from "../../../../formula/calculation/workbook-engine";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";

@@ -1,9 +1,9 @@
 // Finds references that other programs follow and the calculator refuses. It has an error
 // for them, which COUNT or IFERROR would turn into a wrong result that looks like a right one.
 
-import { mostCells } from "../../../../formula/calculation/references";
-import { rangeCells } from "../../../../formula/cell-area";
+import { mostCells } from "../../../../calculation/references";
 import { rectangleBetween } from "../../../../formula/cell-address";
+import { rangeCells } from "../../../../formula/cell-area";
 import { xlsbFormulaAst } from "../../../../formula/formula-tree";
 import type { FormulaAstNode } from "../../../../formula/types";
 import type { ImportIssue } from "./import-issues";

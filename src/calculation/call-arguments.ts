@@ -1,9 +1,9 @@
 // Finds the arguments of a function call in formula text. Quoted text and table
 // references are stepped over whole, whatever stands in them.
 
-import { quotedEnd } from "../formula-scanner";
-import { structuredReference } from "../table-references";
-import { failWith } from "../values/worksheet-errors";
+import { quotedEnd } from "../formula/formula-scanner";
+import { structuredReference } from "../formula/table-references";
+import { failWith } from "../formula/values/worksheet-errors";
 
 /** The position of the parenthesis that closes the call whose arguments start here. */
 export function closingParenthesis(text: string, start: number): number | undefined {

@@ -6,7 +6,7 @@
 // It may meet cells that nobody will ask for. So it has a budget of its own, and its
 // results are charged to the calculation only as they are read.
 
-import { isCalculationLimit } from "../calculation-budget";
+import { isCalculationLimit } from "../formula/calculation-budget";
 import type { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import type { ZezavavEngine } from "./zezavav-engine";

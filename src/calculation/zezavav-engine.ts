@@ -2,31 +2,21 @@
 // message is a worksheet error or a plain sentence; they become values only where a
 // formula ends.
 
-import { worksheetFunction } from "../../functions/families";
-import {
-  failureText,
-  failWith,
-  isWorksheetErrorText,
-  worksheetFailure,
-} from "../values/worksheet-errors";
-import { isBlankValue } from "../values/worksheet-values";
-import type { WorksheetModel } from "../../workbook/model/workbook-model";
-import { rowPassesFilter } from "../../workbook/rules/filter";
-import type { CalculationStatus } from "../calculation-budget";
-import { isCalculationLimit } from "../calculation-budget";
-import { passSignals } from "../calculation-signals";
-import { addresses, eachCell, isWithin } from "../cell-area";
+import type { CalculationStatus } from "../formula/calculation-budget";
+import { isCalculationLimit } from "../formula/calculation-budget";
+import { passSignals } from "../formula/calculation-signals";
 import {
   cellName,
   type CellRectangle,
   isOnGrid,
   parseCellRef,
   rectangleBetween,
-} from "../cell-address";
-import { argumentText } from "../formula-text";
-import { argumentTree, xlsbFormulaAst } from "../formula-tree";
-import { isFormulaName, withoutFilePrefix } from "../function-names";
-import { nameKey } from "../identifiers";
+} from "../formula/cell-address";
+import { addresses, eachCell, isWithin } from "../formula/cell-area";
+import { argumentText } from "../formula/formula-text";
+import { argumentTree, xlsbFormulaAst } from "../formula/formula-tree";
+import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
+import { nameKey } from "../formula/identifiers";
 import type {
   EvaluationResult,
   FormulaAstNode,
@@ -37,18 +27,28 @@ import type {
   StructuredReference,
   SubtotalCell,
   WorkbookEngine,
-} from "../types";
-import { argumentTexts, checkNesting } from "./call-arguments";
+} from "../formula/types";
+import {
+  failureText,
+  failWith,
+  isWorksheetErrorText,
+  worksheetFailure,
+} from "../formula/values/worksheet-errors";
+import { isBlankValue } from "../formula/values/worksheet-values";
+import { worksheetFunction } from "../functions/families";
+import type { WorksheetModel } from "../workbook/model/workbook-model";
+import { rowPassesFilter } from "../workbook/rules/filter";
 import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
+import { argumentTexts, checkNesting } from "./call-arguments";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue, nameUse } from "./defined-names";
 import { type ExpressionContext, zezavavExpression } from "./expression";
 import { FormulaEngine } from "./formula-engine";
-import { rememberedValue } from "./repeated-expressions";
 import { expandReferenceExpression } from "./reference-expressions";
 import { cellCount, referencedArea, resizedArea } from "./references";
+import { rememberedValue } from "./repeated-expressions";
 
 const deepestExpression = 128; // within one formula
 

@@ -8,10 +8,10 @@
 // - Cells that lead back to themselves are a cycle, and each fails for the others. Only
 //   a formula that catches errors has a value there.
 
-import type { BudgetLimits, CalculationBudget } from "../calculation-budget";
-import { CalculatorSignal, isStackOverflow } from "../calculation-signals";
-import type { EvaluationResult, FormulaValue } from "../types";
-import type { WorkbookName } from "../../workbook/model/workbook-name";
+import type { BudgetLimits, CalculationBudget } from "../formula/calculation-budget";
+import { CalculatorSignal, isStackOverflow } from "../formula/calculation-signals";
+import type { EvaluationResult, FormulaValue } from "../formula/types";
+import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { FinishedCells } from "./finished-cells";
 import type { Outcomes } from "./repeated-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";

@@ -1,13 +1,13 @@
 // What the engines of a workbook's worksheets share during one calculation.
 
-import { failWith } from "../values/worksheet-errors";
-import type { WorksheetModel } from "../../workbook/model/workbook-model";
-import type { WorkbookName } from "../../workbook/model/workbook-name";
-import { CalculationBudget } from "../calculation-budget";
-import { nameKey } from "../identifiers";
-import { tableResolver, type TableResolver } from "../table-references";
-import { chainScout } from "./chain-scout";
+import { CalculationBudget } from "../formula/calculation-budget";
+import { nameKey } from "../formula/identifiers";
+import { tableResolver, type TableResolver } from "../formula/table-references";
+import { failWith } from "../formula/values/worksheet-errors";
+import type { WorksheetModel } from "../workbook/model/workbook-model";
+import type { WorkbookName } from "../workbook/model/workbook-name";
 import { CalculationOrder, type Token } from "./calculation-order";
+import { chainScout } from "./chain-scout";
 import type { FinishedCells } from "./finished-cells";
 import { ZezavavEngine } from "./zezavav-engine";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { FormulaValue } from "../types";
-import { failWith } from "../values/worksheet-errors";
+import type { FormulaValue } from "../formula/types";
+import { failWith } from "../formula/values/worksheet-errors";
 import { type ExpressionContext, zezavavExpression } from "./expression";
 import { worksheetNumberLiteral } from "./number-literal";
 

@@ -1,10 +1,10 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import type { WorkbookModel } from "../../workbook/model/workbook-model";
-import type { WorkbookEngine } from "../types";
+import type { WorkbookEngine } from "../formula/types";
+import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { createDisplayEngine } from "./display-engine";
-import { createWorkbookEngine } from "./workbook-engine";
 import { smallWorkbook, type TypedCells } from "./testing/small-workbook";
+import { createWorkbookEngine } from "./workbook-engine";
 
 type Place = { sheet: string; address: string; formula: string };
 

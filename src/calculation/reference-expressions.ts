@@ -2,16 +2,16 @@
 // ends, and OFFSET, INDEX, IF, CHOOSE and XLOOKUP where they lead to cells. Only what
 // selects the cells is calculated, never the cells themselves.
 
-import { indexReferenceSelection } from "../../functions/lookup/index-selection";
-import { offsetReferenceLocation } from "../../functions/lookup/offset-function";
-import { passSignals } from "../calculation-signals";
-import { getColName, rectangleBetween } from "../cell-address";
-import { quotedSheet } from "../formula-scanner";
-import { argumentText } from "../formula-text";
-import { isSameName } from "../identifiers";
-import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../types";
-import { failureText, failWith } from "../values/worksheet-errors";
-import { plainNumber } from "../values/worksheet-values";
+import { passSignals } from "../formula/calculation-signals";
+import { getColName, rectangleBetween } from "../formula/cell-address";
+import { quotedSheet } from "../formula/formula-scanner";
+import { argumentText } from "../formula/formula-text";
+import { isSameName } from "../formula/identifiers";
+import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../formula/types";
+import { failureText, failWith } from "../formula/values/worksheet-errors";
+import { plainNumber } from "../formula/values/worksheet-values";
+import { indexReferenceSelection } from "../functions/lookup/index-selection";
+import { offsetReferenceLocation } from "../functions/lookup/offset-function";
 
 const deepestReference = 64;
 const deepestRewriting = 256;

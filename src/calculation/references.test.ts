@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { areaText } from "../cell-area";
-import type { ReferenceLocation, WorkbookEngine } from "../types";
+import { areaText } from "../formula/cell-area";
+import type { ReferenceLocation, WorkbookEngine } from "../formula/types";
 import { smallWorkbook } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";
 

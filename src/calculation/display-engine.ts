@@ -2,8 +2,8 @@
 // budget is spent, and a workbook that is opened read-only shows its stored values
 // and calculates nothing.
 
-import type { WorksheetCell } from "../../workbook/model/workbook-model";
-import type { CalculatorOptions, CreateWorkbookEngine, WorkbookEngine } from "../types";
+import type { CalculatorOptions, CreateWorkbookEngine, WorkbookEngine } from "../formula/types";
+import type { WorksheetCell } from "../workbook/model/workbook-model";
 import { createWorkbookEngine } from "./workbook-engine";
 
 type DisplayOptions = CalculatorOptions & { editable?: boolean };

@@ -3,7 +3,7 @@
 // functions: texts count by how they begin, dates are moments in milliseconds, and no
 // arguments are counted. Their errors are texts.
 
-import type { FormulaValue } from "../types";
+import type { FormulaValue } from "../formula/types";
 import type { FormulaEngine } from "./formula-engine";
 
 type Fallback = (engine: FormulaEngine, args: readonly string[]) => FormulaValue;

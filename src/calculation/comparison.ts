@@ -1,7 +1,7 @@
 // Compares two values of a formula. Numbers come before texts and texts before
 // booleans; letter case does not matter.
 
-import type { ComparisonSign, FormulaValue } from "../types";
+import type { ComparisonSign, FormulaValue } from "../formula/types";
 
 /** An operand of a comparison. A blank cell equals 0, the empty text and FALSE. */
 export type ComparisonOperand = { value: FormulaValue; blank?: boolean };

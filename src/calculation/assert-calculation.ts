@@ -1,6 +1,6 @@
 // Makes sure that a workbook can be calculated at all.
 
-import type { AssertWorkbookCalculation } from "../types";
+import type { AssertWorkbookCalculation } from "../formula/types";
 import { createWorkbookEngine } from "./workbook-engine";
 
 /**

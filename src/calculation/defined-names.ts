@@ -1,15 +1,15 @@
 // Defined names in formulas: what each use of one stands for, and its value.
 
-import type { WorkbookName } from "../../workbook/model/workbook-name";
-import { findNamedRange, nameScope } from "../../workbook/names/find-name";
-import { isSameName, nameKey } from "../identifiers";
+import { isSameName, nameKey } from "../formula/identifiers";
 import {
   bindNamedFormulaWorksheet,
   hasWorksheetRelativeNameReferences,
   translateNamedFormula,
-} from "../names/named-references";
-import type { FormulaValue } from "../types";
-import { failWith } from "../values/worksheet-errors";
+} from "../formula/names/named-references";
+import type { FormulaValue } from "../formula/types";
+import { failWith } from "../formula/values/worksheet-errors";
+import type { WorkbookName } from "../workbook/model/workbook-name";
+import { findNamedRange, nameScope } from "../workbook/names/find-name";
 import type { NameResults, Run } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import type { ZezavavEngine } from "./zezavav-engine";

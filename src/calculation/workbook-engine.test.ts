@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { CalculationBudget } from "../calculation-budget";
-import type { WorkbookEngine } from "../types";
+import { CalculationBudget } from "../formula/calculation-budget";
+import type { WorkbookEngine } from "../formula/types";
 import { assertWorkbookCalculation } from "./assert-calculation";
 import { createDisplayEngine } from "./display-engine";
 import { calculated, smallWorkbook, type TypedCells } from "./testing/small-workbook";

@@ -1,7 +1,7 @@
 // Opens the calculator of a workbook.
 
-import { CalculationBudget } from "../calculation-budget";
-import type { CreateWorkbookEngine, WorkbookEngine } from "../types";
+import { CalculationBudget } from "../formula/calculation-budget";
+import type { CreateWorkbookEngine, WorkbookEngine } from "../formula/types";
 import { Calculator } from "./calculator";
 import { FinishedCells } from "./finished-cells";
 import { ZezavavEngine } from "./zezavav-engine";

@@ -2,9 +2,9 @@
 // a blank cell. Where comparisons stand within each other, that doubles with every
 // level, so what a formula has calculated once is remembered. It is charged every time.
 
-import type { CalculationBudget } from "../calculation-budget";
-import { passSignals } from "../calculation-signals";
-import type { FormulaValue } from "../types";
+import type { CalculationBudget } from "../formula/calculation-budget";
+import { passSignals } from "../formula/calculation-signals";
+import type { FormulaValue } from "../formula/types";
 import type { CalculationOrder } from "./calculation-order";
 
 /** What came of an expression, and what it added to the counts of its formula. */

@@ -1,7 +1,7 @@
 // The ground of every engine: evaluating the arguments of functions, and the few
 // functions that formulas may call without having been accepted into a workbook.
 
-import type { FormulaValue } from "../types";
+import type { FormulaValue } from "../formula/types";
 import { fallbackFunctions } from "./fallback-functions";
 
 export abstract class FormulaEngine {

@@ -1,11 +1,11 @@
 // Workbooks written as a person would type them, for tests of formulas.
 
+import type { FormulaValue } from "../../formula/types";
 import type {
   WorkbookModel,
   WorksheetCell,
   WorksheetModel,
-} from "../../../workbook/model/workbook-model";
-import type { FormulaValue } from "../../types";
+} from "../../workbook/model/workbook-model";
 import { createWorkbookEngine } from "../workbook-engine";
 
 /** A text that begins with "=" is a formula. A record is the cell as it is stored. */

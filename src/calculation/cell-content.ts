@@ -1,10 +1,10 @@
 // What formulas see of a stored cell that has no formula.
 
-import { isNumberText } from "../../workbook/model/number-text";
-import type { WorksheetCell } from "../../workbook/model/workbook-model";
-import type { ScalarValue } from "../types";
-import { failWith, worksheetFailure } from "../values/worksheet-errors";
-import { plainNumber } from "../values/worksheet-values";
+import type { ScalarValue } from "../formula/types";
+import { failWith, worksheetFailure } from "../formula/values/worksheet-errors";
+import { plainNumber } from "../formula/values/worksheet-values";
+import { isNumberText } from "../workbook/model/number-text";
+import type { WorksheetCell } from "../workbook/model/workbook-model";
 
 /**
  * A cell with neither formula nor value. The Delete key leaves number and boolean

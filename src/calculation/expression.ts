@@ -2,13 +2,27 @@
 // soon as it is read, and whatever needs the workbook is asked of the caller. It
 // keeps its own stack, so that no text, however deeply nested, exhausts the program's.
 
-import { quotedEnd, sheetQualifier, skipSpace, wordEnd } from "../formula-scanner";
-import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "../formula-tokens";
-import { gridCellReference, identifierSource, isSameName } from "../identifiers";
-import { structuredReference } from "../table-references";
-import type { BinaryOperator, ComparisonSign, FormulaValue, StructuredReference } from "../types";
-import { failWith } from "../values/worksheet-errors";
-import { longestWorksheetText, plainNumber, worksheetText } from "../values/worksheet-values";
+import { quotedEnd, sheetQualifier, skipSpace, wordEnd } from "../formula/formula-scanner";
+import {
+  errorLiteral,
+  numberLiteral,
+  operatorAt,
+  operatorBindings,
+} from "../formula/formula-tokens";
+import { gridCellReference, identifierSource, isSameName } from "../formula/identifiers";
+import { structuredReference } from "../formula/table-references";
+import type {
+  BinaryOperator,
+  ComparisonSign,
+  FormulaValue,
+  StructuredReference,
+} from "../formula/types";
+import { failWith } from "../formula/values/worksheet-errors";
+import {
+  longestWorksheetText,
+  plainNumber,
+  worksheetText,
+} from "../formula/values/worksheet-values";
 import { closingParenthesis } from "./call-arguments";
 import { compareOperands, type ComparisonOperand } from "./comparison";
 import { worksheetNumberLiteral } from "./number-literal";

@@ -1,18 +1,23 @@
 // Finds the cells that a text refers to: an address, a table reference, a defined
 // name, or an expression that leads to cells.
 
-import { rangeSizeLimit } from "../../workbook/names/named-range-address";
-import { namedReference } from "../../workbook/names/named-reference";
-import { passSignals } from "../calculation-signals";
-import { type CellPosition, type CellRectangle, isOnGrid, parseCellRef } from "../cell-address";
-import { rangeCells } from "../cell-area";
-import { sheetQualifier } from "../formula-scanner";
-import { argumentText } from "../formula-text";
-import { argumentTree } from "../formula-tree";
-import { gridCellPoint } from "../identifiers";
-import { structuredReference } from "../table-references";
-import type { FormulaAstNode, ReferenceLocation } from "../types";
-import { failureText, failWith, worksheetFailure } from "../values/worksheet-errors";
+import { passSignals } from "../formula/calculation-signals";
+import {
+  type CellPosition,
+  type CellRectangle,
+  isOnGrid,
+  parseCellRef,
+} from "../formula/cell-address";
+import { rangeCells } from "../formula/cell-area";
+import { sheetQualifier } from "../formula/formula-scanner";
+import { argumentText } from "../formula/formula-text";
+import { argumentTree } from "../formula/formula-tree";
+import { gridCellPoint } from "../formula/identifiers";
+import { structuredReference } from "../formula/table-references";
+import type { FormulaAstNode, ReferenceLocation } from "../formula/types";
+import { failureText, failWith, worksheetFailure } from "../formula/values/worksheet-errors";
+import { rangeSizeLimit } from "../workbook/names/named-range-address";
+import { namedReference } from "../workbook/names/named-reference";
 import type { Calculator } from "./calculator";
 import { countVisit, nameUse, withinName } from "./defined-names";
 import { mayLeadToCells, resolveReferenceExpression } from "./reference-expressions";
