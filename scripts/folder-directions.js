@@ -29,6 +29,7 @@ const mayImport = {
   "core/bridge/main": ["core/bridge", "core/model", "shell"],
   "core/bridge/page": ["core/bridge", "core/model", "shell"],
   "core/office": ["core/model", "core/files"],
+  "core/office/compound": ["core/model", "core/files"],
   core: ["shell"],
   shell: [],
   documents: ["core"],
@@ -48,16 +49,19 @@ const mayImport = {
   "workbook/rules": ["core/model", "workbook/model", "formula"],
   "workbook/names": ["core/model", "workbook/model", "formula"],
   workbook: ["core", ...calculator],
-  conversions: ["core", "documents", "workbook", ...calculator],
+  conversions: ["core", "documents", "workbook", ...calculator, "print/page"],
   print: ["core", "shell", "documents", "workbook", ...calculator],
-  services: ["core", "shell", "documents", "workbook", ...calculator],
+  services: ["core", "shell", "documents", "workbook", ...calculator, "workspace/connection"],
   workspace: ["core", "shell"],
   vba: ["core", "documents", "workbook", ...calculator],
   screens,
+  "screens/library": ["screens", ...screens, "vba/project-rules"],
+  "screens/video-window": ["screens", ...screens, "vba/project-rules"],
+  "testing/server": [],
 };
 
 /** Whole applications are put together here, so these know everything. */
-const knowsEverything = /^(main|application)\b|\.test\.tsx?$|(^|\/)testing\//;
+const knowsEverything = /^(main|application)\b|\.test\.tsx?$|^testing\/(?!server\/)|\/testing\//;
 
 const isBelow = (file, folder) => file === folder || file.startsWith(`${folder}/`);
 
