@@ -1,0 +1,34 @@
+// Makes a document of what a reader found in a file, with the notice that tells the user
+// what may be missing from it.
+
+import type { ModelReadResult } from "../../core/model/document-model";
+import { documentLayout, type DocumentLayout } from "../../documents/model/layout";
+import type { DocNode, RichDocument } from "../../documents/model/rich-document";
+import { validateRichDocument } from "../../documents/model/validate";
+
+export type ImportedDocument = {
+  doc: DocNode; // nobody has checked it yet
+  layout?: DocumentLayout; // absent when the file says nothing about its pages
+  warning?: string; // a sentence for the user about what was left out
+};
+
+/** `format` names the file as in "Converted RTF copy". */
+export function convertedCopy(
+  format: string,
+  { doc, layout, warning }: ImportedDocument,
+): ModelReadResult<RichDocument> {
+  const body: DocNode = doc.content?.length ? doc : { ...doc, content: [{ type: "paragraph" }] };
+  const notice = [
+    `Converted ${format} copy.`,
+    "Text, headings and supported basic formatting and table grids are imported;",
+    "other layout, pictures, references and advanced features may not transfer.",
+    "The original file is unchanged.",
+    ...(layout ? ["Supported page settings were imported."] : []),
+    ...(warning ? [warning] : []),
+  ];
+  return {
+    model: validateRichDocument({ kind: "document", doc: body, layout: documentLayout(layout) }),
+    editable: true,
+    reason: notice.join(" "),
+  };
+}
