@@ -22,6 +22,7 @@ import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import type { Services } from "./core/services/services";
 import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
+import { readDocumentFormat, writeDocumentFormat } from "./conversions/documents/document-formats";
 import { documentLayout } from "./documents/model/layout";
 import { mergeDocument } from "./documents/model/mail-merge";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
@@ -73,6 +74,7 @@ function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: stri
   const services: Services = {
     officePackages,
     documentTools: { documentLayout: () => documentLayout(), mergeDocument, writeRichDocument },
+    documentConversions: { writeDocumentFormat },
     workbookTools: {
       writeWorkbook: (model: WorkbookModel) => writeWorkbook(model),
       exportExcelPivot,
@@ -108,7 +110,7 @@ const formats: StoreFormats = {
   document: documentFiles,
   workbook: workbookFiles,
   packages: officePackages,
-  readers: { looksLikeWordXml },
+  readers: { looksLikeWordXml, readDocumentFormat },
 };
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
