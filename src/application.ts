@@ -14,7 +14,7 @@ import { followWindow } from "./core/app/window-life";
 import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
 import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
-import { recoverFileOperations } from "./core/commands/workspace-commands";
+import { tryFileRecovery } from "./core/commands/workspace-commands";
 import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
 import { normalizeStrictOffice } from "./core/office/strict/strict-office";
 import { officeTemplateKind } from "./core/office/template-kind";
@@ -22,6 +22,13 @@ import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import type { Services } from "./core/services/services";
 import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
+import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
+import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
+import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
+import {
+  readSpreadsheetFormat,
+  writeSpreadsheetFormat,
+} from "./conversions/workbooks/spreadsheet-formats";
 import { readDocumentFormat, writeDocumentFormat } from "./conversions/documents/document-formats";
 import { documentLayout } from "./documents/model/layout";
 import { mergeDocument } from "./documents/model/mail-merge";
@@ -79,6 +86,8 @@ function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: stri
       writeWorkbook: (model: WorkbookModel) => writeWorkbook(model),
       exportExcelPivot,
     },
+    spreadsheetConversions: { writeSpreadsheetFormat },
+    delimitedText: { decodeDelimited, parseDelimited, writeDelimited },
     pictureTools: {
       pictureInfo,
       validateNativeRaster: (bytes, limits) =>
@@ -110,7 +119,7 @@ const formats: StoreFormats = {
   document: documentFiles,
   workbook: workbookFiles,
   packages: officePackages,
-  readers: { looksLikeWordXml, readDocumentFormat },
+  readers: { looksLikeWordXml, readDocumentFormat, readDelimited, readSpreadsheetFormat },
 };
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
@@ -137,7 +146,7 @@ async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
 async function finishStart(zezavav: Zezavav): Promise<void> {
   try {
     await zezavav.services.connection?.start();
-    await recoverFileOperations(zezavav);
+    await tryFileRecovery(zezavav);
     broadcast(zezavav);
   } catch (error) {
     zezavav.window.ignoreInput();

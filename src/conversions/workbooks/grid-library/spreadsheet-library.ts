@@ -1,0 +1,174 @@
+// The only file that knows the spreadsheet library. It moves cells between files and our own
+// record; everything else of a format is told in that format's folder.
+//
+// What the library does with hostile files, in time and in memory, is up to whoever calls it.
+
+import {
+  read,
+  set_cptable,
+  SSF,
+  write,
+  type BookType,
+  type CellObject,
+  type WorkBook,
+  type WorkSheet,
+} from "@e965/xlsx";
+import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
+import { cellName, parseCellRef } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import {
+  worksheetErrorCode,
+  worksheetErrorText,
+} from "../../../formula/values/worksheet-error-codes";
+import { addCell, emptySheet } from "../cells/add-cell";
+import { usedRange } from "../cells/used-range";
+import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
+
+set_cptable(codePages); // texts of XLS files from before 1997
+
+/** The formats that the library writes for us. Reading, it finds out by itself. */
+export type GridFileFormat = "xls" | "xlsb" | "ods" | "xml";
+
+const mostSheets = 50;
+
+// --- Reading ------------------------------------------------------------------
+
+const reading = {
+  type: "buffer",
+  dense: true, // a twentieth of the time for XLSB
+  cellFormula: true,
+  cellNF: true,
+  cellStyles: true, // column widths
+  cellText: false,
+  cellHTML: false,
+} as const;
+
+/** Reads all cells of a workbook. Formulas and names are as good as the library has them. */
+export function readGrid(bytes: Uint8Array): GridWorkbook {
+  const book = openBook(bytes);
+  const names = book.SheetNames;
+  if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
+  return {
+    sheets: names.map((name) => gridSheet(name, book.Sheets[name])),
+    date1904: book.Workbook?.WBProps?.date1904 === true,
+    names: (book.Workbook?.Names ?? []).map((name) => ({ ...name })),
+  };
+}
+
+function openBook(bytes: Uint8Array): WorkBook {
+  try {
+    return read(Buffer.from(bytes), { ...reading });
+  } catch (error) {
+    const isLocked = /password|encrypt/i.test((error as Error)?.message);
+    throw new Error(
+      isLocked
+        ? "This workbook is protected by a password. The original file is unchanged."
+        : "This workbook is damaged. The original file is unchanged.",
+      { cause: error },
+    );
+  }
+}
+
+function gridSheet(name: string, stored: WorkSheet | undefined): GridSheet {
+  const sheet = emptySheet(name);
+  stored?.["!data"]?.forEach((row, rowIndex) =>
+    row?.forEach((cell, column) => {
+      if (cell) addCell(sheet, rowIndex, column, gridCell(cell, name, rowIndex, column));
+    }),
+  );
+  stored?.["!cols"]?.forEach((column, index) => {
+    if (column?.width) sheet.columnWidths.set(index, column.width);
+  });
+  for (const { s, e } of stored?.["!merges"] ?? [])
+    sheet.merges.push({ start: { row: s.r, col: s.c }, end: { row: e.r, col: e.c } });
+  return sheet;
+}
+
+function gridCell(cell: CellObject, sheet: string, row: number, column: number): GridCell {
+  const content: GridCell = gridValue(cell, () => `${sheet}!${cellName(row, column)}`);
+  if (cell.f) content.formula = cell.f;
+  if (cell.F) content.inArray = true;
+  if (cell.z && cell.z !== "General") content.formatCode = String(cell.z);
+  return content;
+}
+
+function gridValue({ t, v }: CellObject, place: () => string): GridValue {
+  switch (t) {
+    case "z":
+      return { type: "blank" };
+    case "n":
+      return { type: "number", value: v as number };
+    case "b":
+      return { type: "boolean", value: v === true };
+    case "s":
+      return { type: "text", value: String(v ?? "") };
+    case "e": {
+      const value = worksheetErrorText(2000 + Number(v));
+      if (value) return { type: "error", value };
+      throw new Error(
+        `Unsupported worksheet error kind in ${place()}. The source file is unchanged.`,
+      );
+    }
+    default:
+      throw new Error(`Unsupported cell type in ${place()}.`);
+  }
+}
+
+// --- Writing ------------------------------------------------------------------
+
+const formatIds = { ...SSF.get_table() }; // before any workbook has added its own
+const mostFormats = 330; // the library shows every further one as General
+
+/** Writes all cells, and no names. */
+export function writeGrid(book: GridWorkbook, format: GridFileFormat): Uint8Array {
+  checkFormats(book);
+  const library: WorkBook = {
+    SheetNames: book.sheets.map(({ name }) => name),
+    Sheets: Object.fromEntries(book.sheets.map((sheet) => [sheet.name, librarySheet(sheet)])),
+    Workbook: { WBProps: { date1904: book.date1904 }, Names: [] },
+  };
+  const table = { SSF: { ...formatIds } }; // or the formats of all exports would fill one
+  return write(Object.assign(library, table), {
+    type: "buffer",
+    bookType: format as BookType,
+    compression: true,
+  });
+}
+
+function checkFormats({ sheets }: GridWorkbook) {
+  const codes = new Set<string>();
+  for (const { cells } of sheets)
+    for (const { formatCode } of cells.values()) if (formatCode) codes.add(formatCode);
+  if (codes.size > mostFormats)
+    throw new Error(
+      "Converted copies hold up to 330 different number formats. Keep the XLSX original.",
+    );
+}
+
+function librarySheet({ cells, merges }: GridSheet): WorkSheet {
+  const used = usedRange(cells.keys());
+  const rows: CellObject[][] = Array.from({ length: used.end.row + 1 }, () => []);
+  // Merged cells are written with their first cell.
+  for (const { start } of merges) if (rows[start.row]) rows[start.row]![start.col] = { t: "z" };
+  for (const [address, cell] of cells) {
+    const { row, col } = parseCellRef(address)!;
+    rows[row]![col] = libraryCell(cell);
+  }
+  const ranges = merges.map(({ start, end }) => ({
+    s: { r: start.row, c: start.col },
+    e: { r: end.row, c: end.col },
+  }));
+  return { "!data": rows, "!ref": areaText(used), "!merges": ranges };
+}
+
+function libraryCell({ type, value, formula, formatCode, tokens }: GridCell): CellObject {
+  const cell: CellObject & { bf?: Uint8Array } = { t: typeLetters[type] };
+  if (type === "error") cell.v = worksheetErrorCode(value)! - 2000;
+  else if (type !== "blank") cell.v = value;
+  if (formula) cell.f = formula;
+  if (formatCode) cell.z = formatCode;
+  if (tokens) cell.bf = tokens;
+  return cell;
+}
+
+const typeLetters = { number: "n", text: "s", boolean: "b", error: "e", blank: "z" } as const;
