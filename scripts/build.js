@@ -18,6 +18,12 @@ const pageBridges = {
   "video-bridge": "src/core/bridge/page/video-bridge.ts",
 };
 
+/** Lay out pages that are printed. Print jobs hand over their text. */
+const printScripts = {
+  "paged-print": "src/print/runtime/paged-print.ts",
+  "settle-lines": "src/print/runtime/settle-lines.ts",
+};
+
 export async function build() {
   const builtFrom = sourcesDigest();
   mkdirSync("build", { recursive: true });
@@ -41,7 +47,7 @@ export async function build() {
       logLevel: "warning",
     }),
     bundle({
-      entryPoints: pageBridges,
+      entryPoints: { ...pageBridges, ...printScripts },
       outdir: "build/bridges",
       bundle: true,
       platform: "browser",

@@ -1,0 +1,25 @@
+// How the text of a document looks on the editing page and on paper, where browsers have
+// a style of their own that word processors don't share.
+
+import { documentFontFamily } from "./font-family";
+
+const headings = ":is(h1,h2,h3,h4,h5,h6)";
+
+/** For the text inside the elements that `selector` matches. */
+export function documentTextCss(selector: string): string {
+  return [
+    `${selector}{tab-size:36pt;font-feature-settings:normal;font-optical-sizing:none;letter-spacing:normal}`,
+    `${selector} ${headings}{font-weight:bold;letter-spacing:normal;white-space:pre-wrap;text-wrap:wrap}`,
+    `${selector} :is(strong,b){font-weight:bold}`,
+    `${selector} :is(code,pre){font-family:${documentFontFamily("Courier New")}}`,
+    `${selector} pre{margin:0 0 6pt}`,
+    `${selector} hr{margin:8pt 0;border:0;border-top:1px solid #9caaba}`,
+    `${selector} th{font-weight:inherit}`,
+    documentPictureCss(selector),
+  ].join("\n");
+}
+
+/** Other programs don't turn the photos of a document either. */
+export function documentPictureCss(selector: string): string {
+  return `${selector} img{image-orientation:none}`;
+}

@@ -1,0 +1,112 @@
+// Makes a print page of any open file.
+
+import type { DocumentModel, TextModel } from "../../core/model/document-model";
+import { utf8Length } from "../../core/model/text-length";
+import { documentLayout, type FullLayout } from "../../documents/model/layout";
+import type { RichDocument, RichDocumentNode } from "../../documents/model/rich-document";
+import { validateRichDocument } from "../../documents/model/validate";
+import type { WorkbookModel } from "../../workbook/model/workbook-model";
+import { documentHtml } from "./document-html";
+import { htmlEscape, preText } from "./html-escape";
+import { checkPageSize } from "./largest-page";
+import { exportLook, paperLook, type PageLook } from "./page-look";
+import { paginatedPdfSettings, pdfSettings } from "./pdf-settings";
+import { contentId, pagedPrintScript, type PrintDocument } from "./print-document";
+import { pageStyles } from "./style-sheet";
+import { worksheetHtml, type WorksheetOptions } from "./worksheet-html";
+
+export type PrintPageOptions = WorksheetOptions & {
+  title?: string;
+  paginate?: boolean; // false for a page that is never divided into pages
+  bundledFonts?: boolean; // false for a page that stands alone, as an exported file
+};
+
+type Content = {
+  html: string;
+  layout: FullLayout;
+  needsPages: boolean; // the script has to lay them out
+};
+
+const longestTitle = 200; // characters
+const mostText = 4 * 1024 * 1024; // bytes
+
+export function createPrintDocument(
+  model: DocumentModel,
+  options: PrintPageOptions = {},
+): PrintDocument {
+  const { title = "Document", paginate = true, bundledFonts = true } = options;
+  const look = bundledFonts ? paperLook : exportLook;
+  const content = contentOf(model, options, look);
+  const { layout } = content;
+  const paginated = paginate && content.needsPages;
+  const html = pageHtml({ ...content, title, look, paginated });
+  checkPageSize(html);
+  return {
+    html,
+    layout,
+    paginated,
+    pdfOptions: paginated ? paginatedPdfSettings(layout, look) : pdfSettings(layout, look),
+    title: title.slice(0, longestTitle),
+  };
+}
+
+/** The page as a file of its own: an exported HTML document. */
+export function exportedHtml(model: DocumentModel): string {
+  return createPrintDocument(model, { paginate: false, bundledFonts: false }).html;
+}
+
+function contentOf(model: DocumentModel, options: WorksheetOptions, look: PageLook): Content {
+  switch (model.kind) {
+    case "document":
+      return documentContent(model as RichDocument, look);
+    case "text":
+      return { html: plainHtml(model), layout: documentLayout(), needsPages: false };
+    case "workbook":
+      return { ...worksheetHtml(model as WorkbookModel, options, look), needsPages: true };
+    default:
+      throw new Error("Choose a document or workbook to print.");
+  }
+}
+
+function documentContent(document: RichDocument, look: PageLook): Content {
+  validateRichDocument(document);
+  const layout = documentLayout(document.layout);
+  return {
+    html: documentHtml(document, layout, look),
+    layout,
+    needsPages: needsPages(document.doc),
+  };
+}
+
+/** For notes at the foot, page numbers in the contents, and lines of an exact height. */
+function needsPages(node: RichDocumentNode): boolean {
+  if (node.type === "footnote" || node.type === "tableOfContents") return true;
+  const rule = (node.attrs as { lineRule?: string } | undefined)?.lineRule;
+  return rule === "exact" || Boolean(node.content?.some(needsPages));
+}
+
+function plainHtml({ text }: TextModel): string {
+  if (typeof text !== "string" || text.includes("\0") || utf8Length(text) > mostText)
+    throw new Error("Invalid text document.");
+  return `<pre class="plain">${preText(htmlEscape(text))}</pre>`;
+}
+
+type Page = Pick<Content, "html" | "layout"> & {
+  title: string;
+  look: PageLook;
+  paginated: boolean;
+};
+
+function pageHtml({ html, layout, title, look, paginated }: Page): string {
+  const policy = `default-src 'none'; ${paginated ? "script-src 'self'; " : ""}style-src 'unsafe-inline'; font-src 'self'; img-src data:; base-uri 'none'; form-action 'none'`;
+  return [
+    `<!doctype html><html><head><meta charset="utf-8">`,
+    `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+    `<title>${htmlEscape(title)}</title>`,
+    `<style>${pageStyles(layout, look, paginated)}</style>`,
+    paginated ? `<script defer src="./${pagedPrintScript}"></script>` : "",
+    `</head><body>`,
+    paginated ? `<main id="${contentId}">${html}</main>` : html,
+    `</body></html>`,
+  ].join("");
+}

@@ -1,0 +1,351 @@
+// The content of a word-processing document as HTML, for paper and for exported pages.
+
+import { documentColumns, documentColumnStyle } from "../../documents/model/columns";
+import type { FullLayout } from "../../documents/model/layout";
+import { ligatureCss } from "../../documents/model/ligatures";
+import {
+  paragraphLineSpacing,
+  paragraphLineStyle,
+  type LineSpacingAttributes,
+} from "../../documents/model/line-spacing";
+import { decodeBase64 } from "../../documents/model/pictures/base64";
+import { checkPicture } from "../../documents/model/pictures/picture-info";
+import {
+  bibliographyLabel,
+  citationLabel,
+  headingBookmark,
+  referenceItems,
+  type ReferenceItems,
+} from "../../documents/model/references";
+import type { ReviewDisplay } from "../../documents/model/review-state";
+import type {
+  CellAttributes,
+  ImageAttributes,
+  Mark,
+  ParagraphAttributes,
+  RichDocument,
+  RichDocumentNode,
+  TableAttributes,
+  TableNode,
+  TextNode,
+  TextStyleAttributes,
+} from "../../documents/model/rich-document";
+import { resolveDocumentChanges } from "../../documents/review/tracked-changes";
+import { documentCellPaddingCss } from "../../documents/tables/cell-margins";
+import { documentTableColumnPercentages } from "../../documents/tables/column-widths";
+import { documentTableCss } from "../../documents/tables/table-style";
+import { htmlEscape, preText } from "./html-escape";
+import type { PageLook } from "./page-look";
+
+/** The page whose content is written, and how far it has come. */
+type Page = {
+  look: PageLook;
+  display: ReviewDisplay;
+  hasColumns: boolean;
+  references: ReferenceItems;
+  endnotes: number; // written so far, like the next
+  headings: number;
+};
+
+const widestPicture = 600; // pixels
+
+/** With its endnotes, and the comments if the review shows them. */
+export function documentHtml(document: RichDocument, layout: FullLayout, look: PageLook): string {
+  const display = document.review?.display ?? "markup";
+  const { doc } = shownDocument(document, display);
+  const columns = documentColumns(layout);
+  const page: Page = {
+    look,
+    display,
+    hasColumns: columns.count > 1,
+    references: referenceItems(doc),
+    endnotes: 0,
+    headings: 0,
+  };
+  const html = contentHtml(doc.content, page) + endnotesHtml(page) + commentsHtml(document, page);
+  if (!page.hasColumns) return html;
+  const { columnCount, columnGap, columnRule } = documentColumnStyle(layout);
+  const style = `column-count:${columnCount};column-gap:${columnGap};column-rule:${columnRule}`;
+  return `<div style="${style}">${html}</div>`;
+}
+
+/** Changes that the display hides are gone from notes, contents and sources too. */
+function shownDocument(document: RichDocument, display: ReviewDisplay): RichDocument {
+  if (display === "markup") return document;
+  return resolveDocumentChanges(document, display === "final" ? "accept" : "reject");
+}
+
+// ── Behind the text ──────────────────────────────────────────────────────────
+
+function endnotesHtml({ references, ...page }: Page): string {
+  if (references.notes.length === 0) return "";
+  const notes = references.notes.map(({ number, text }) => `<p>${number}. ${lines(text)}</p>`);
+  return newPageSection(`<h2>Notes</h2>${notes.join("")}`, page);
+}
+
+function commentsHtml({ review }: RichDocument, page: Page): string {
+  if (page.display !== "markup" || !review?.comments?.length) return "";
+  const comments = review.comments.map(({ author, resolved, text }) => {
+    const heading = `${htmlEscape(author)}${resolved ? " — Resolved" : ""}`;
+    return `<div style="break-inside:avoid"><h3>${heading}</h3><p>${htmlEscape(text)}</p></div>`;
+  });
+  return newPageSection(`<h1>Comments</h1>${comments.join("")}`, page);
+}
+
+function newPageSection(content: string, page: Pick<Page, "look" | "hasColumns">): string {
+  if (breaksByBlock(page)) return `${pageBreak}<section>${content}</section>`;
+  return `<section style="break-before:page">${content}</section>`;
+}
+
+const lines = (text: string) => htmlEscape(text).replaceAll("\n", "<br>");
+
+// ── Page breaks ──────────────────────────────────────────────────────────────
+
+const pageBreak = `<div class="page-break"></div>`;
+
+/**
+ * Within columns, browsers begin no new page before an element. There an empty block across
+ * all columns stands before it and carries the break.
+ */
+function breaksByBlock({ look, hasColumns }: Pick<Page, "look" | "hasColumns">): boolean {
+  return hasColumns && look.isPaper;
+}
+
+/** Also when its first paragraph does: a list's mark moves with its text. */
+function startsPage({ type, attrs, content }: RichDocumentNode): boolean {
+  if ((attrs as ParagraphAttributes | undefined)?.pageBreakBefore) return true;
+  const isAround = ["bulletList", "orderedList", "listItem", "blockquote"].includes(type);
+  return isAround && content !== undefined && content.length > 0 && startsPage(content[0]);
+}
+
+// ── Nodes ────────────────────────────────────────────────────────────────────
+
+/** `table` has the attributes of the table around them. `hasBreak`: a break stands before them. */
+function contentHtml(
+  nodes: readonly RichDocumentNode[] | undefined,
+  page: Page,
+  table?: TableAttributes,
+  hasBreak = false,
+): string {
+  let html = "";
+  for (const [i, node] of (nodes ?? []).entries()) {
+    const isBroken = hasBreak && i === 0;
+    const breaksHere = breaksByBlock(page) && !table && !isBroken && startsPage(node);
+    html += (breaksHere ? pageBreak : "") + nodeHtml(node, page, table, isBroken || breaksHere);
+  }
+  return html;
+}
+
+function nodeHtml(
+  node: RichDocumentNode,
+  page: Page,
+  table: TableAttributes | undefined,
+  hasBreak: boolean,
+): string {
+  switch (node.type) {
+    case "text":
+      return textHtml(node, page);
+    case "hardBreak":
+      return "<br>";
+    case "footnote":
+      return `<span class="tamwick-footnote">${lines(node.attrs.text)}</span>`;
+    case "endnote":
+      page.endnotes += 1;
+      return `<sup>[${page.endnotes}]</sup>`;
+    case "citation":
+      return htmlEscape(citationLabel(node.attrs));
+    case "bibliography":
+      return bibliographyHtml(page);
+    case "tableOfContents":
+      return contentsHtml(node.attrs.levels, page);
+    case "pageBreak":
+      return pageBreak;
+    case "horizontalRule":
+      return "<hr>";
+    case "image":
+      return pictureHtml(node.attrs);
+    case "paragraph":
+      return elementHtml("p", node, page, { table, hasBreak });
+    case "heading":
+      return elementHtml(`h${node.attrs?.level ?? 1}`, node, page, { table, hasBreak });
+    case "codeBlock":
+      return elementHtml("pre", node, page, { table, hasBreak });
+    case "bulletList":
+      return elementHtml("ul", node, page, { table, hasBreak });
+    case "orderedList":
+      return elementHtml("ol", node, page, { table, hasBreak });
+    case "listItem":
+      return elementHtml("li", node, page, { table, hasBreak });
+    case "blockquote":
+      return elementHtml("blockquote", node, page, { table, hasBreak });
+    case "table":
+      return elementHtml("table", node, page, { table: node.attrs ?? {}, hasBreak });
+    case "tableRow":
+      return elementHtml("tr", node, page, { table, hasBreak });
+    case "tableCell":
+      return elementHtml("td", node, page, { table, hasBreak });
+    case "tableHeader":
+      return elementHtml("th", node, page, { table, hasBreak });
+    default:
+      throw new Error("This document element cannot be printed.");
+  }
+}
+
+function bibliographyHtml({ references }: Page): string {
+  const sources = references.citations.map(
+    (source) => `<p>${htmlEscape(bibliographyLabel(source))}</p>`,
+  );
+  return `<section><h2>References</h2>${sources.join("")}</section>`;
+}
+
+function contentsHtml(levels: number, { references }: Page): string {
+  const entries = references.headings
+    .filter(({ level }) => level <= levels)
+    .map(
+      ({ level, title, href }) =>
+        `<p style="margin-left:${(level - 1) * 14}pt"><a href="#${href}">${htmlEscape(title)}</a></p>`,
+    );
+  return `<section class="tamwick-contents"><h2>Contents</h2>${entries.join("")}</section>`;
+}
+
+function pictureHtml({ src, alt, textAlign, ...stored }: ImageAttributes): string {
+  const own =
+    stored.width && stored.height
+      ? undefined
+      : checkPicture(decodeBase64(src.slice(src.indexOf(",") + 1)));
+  const width = stored.width || own!.width;
+  const height = stored.height || own!.height;
+  const style = `width:${Math.min(widestPicture, width)}px;max-width:100%;height:auto;aspect-ratio:${width}/${height}`;
+  return `<figure style="text-align:${textAlign || "left"}"><img src="${htmlEscape(src)}" alt="${htmlEscape(alt)}" style="${style}"></figure>`;
+}
+
+// ── Text ─────────────────────────────────────────────────────────────────────
+
+function textHtml({ text, marks }: TextNode, page: Page): string {
+  let html = htmlEscape(text);
+  for (const mark of marks ?? []) html = markedHtml(html, mark, page);
+  return html;
+}
+
+/** The first mark ends up innermost. */
+function markedHtml(html: string, mark: Mark, { display, look }: Page): string {
+  switch (mark.type) {
+    case "bold":
+      return `<strong>${html}</strong>`;
+    case "italic":
+      return `<em>${html}</em>`;
+    case "underline":
+      return `<u>${html}</u>`;
+    case "strike":
+      return `<s>${html}</s>`;
+    case "code":
+      return `<code>${html}</code>`;
+    case "superscript":
+      return `<sup>${html}</sup>`;
+    case "subscript":
+      return `<sub>${html}</sub>`;
+    case "link":
+      return `<span class="link">${html}</span>`;
+    case "insertion":
+      return display === "markup" ? `<ins style="color:#167047">${html}</ins>` : html;
+    case "deletion":
+      return display === "markup" ? `<del style="color:#a62b36">${html}</del>` : html;
+    case "comment":
+      return display === "markup" ? `<mark>${html}</mark>` : html;
+    case "textStyle":
+      return `<span style="${htmlEscape(textStyle(mark.attrs ?? {}, look))}">${html}</span>`;
+  }
+}
+
+function textStyle(attrs: TextStyleAttributes, { fontFamily }: PageLook): string {
+  const ligatures = ligatureCss(attrs.ligatures);
+  return [
+    ligatures && `font-variant-ligatures:${ligatures}`,
+    attrs.color && `color:${attrs.color}`,
+    attrs.backgroundColor && `background:${attrs.backgroundColor}`,
+    attrs.fontSize && `font-size:${attrs.fontSize}`,
+    attrs.fontFamily && `font-family:${fontFamily(attrs.fontFamily)}`,
+  ]
+    .filter(Boolean)
+    .join(";");
+}
+
+// ── Elements ─────────────────────────────────────────────────────────────────
+
+type Around = {
+  table: TableAttributes | undefined;
+  hasBreak: boolean;
+};
+
+function elementHtml(tag: string, node: RichDocumentNode, page: Page, around: Around): string {
+  const attributes = elementAttributes(node, page);
+  const style = htmlEscape(elementStyle(node, page, around).join(";"));
+  const columns = node.type === "table" ? columnGroupHtml(node) : "";
+  const isTextBlock = node.type === "paragraph" || node.type === "heading";
+  const html = contentHtml(node.content, page, around.table, around.hasBreak);
+  // An empty paragraph keeps its line.
+  const content = html || (isTextBlock ? "<br>" : "");
+  return `<${tag}${attributes} style="${style}">${columns}${tag === "pre" ? preText(content) : content}</${tag}>`;
+}
+
+function elementAttributes(node: RichDocumentNode, page: Page): string {
+  switch (node.type) {
+    case "paragraph":
+      return lineRule(node.attrs);
+    case "heading":
+      page.headings += 1;
+      return `${lineRule(node.attrs)} id="${headingBookmark(page.headings)}"`;
+    case "orderedList":
+      return node.attrs?.start ? ` start="${node.attrs.start}"` : "";
+    case "tableCell":
+    case "tableHeader":
+      return ` colspan="${node.attrs?.colspan || 1}" rowspan="${node.attrs?.rowspan || 1}"`;
+    default:
+      return "";
+  }
+}
+
+function lineRule(attrs: LineSpacingAttributes | undefined): string {
+  return ` data-tamwick-line-rule="${paragraphLineSpacing(attrs).rule}"`;
+}
+
+function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: Around): string[] {
+  const attrs = (node.attrs ?? {}) as ParagraphAttributes;
+  const points = (name: string, value: number | null | undefined) =>
+    value == null ? [] : [`${name}:${value}pt`];
+  return [
+    ...(node.type === "table" ? [withoutEnd(documentTableCss(node.attrs))] : []),
+    ...(node.type === "tableCell" || node.type === "tableHeader"
+      ? [withoutEnd(documentCellPaddingCss(table, node.attrs as CellAttributes))]
+      : []),
+    ...(attrs.textAlign ? [`text-align:${attrs.textAlign}`] : []),
+    ...lineHeight(node, page),
+    ...points("margin-top", attrs.spaceBefore),
+    ...points("margin-bottom", attrs.spaceAfter),
+    ...points("margin-left", attrs.indentLeft),
+    ...points("margin-right", attrs.indentRight),
+    ...points("text-indent", attrs.indentFirst),
+    ...(attrs.pageBreakBefore && !hasBreak ? ["break-before:page"] : []),
+    ...(attrs.keepNext ? ["break-after:avoid"] : []),
+    ...(attrs.keepLines ? ["break-inside:avoid"] : []),
+    ...(attrs.widowControl === false ? [] : ["orphans:2;widows:2"]),
+  ];
+}
+
+const withoutEnd = (declarations: string) => declarations.replace(/;$/, "");
+
+/** On paper, text without a stored spacing has the lines that the editing page gives it. */
+function lineHeight({ type, attrs }: RichDocumentNode, { look }: Page): string[] {
+  const spacing = (attrs ?? {}) as LineSpacingAttributes;
+  const { lineHeight, lineRule, lineSpacing } = spacing;
+  const isStored = [lineHeight, lineRule, lineSpacing].some((value) => value != null);
+  const isTextBlock = type === "paragraph" || type === "heading" || type === "codeBlock";
+  if (!isStored && !(look.isPaper && isTextBlock)) return [];
+  return [paragraphLineStyle(spacing)];
+}
+
+function columnGroupHtml(table: TableNode): string {
+  const shares = documentTableColumnPercentages(table);
+  if (!shares) return "";
+  return `<colgroup>${shares.map((share) => `<col style="width:${share}%">`).join("")}</colgroup>`;
+}

@@ -1,0 +1,64 @@
+// The cells of a worksheet as they are printed: calculated, written out and with their looks.
+
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { CalculationBudget } from "../../formula/calculation-budget";
+import { formatCellValue } from "../../workbook/formats/format-cell-value";
+import {
+  effectiveCellFormat,
+  type EffectiveCellFormat,
+} from "../../workbook/look/effective-cell-format";
+import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
+
+export type PrintedCell = {
+  text: string;
+  format: EffectiveCellFormat;
+  isNumber: boolean; // or a date or time: its text says nothing when it is cut off
+  standsRight: boolean; // unless its format says otherwise
+};
+
+export class SheetCells {
+  readonly #model: WorkbookModel;
+  readonly #sheet: WorksheetModel;
+  readonly #engine;
+  /** Rules have a budget of their own at each cell, so that none can stop the print. */
+  readonly #ruleBudget = new CalculationBudget();
+  readonly #rules;
+
+  constructor(model: WorkbookModel, sheet: WorksheetModel) {
+    this.#model = model;
+    this.#sheet = sheet;
+    this.#engine = createWorkbookEngine(model.sheets, sheet.name, model);
+    this.#rules = createWorkbookEngine(model.sheets, sheet.name, model, {
+      budget: this.#ruleBudget,
+      after: this.#engine,
+    });
+  }
+
+  /** A formula's result; the empty text for an empty cell. */
+  readonly value = (address: string): CellValue => {
+    const { formula, value = "" } = this.#sheet.cells[address] ?? {};
+    return formula ? (this.#engine.evaluate(formula, address) as CellValue) : value;
+  };
+
+  cell(address: string): PrintedCell {
+    const cell = this.#sheet.cells[address];
+    const value = this.value(address);
+    const type = cell?.formula ? undefined : cell?.type;
+    const { date1904 = false } = this.#model;
+    const text = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
+    const isNumber = typeof value === "number" || (type === "number" && value !== "");
+    return {
+      text,
+      format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
+      isNumber,
+      standsRight: type === "number" || Boolean(cell?.formula),
+    };
+  }
+
+  /** Rules that rank cells ask for the formulas in them, whose results are there already. */
+  readonly #evaluateRule = (formula: string, address: string) => {
+    if (formula === this.#sheet.cells[address]?.formula) return this.value(address);
+    this.#ruleBudget.reset();
+    return this.#rules.evaluate(formula, `validation:${address}`);
+  };
+}

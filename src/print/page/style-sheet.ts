@@ -1,0 +1,123 @@
+// The styles of print pages.
+
+import { cssPaperSize, paperSize } from "../../core/model/paper";
+import { officeFontCss } from "../../documents/model/font-files";
+import type { FullLayout } from "../../documents/model/layout";
+import { ligatureCss } from "../../documents/model/ligatures";
+import { paragraphLineCss } from "../../documents/model/line-spacing";
+import { documentListCss } from "../../documents/model/list-style";
+import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
+import type { PageLook } from "./page-look";
+import { contentId } from "./print-document";
+
+const defaultSize = 12; // points
+const faint = "#596575";
+
+export function pageStyles(layout: FullLayout, look: PageLook, isPaginated: boolean): string {
+  return [
+    look.isPaper ? officeFontCss() : "",
+    paragraphLineCss,
+    fixedRules(look),
+    documentListCss("body"),
+    look.isPaper ? documentTextCss("body") : documentPictureCss("body"),
+    bodyRule(layout, look),
+    look.isPaper ? marginRules(layout, isPaginated) : "",
+    isPaginated ? pagedRules(layout, look) : "",
+  ].join("\n");
+}
+
+function bodyRule(layout: FullLayout, { fontFamily }: PageLook): string {
+  const ligatures = ligatureCss(layout.defaultLigatures);
+  return `body{font-family:${fontFamily(layout.defaultFont)};font-size:${layout.defaultSize ?? defaultSize}pt;${ligatures ? `font-variant-ligatures:${ligatures};` : ""}}`;
+}
+
+function fixedRules({ fontFamily }: PageLook): string {
+  const arial = fontFamily("Arial");
+  const courier = fontFamily("Courier New");
+  return `*{box-sizing:border-box}
+html{color:#17233b;background:white}
+body{margin:0;font:12pt ${arial};line-height:1.3;overflow-wrap:anywhere}
+p{margin:0 0 6pt;white-space:pre-wrap}
+h1,h2,h3,h4,h5,h6{color:#152238;break-after:avoid;margin:12pt 0 6pt}
+h1{font-size:24pt}
+h2{font-size:19.5pt}
+h3{font-size:16pt}
+h4{font-size:14pt}
+h5{font-size:12pt}
+h6{font-size:11pt}
+table{border-collapse:collapse;width:100%;margin:0;table-layout:fixed}
+td,th{border:var(--word-table-border,1px solid #a9b3c2);padding:0 .5pt;vertical-align:top;white-space:pre-wrap}
+th{background:#eef2f8;text-align:left}
+thead{display:table-header-group}
+tr,figure{break-inside:avoid}
+figure{margin:8pt 0}
+blockquote{border-left:3px solid #b5bfcd;margin:8pt 0;padding-left:12pt}
+pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
+.page-break{break-before:page;height:0}
+.link{color:#0756b5;text-decoration:underline}
+.sheet td,.sheet th{padding:4pt;line-height:1.25}
+.worksheet-print-page{break-after:page;break-inside:avoid}
+.worksheet-print-page:last-child{break-after:auto}
+.worksheet-print-page tr{break-inside:avoid}
+.sheet-title{font-size:16pt;margin:0 0 12pt}
+.sheet{font-size:10pt;margin:0}
+.sheet td{height:17pt}
+.sheet-header{background:#e8edf5;text-align:center;color:${faint}}
+.plain{white-space:pre-wrap;font:11pt ${courier}}`;
+}
+
+/**
+ * The sides of the paper belong to the content: a browser shrinks the whole print until
+ * whatever reaches beyond the page's own area fits. What reaches beyond the paper is cut off.
+ */
+function marginRules({ left, right }: FullLayout, isPaginated: boolean): string {
+  const content = isPaginated ? `#${contentId}` : "body";
+  return `html{overflow-x:clip}
+${content}{padding:0 ${right}in 0 ${left}in;overflow-x:clip}
+[style^="column-count"] .page-break{column-span:all}`;
+}
+
+// ── Paginated pages ──────────────────────────────────────────────────────────
+
+function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
+  const look = `font:9pt ${fontFamily("Arial")};color:${faint}`;
+  const numbers = layout.pageNumbers ? ` " " counter(page) " / " counter(pages)` : "";
+  return `@page{size:${cssPaperSize(layout.paper, layout.landscape)};margin:${layout.top}in 0 ${layout.bottom}in 0;
+@top-center{content:${cssText(layout.header)};${look}}
+@bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
+#${contentId}{display:flow-root;position:relative}
+${measuredRules(layout)}
+.tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt}
+.tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}
+.tamwick-footnote-call{font-size:.7em;vertical-align:super;line-height:0}
+.tamwick-footnote-number{font-weight:bold}
+.tamwick-contents a{display:block;color:inherit;text-decoration:none}
+.tamwick-contents p{break-inside:avoid}
+.tamwick-contents .tamwick-page-number{float:right;min-width:2em;text-align:right}
+[data-tamwick-away]{display:none!important}`;
+}
+
+const pixelsPerInch = 96;
+
+/**
+ * Pages as columns on the screen, which break where paper does. The browser rounds the sides
+ * of its paper up to whole pixels.
+ */
+function measuredRules(layout: FullLayout): string {
+  const paper = paperSize(layout.paper, layout.landscape);
+  const width = wholePixels(paper.width);
+  const height = wholePixels(paper.height - layout.top - layout.bottom);
+  return `#${contentId}.tamwick-measured{width:${width}px;height:${height}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
+.tamwick-measured .page-break{break-before:column}`;
+}
+
+const wholePixels = (inches: number) => Math.ceil(Number((inches * pixelsPerInch).toFixed(3)));
+
+function textWidth({ paper, landscape, left, right }: FullLayout): string {
+  return `calc(${wholePixels(paperSize(paper, landscape).width)}px - ${left + right}in)`;
+}
+
+/** A text in a style sheet. It can't end the style element that it stands in. */
+function cssText(text: string): string {
+  return JSON.stringify(text.replace(/[\t\r\n\f]/g, " ")).replaceAll("<", "\\3c ");
+}

@@ -1,0 +1,80 @@
+// The footnotes of a print page: their numbers in the text, and their texts to be placed at
+// the foot of pages.
+
+import type { MeasuredPaper } from "./measured-paper";
+import { splitBlock, textBeyond } from "./page-end";
+
+export type Footnote = {
+  call: HTMLElement; // the number in the text
+  note: HTMLElement;
+  height: number; // pixels
+};
+
+/** Takes the notes out of the text and leaves their numbers there. */
+export function takeFootnotes(content: HTMLElement): Footnote[] {
+  return [...content.querySelectorAll<HTMLElement>(".tamwick-footnote")].map((text, i) => {
+    const call = document.createElement("sup");
+    call.className = "tamwick-footnote-call";
+    call.textContent = `${i + 1}`;
+    text.replaceWith(call);
+
+    const number = document.createElement("span");
+    number.className = "tamwick-footnote-number";
+    number.textContent = `${i + 1}. `;
+    const note = document.createElement("div");
+    note.className = "tamwick-footnote";
+    note.append(number, ...text.childNodes);
+    return { call, note, height: 0 };
+  });
+}
+
+/** Lays notes out as wide as they will stand on paper. */
+export class NoteArea {
+  readonly #area: HTMLElement;
+  readonly #around: number; // the height of an area without notes
+
+  constructor(paper: MeasuredPaper, notes: readonly Footnote[]) {
+    this.#area = newArea();
+    this.#area.style.visibility = "hidden";
+    paper.content.before(this.#area);
+    this.#around = this.#area.getBoundingClientRect().height;
+    this.#area.append(...notes.map(({ note }) => note));
+    const heights = notes.map(({ note }) => note.getBoundingClientRect().height);
+    for (const [i, note] of notes.entries()) note.height = heights[i]!;
+  }
+
+  /** Nothing without notes. */
+  heightOf(notes: readonly Footnote[]): number {
+    return notes.length === 0 ? 0 : this.heightBefore(notes);
+  }
+
+  /** Down to where the next note would begin. */
+  heightBefore(notes: readonly Footnote[]): number {
+    return notes.reduce((sum, { height }) => sum + height, this.#around);
+  }
+
+  /** Keeps the lines that fit into the height, and gives a note of the others. Nothing if none fits. */
+  split(footnote: Footnote, height: number): Footnote | undefined {
+    const { note } = footnote;
+    const lowest = note.getBoundingClientRect().top + height;
+    const place = textBeyond(note, ({ bottom }) => bottom > lowest);
+    if (!place || isFirst(place, note)) return undefined;
+    const rest = splitBlock(note, place);
+    footnote.height = note.getBoundingClientRect().height;
+    return { ...footnote, note: rest, height: rest.getBoundingClientRect().height };
+  }
+
+  end() {
+    this.#area.remove();
+  }
+}
+
+export function newArea(): HTMLElement {
+  const area = document.createElement("div");
+  area.className = "tamwick-footnotes";
+  return area;
+}
+
+function isFirst({ node, offset }: { node: Node; offset: number }, note: HTMLElement): boolean {
+  return offset === 0 && node === note.firstElementChild?.firstChild;
+}

@@ -1,0 +1,52 @@
+// Shows where a page breaks before it is printed. Columns on the screen that are as wide and
+// as high as the text of a page break where paper does.
+
+import { contentId } from "../page/print-document";
+
+/** The style sheet of the page gives the content its columns while it has this class. */
+const measured = "tamwick-measured";
+
+/** Of columns that stand far apart, so that nothing reaches from one into another. */
+const leftmost = 5_000; // pixels
+
+export class MeasuredPaper {
+  readonly content: HTMLElement;
+  readonly pageHeight: number; // of the text, in pixels
+  readonly #pitch: number; // from one column to the next
+  readonly #left: number;
+
+  constructor() {
+    this.content = document.getElementById(contentId)!;
+    this.content.classList.add(measured);
+    const { height, width, columnGap, paddingLeft, paddingRight } = getComputedStyle(this.content);
+    this.pageHeight = Number.parseFloat(height);
+    const [gap, before, after] = [columnGap, paddingLeft, paddingRight].map(Number.parseFloat);
+    this.#pitch = Number.parseFloat(width) - before! - after! + gap!;
+    this.#left = this.content.getBoundingClientRect().left;
+    // Only a break between columns is one on the screen.
+    for (const element of this.#breaking("page")) element.style.breakBefore = "column";
+  }
+
+  /** Ready for print. */
+  end() {
+    this.content.classList.remove(measured);
+    this.setHeight(undefined);
+    for (const element of this.#breaking("column")) element.style.breakBefore = "page";
+  }
+
+  /** Makes every page lower, or as high as it is. */
+  setHeight(pixels: number | undefined) {
+    this.content.style.height = pixels === undefined ? "" : `${pixels}px`;
+  }
+
+  /** Counted from 0, of the first page that is laid out. */
+  pageOf({ left }: Pick<DOMRect, "left">): number {
+    return Math.floor((left - this.#left + leftmost) / this.#pitch);
+  }
+
+  #breaking(value: string) {
+    return this.content.querySelectorAll<HTMLElement>(
+      `[style*="break-before: ${value}"],[style*="break-before:${value}"]`,
+    );
+  }
+}

@@ -1,0 +1,64 @@
+// Lays out the pages of a document: footnotes at the foot of the page with their number, and
+// the page of each heading in the contents. The browser breaks the pages itself, here and in
+// print. Where notes need room, the next page is told to begin earlier.
+
+import { newArea, takeFootnotes } from "./footnotes";
+import { applyDocumentLineMetrics } from "./line-metrics";
+import { MeasuredPaper } from "./measured-paper";
+import { placeNotes } from "./place-notes";
+
+export const mostPages = 200;
+
+/** Gives the number of pages. */
+export function paginateDocument(content: HTMLElement): number {
+  const notes = takeFootnotes(content);
+  const numbers = addPageNumbers(content);
+  applyDocumentLineMetrics();
+  const paper = new MeasuredPaper();
+  checkPages(pageCount(paper));
+  const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
+  paper.setHeight(undefined);
+  const pages = pageCount(paper);
+  checkPages(pages);
+  writePageNumbers(paper, numbers);
+  paper.end();
+  for (const { page, notes, height } of feet) {
+    const area = newArea();
+    area.style.top = `${(page + 1) * paper.pageHeight - height}px`;
+    area.append(...notes.map(({ note }) => note));
+    content.append(area);
+  }
+  return pages;
+}
+
+function pageCount(paper: MeasuredPaper): number {
+  const parts = paper.content.lastElementChild?.getClientRects();
+  const last = parts?.[parts.length - 1];
+  return last ? paper.pageOf(last) + 1 : 1;
+}
+
+function checkPages(pages: number) {
+  if (pages > mostPages) throw new Error("Print up to 200 pages at a time.");
+}
+
+// ── Contents ─────────────────────────────────────────────────────────────────
+
+type PageNumber = { number: HTMLElement; heading: HTMLElement };
+
+/** They have their width from the beginning, so that writing them moves no line. */
+function addPageNumbers(content: HTMLElement): PageNumber[] {
+  const links = content.querySelectorAll<HTMLAnchorElement>(".tamwick-contents a");
+  return [...links].flatMap((link) => {
+    const heading = document.getElementById(link.hash.slice(1));
+    if (!heading) return [];
+    const number = document.createElement("span");
+    number.className = "tamwick-page-number";
+    link.append(number);
+    return { number, heading };
+  });
+}
+
+function writePageNumbers(paper: MeasuredPaper, numbers: PageNumber[]) {
+  const pages = numbers.map(({ heading }) => paper.pageOf(heading.getClientRects()[0]!) + 1);
+  for (const [i, { number }] of numbers.entries()) number.textContent = `${pages[i]}`;
+}

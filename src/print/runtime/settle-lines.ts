@@ -1,0 +1,6 @@
+// The script for print pages that aren't paginated. The print job runs its text once fonts
+// and pictures are there.
+
+import { applyDocumentLineMetrics } from "./line-metrics";
+
+applyDocumentLineMetrics();

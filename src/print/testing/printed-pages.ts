@@ -1,0 +1,108 @@
+// Prints a model through the real browser, as print jobs do, and reads the PDF again.
+
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { build } from "esbuild";
+import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
+import type { DocumentModel } from "../../core/model/document-model";
+import { openPrintPage } from "../../shell/browser/print-page";
+import type { AddressHandler } from "../../shell/shell";
+import { createPrintDocument, type PrintPageOptions } from "../page/create-print-document";
+import { browserPdfOptions } from "../page/pdf-settings";
+import {
+  pagedPrintScript,
+  type PaginationResult,
+  type PrintDocument,
+} from "../page/print-document";
+
+export type PrintedPage = {
+  width: number; // points
+  height: number;
+  text: string; // its lines, from the top
+  items: PrintedText[];
+};
+
+export type PrintedText = {
+  text: string;
+  x: number; // points from the left and from the top, of its baseline
+  y: number;
+  size: number;
+};
+
+/** The text of a script for print pages, bundled from its source. */
+export async function printScript(name: "paged-print" | "settle-lines"): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [`src/print/runtime/${name}.ts`],
+    bundle: true,
+    write: false,
+    format: "iife",
+    target: "chrome120",
+  });
+  return outputFiles[0]!.text;
+}
+
+/** The pages of the PDF. */
+export async function printedPages(
+  model: DocumentModel,
+  options?: PrintPageOptions,
+): Promise<PrintedPage[]> {
+  return readPages((await printPdf(createPrintDocument(model, options))).pdf);
+}
+
+export async function printPdf(
+  document: PrintDocument,
+): Promise<{ pdf: Uint8Array; pagination?: PaginationResult }> {
+  const script = await printScript(document.paginated ? "paged-print" : "settle-lines");
+  const page = await openPrintPage({
+    width: 1040,
+    height: 860,
+    answerAddresses: answers(document.html, script),
+  });
+  try {
+    await page.load("tamwick://print/test/source.html");
+    await page.run("document.fonts.ready.then(() => {})");
+    const pagination = await page.run(document.paginated ? "tamwickPagination" : script);
+    const pdf = await page.printToPdf(browserPdfOptions(document));
+    return { pdf, ...(document.paginated && { pagination: pagination as PaginationResult }) };
+  } finally {
+    await page.close();
+  }
+}
+
+function answers(html: string, script: string): AddressHandler {
+  return async ({ address }) => {
+    const name = address.replace("tamwick://print/test/", "");
+    const answer = (type: string, body: string | Uint8Array) => ({
+      status: 200,
+      headers: { "content-type": type },
+      body,
+    });
+    if (name === "source.html") return answer("text/html; charset=utf-8", html);
+    if (name === pagedPrintScript) return answer("text/javascript", script);
+    if (name.startsWith("fonts/")) return answer("font/ttf", readFileSync(fontPath(name)));
+    return "refused";
+  };
+}
+
+const fontPath = (name: string) => path.join("assets/fonts/liberation-2.1.5", path.basename(name));
+
+export async function readPages(pdf: Uint8Array): Promise<PrintedPage[]> {
+  const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise;
+  const pages: PrintedPage[] = [];
+  for (let number = 1; number <= document.numPages; number += 1) {
+    const page = await document.getPage(number);
+    const [, , width = 0, height = 0] = page.view;
+    const content = await page.getTextContent();
+    const items: PrintedText[] = [];
+    let text = "";
+    for (const item of content.items) {
+      if (!("str" in item)) continue;
+      text += item.str + (item.hasEOL ? "\n" : "");
+      const [, , , size, x, y] = item.transform as number[];
+      if (item.str) items.push({ text: item.str, x: x!, y: height - y!, size: size! });
+    }
+    pages.push({ width, height, text, items });
+  }
+  await document.destroy();
+  return pages;
+}
