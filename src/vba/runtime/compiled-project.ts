@@ -1,0 +1,44 @@
+// A project that is ready to run: its modules with their programs, its Types, and the
+// macros that a user may start.
+
+import type { VbaHostBinding } from "../host";
+import type { VbaRecordDefinition } from "../language/record-definition";
+import type { VbaParsedModule, VbaProcedure } from "../language/syntax-tree";
+import type { NameLayout } from "./binding";
+import type { VbaProgram } from "./program";
+
+export type VbaCompiledProcedure = VbaProcedure & {
+  readonly program: VbaProgram;
+  readonly layout: NameLayout;
+};
+
+/** How a class answers a member of an interface. */
+export type VbaInterfaceMember = {
+  readonly contract: VbaProcedure;
+  readonly implementation: VbaCompiledProcedure;
+};
+
+/** By member name, colon, and "get", "let", "set" or "method". */
+export type VbaInterfaceMap = ReadonlyMap<string, VbaInterfaceMember>;
+
+export type VbaCompiledModule = Omit<VbaParsedModule, "procedures"> & {
+  readonly procedures: readonly VbaCompiledProcedure[];
+  /** Runs the module's declarations. */
+  readonly program: VbaProgram;
+  readonly layout: NameLayout;
+  readonly interfaceMaps: ReadonlyMap<string, VbaInterfaceMap>;
+  readonly hostBinding?: VbaHostBinding | undefined;
+};
+
+export type VbaEntry = {
+  readonly id: string; // module, point and procedure
+  readonly module: string;
+  readonly name: string;
+};
+
+export type VbaCompiledProject = {
+  readonly modules: readonly VbaCompiledModule[];
+  readonly recordTypes: ReadonlyMap<string, VbaRecordDefinition>;
+  readonly entries: readonly VbaEntry[];
+  readonly sourceOnly: true;
+};

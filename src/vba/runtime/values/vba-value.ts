@@ -1,0 +1,57 @@
+// Every value a macro can hold. Empty, Boolean and String are the language's own
+// undefined, boolean and string; a plain number is a Double that came out of a cell or
+// out of an internal result. All other values carry a tag that tells their kind.
+// Arrays and records are copied when they are assigned, objects are shared.
+
+import type { VbaOfficeObject } from "../../host";
+import type { VbaArray } from "../objects/vba-array";
+import type { VbaCollection } from "../objects/vba-collection";
+import type { VbaDictionary } from "../objects/vba-dictionary";
+import type { VbaInstance } from "../objects/vba-instance";
+import type { VbaRecord } from "../objects/vba-record";
+import type { VbaErrorValue } from "./error-values";
+import type { VbaNumericValue } from "./numbers";
+
+export type VbaNull = { readonly tag: "null" };
+export type VbaNothing = { readonly tag: "nothing" };
+
+/** What Set assigns and Is compares. */
+export type VbaObject = VbaNothing | VbaOfficeObject | VbaInstance | VbaCollection | VbaDictionary;
+
+export type VbaValue =
+  | undefined // Empty
+  | boolean
+  | string
+  | number
+  | VbaNumericValue
+  | VbaNull
+  | VbaErrorValue
+  | VbaArray
+  | VbaRecord
+  | VbaObject;
+
+export const VBA_NULL: VbaNull = Object.freeze({ tag: "null" });
+export const VBA_NOTHING: VbaNothing = Object.freeze({ tag: "nothing" });
+
+type TaggedValue = Extract<VbaValue, { readonly tag: string }>;
+
+/** A test for the values that carry one of these tags. */
+function tagged<Tag extends TaggedValue["tag"]>(...tags: Tag[]) {
+  return (value: unknown): value is Extract<TaggedValue, { readonly tag: Tag }> =>
+    typeof value === "object" && value !== null && tags.includes((value as TaggedValue).tag as Tag);
+}
+
+export function isVbaNumeric(value: unknown): value is VbaNumericValue {
+  return typeof value === "object" && value !== null && (value as TaggedValue).tag === "number";
+}
+
+export const isVbaNull = (value: unknown): value is VbaNull => value === VBA_NULL;
+export const isVbaNothing = (value: unknown): value is VbaNothing => value === VBA_NOTHING;
+export const isVbaErrorValue = tagged("error");
+export const isVbaArray = tagged("array");
+export const isVbaRecord = tagged("record");
+export const isVbaCollection = tagged("collection");
+export const isVbaDictionary = tagged("dictionary");
+export const isVbaInstance = tagged("instance");
+export const isOfficeObject = tagged("office");
+export const isObjectValue = tagged("nothing", "office", "instance", "collection", "dictionary");
