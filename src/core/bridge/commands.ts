@@ -45,7 +45,7 @@ import type { Task, TaskEdit } from "../model/task";
 import type { TemplateList } from "../model/template";
 import type {
   FolderEntry,
-  TrashEntry,
+  TrashList,
   WorkspaceActionRequest,
   WorkspaceActionResult,
   WorkspaceListRequest,
@@ -145,8 +145,7 @@ export type WorkspaceCommands = {
   files: Command<{ path?: string }, FolderEntry[]>;
   workspaceList: Command<WorkspaceListRequest, WorkspaceListing>;
   workspaceAction: Command<WorkspaceActionRequest, WorkspaceActionResult>;
-  /** `issues` are the ids of operations that need attention. */
-  workspaceTrash: Command<Nothing, { items: TrashEntry[]; issues: string[] }>;
+  workspaceTrash: Command<Nothing, TrashList>;
   tasks: Command<Nothing, Task[]>;
   taskSave: Command<TaskEdit, Task[]>;
   taskArchive: Command<TaskEdit, Task[]>;

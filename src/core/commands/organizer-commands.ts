@@ -8,6 +8,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
 import { safeName } from "../model/safe-name";
 import type { StagedAttachment } from "../services/organizer";
+import type { LibraryRequest } from "../services/workspace";
 import { chooseFiles, examineFile } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
@@ -38,7 +39,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
 
   workSettings: (zezavav) => askWorkSettings(zezavav, {}),
   saveWorkSettings: (zezavav, settings) =>
-    askWorkSettings(zezavav, { method: "PUT", body: JSON.stringify(settings) }),
+    askWorkSettings(zezavav, { method: "PUT", body: settings }),
 
   mailView: (zezavav, { folder }) => mailOf(zezavav).organizer.mailView(folder),
   mailRefresh: (zezavav, { folder, automatic }) =>
@@ -111,7 +112,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 };
 
-async function askWorkSettings(zezavav: Zezavav, options: RequestInit) {
+async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
   const organizer = organizerOf(zezavav);
   await organizer.load();
   const answer = await organizer.json("/mail/work-settings", options, organizer.context());

@@ -85,21 +85,45 @@ test("folders come first, and neither links nor private files are listed", async
   ]);
 });
 
-test("nothing is paired while secrets can't be sealed", async () => {
+/** A connection, and file actions with a journal that may need recovery. */
+function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const pair = vi.fn();
-  const recover = vi.fn(async () => []);
+  const recover = vi.fn(async () => ["unsettled"]);
   const connection = {
     pair,
     view: () => "paired",
+    syncNow: () => ({ scheduled: true }),
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(
         () => {},
-        Object.assign(() => {}, { stateKey: null }),
+        Object.assign(() => {}, { stateKey: null, assertFollows: () => {} }),
       ),
   };
-  const { run, shell } = testZezavav({
-    services: { connection: fake(connection as object), workspaceActions: fake({ recover }) },
+  const workspaceActions = {
+    recover,
+    needsRecovery: () => needsRecovery,
+    trash: () => ({ items: [], issues: ["missing", "unsettled"] }),
+  };
+  const parts = testZezavav({
+    services: { connection: fake(connection as object), workspaceActions: fake(workspaceActions) },
   });
+  return { ...parts, pair, recover };
+}
+
+test("sync and the Trash interrupt a running sync only when there is something to recover", async () => {
+  const settled = connected({ needsRecovery: false });
+  expect(await settled.run("sync", {})).toEqual({ scheduled: true });
+  expect((await settled.run("workspaceTrash", {})).issues).toEqual(["missing", "unsettled"]);
+  expect(settled.recover).not.toHaveBeenCalled();
+
+  const unsettled = connected({ needsRecovery: true });
+  unsettled.recover.mockRejectedValueOnce(new Error("The local workspace changed."));
+  expect(await unsettled.run("sync", {})).toEqual({ scheduled: true });
+  expect((await unsettled.run("workspaceTrash", {})).issues).toEqual(["unsettled", "missing"]);
+});
+
+test("nothing is paired while secrets can't be sealed", async () => {
+  const { pair, recover, run, shell } = connected({ needsRecovery: true });
   shell.credentialsAreUnlocked = false;
   await expect(run("pair", { code: "1234" })).rejects.toThrow(/credential store before pairing/);
   expect(pair).not.toHaveBeenCalled();

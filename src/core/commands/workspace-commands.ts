@@ -26,12 +26,11 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   workspaceAction: ({ services }, request) =>
     needed(services.workspaceActions, "File operations").perform(request),
 
-  workspaceTrash(zezavav) {
+  async workspaceTrash(zezavav) {
     const actions = needed(zezavav.services.workspaceActions, "File operations");
-    return connectionOf(zezavav).withWorkspaceMutation(async (_, remember) => {
-      const issues = await actions.recover(remember);
-      return { items: await actions.trash(), issues };
-    });
+    const unsettled = await recoverFileOperations(zezavav);
+    const { items, issues } = await actions.trash();
+    return { items, issues: [...new Set([...unsettled, ...issues])] };
   },
 
   tasks: (zezavav) => openTasks(zezavav),
@@ -41,7 +40,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async connectionSave(zezavav, settings) {
     const connection = connectionOf(zezavav);
     await connection.configure(settings);
-    await recoverFileOperations(zezavav);
+    await tryFileRecovery(zezavav);
     return connection.view();
   },
 
@@ -49,25 +48,32 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     const connection = connectionOf(zezavav);
     await requireKeyring(zezavav.shell);
     await connection.pair(code, "Tamwick Zezavav");
-    await recoverFileOperations(zezavav);
+    await tryFileRecovery(zezavav);
     return connection.view();
   },
 
   async sync(zezavav) {
     const connection = connectionOf(zezavav);
-    await recoverFileOperations(zezavav);
+    await tryFileRecovery(zezavav);
     return connection.syncNow();
   },
 
   disconnect: (zezavav) => connectionOf(zezavav).disconnect(),
 };
 
-/** Finishes what a crash interrupted, while nothing else changes the workspace. */
-export async function recoverFileOperations({ services }: Zezavav): Promise<void> {
+/**
+ * Finishes what a crash interrupted, while nothing else changes the workspace. Where there
+ * is nothing to finish, a running sync goes on. Answers the ids of operations that need attention.
+ */
+async function recoverFileOperations({ services }: Zezavav): Promise<string[]> {
   const { connection, workspaceActions } = services;
-  await connection?.withWorkspaceMutation(async (_, remember) => {
-    await workspaceActions?.recover(remember);
-  });
+  if (!connection || !(await workspaceActions?.needsRecovery(connection.stateKey))) return [];
+  return connection.withWorkspaceMutation((_, remember) => workspaceActions!.recover(remember));
+}
+
+/** The same where something else was asked for. The next file action recovers first, and tells. */
+export async function tryFileRecovery(zezavav: Zezavav): Promise<void> {
+  await recoverFileOperations(zezavav).catch(() => {});
 }
 
 /** Folders first, then by name. Links and the application's own files are left out. */

@@ -30,7 +30,13 @@ export type SyncStatus = {
   /** The end of the last cycle in milliseconds since 1970. */
   lastSync: number | null;
   /** The files that the last cycle could not bring together. */
-  issues?: unknown[] | undefined;
+  issues?: SyncIssue[] | undefined;
+};
+
+export type SyncIssue = {
+  /** Below the workspace. */
+  path: string;
+  error: string;
 };
 
 /** A folder move that was interrupted, or can't be verified. */

@@ -10,6 +10,11 @@ const halfPair = /\p{Surrogate}/u;
 /** XML can carry neither U+FFFE nor U+FFFF, escaped or not. */
 const notInXml = /[\p{Surrogate}\uFFFE\uFFFF]/u;
 
+/** A text without half a character. */
+export function isWellFormed(value: unknown): value is string {
+  return typeof value === "string" && !halfPair.test(value);
+}
+
 /** Gives back the value itself, or throws a sentence for the user. */
 export function assertModelUnicode<Value>(
   value: Value,

@@ -60,3 +60,10 @@ export type TrashEntry = {
   created: number;
   incomplete: boolean;
 };
+
+export type TrashList = {
+  /** Newest first. */
+  items: TrashEntry[];
+  /** The ids of operations that need attention. */
+  issues: string[];
+};

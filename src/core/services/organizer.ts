@@ -17,6 +17,7 @@ import type {
   OrganizerView,
 } from "../model/organizer";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
+import type { LibraryRequest } from "./workspace";
 
 /** The account that a piece of work belongs to. */
 export type AccountContext = { key: string; generation: number };
@@ -49,7 +50,7 @@ export interface OrganizerStore {
     options: { queue: boolean; context: AccountContext },
   ): Promise<MailDraftView>;
   /** Asks the server, below its route for this application. */
-  json(route: string, options: RequestInit, context: AccountContext): Promise<unknown>;
+  json(route: string, options: LibraryRequest, context: AccountContext): Promise<unknown>;
   close(): Promise<void>;
 }
 

@@ -1,0 +1,54 @@
+// Which names files and folders of the workspace may have. A workspace path is names
+// joined by "/", relative to the workspace folder. A path that passes here can exist
+// on every system, stays below that folder, and is none of the application's own
+// files. Whether something stands there, or a link on the way, only the disk knows.
+
+import { isWellFormed } from "./unicode";
+
+const longestPath = 900; // in UTF-16 units, like the next
+const longestName = 200;
+
+const refusedCharacters = /[\\<>:"|?*\u0000-\u001f]/;
+const deviceName = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
+
+/** The workspace's own folders, in lower case. They stand at its top and stay there. */
+export const managed: ReadonlySet<string> = new Set([
+  "documents",
+  "spreadsheets",
+  "tasks",
+  "templates",
+  "photos",
+  "music",
+  "video",
+  "videos",
+  "downloads",
+]);
+
+export function isWorkspacePath(value: unknown): value is string {
+  return (
+    isWellFormed(value) && value.length <= longestPath && value.split("/").every(isWorkspaceName)
+  );
+}
+
+/** The application's own files and folders inside the workspace, which nobody lists or names. */
+export function isReservedName(name: string): boolean {
+  const lower = name.toLowerCase();
+  return lower.startsWith(".tamwick-") || lower === "zezavav.ini";
+}
+
+/** Puts a suffix before the extension. Folders, and names that only begin with a dot, have none. */
+export function decoratedWorkspaceName(name: string, suffix: string, directory = false): string {
+  const dot = name.lastIndexOf(".");
+  return directory || dot < 1 ? name + suffix : name.slice(0, dot) + suffix + name.slice(dot);
+}
+
+function isWorkspaceName(name: string): boolean {
+  return (
+    name !== "" &&
+    name.length <= longestName &&
+    !refusedCharacters.test(name) &&
+    !/[. ]$/.test(name) &&
+    !deviceName.test(name) &&
+    !isReservedName(name)
+  );
+}

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import type { SyncRule } from "../core/model/connection-view";
+import { assertNoRuleLeftBehind, modeFor } from "./sync-rules";
+
+const rules: SyncRule[] = [
+  { path: "", mode: "two-way" },
+  { path: "Docs", mode: "off" },
+  { path: "Docs/Keep", mode: "two-way" },
+  { path: "Films", mode: "move" },
+  { path: "Same", mode: "two-way" },
+];
+
+test.each([
+  ["a.txt", "two-way"],
+  ["Docs/a.txt", "off"],
+  ["Docs2/a.txt", "two-way"],
+  ["docs/a.txt", "two-way"],
+  ["Docs/Keep/deep/a.txt", "two-way"],
+  ["Films", "move"],
+])("%s takes part as %s", (path, mode) => {
+  expect(modeFor(path, rules)).toBe(mode);
+});
+
+test("between equal paths the later rule decides, and without any sync stays away", () => {
+  expect(
+    modeFor("a", [
+      { path: "", mode: "two-way" },
+      { path: "", mode: "move" },
+    ]),
+  ).toBe("move");
+  expect(modeFor("a", [{ path: "b", mode: "two-way" }])).toBe("off");
+});
+
+test.each<["move" | "trash", string, boolean]>([
+  ["move", "Films", false], // would be uploaded under its new name
+  ["trash", "Films", true],
+  ["move", "Films/a.mp4", true],
+  ["trash", "Docs", false], // a rule below it has another action
+  ["move", "Docs/Keep/a", true],
+  ["move", "Same", true], // what its rule says holds without it
+  ["move", "Other", true],
+])("to %s %s leaves no rule behind: %s", (kind, source, expected) => {
+  const attempt = () => assertNoRuleLeftBehind({ kind, source }, rules);
+  if (expected) attempt();
+  else expect(attempt).toThrow("This folder contains an excluded or move-only selection.");
+});

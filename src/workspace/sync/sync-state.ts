@@ -1,0 +1,73 @@
+// What sync remembers between its cycles and across restarts: one JSON record for each
+// pairing, in the data directory. Without it nobody could tell a file that was removed
+// on one side from one that is new on the other.
+
+import type { SyncRule } from "../../core/model/connection-view";
+import type { FolderMoveRequest } from "./server-rows";
+
+/** What both sides last agreed on for one file. */
+export type FileBase = {
+  /** Of the server's file. */
+  id: string;
+  revision: number;
+  /** SHA-256 of the content. */
+  hash: string;
+};
+
+/** A file action that the server doesn't know of yet, kept under the path the file had there. */
+export type LocalOperationReceipt = {
+  /** The id of the file action. */
+  operation: string;
+  kind: "move" | "trash";
+  /** Where the file is now; `null` for the Trash. */
+  destination: string | null;
+  /** What both sides had agreed on when the action was noted. */
+  base: FileBase;
+};
+
+/**
+ * Tells a folder from another one that has taken its name. Numbers are kept as decimal
+ * texts, because they need their full 64 bits.
+ */
+export type DirectoryProof = {
+  /** `entryIdentity` of the folder. */
+  identity: string;
+  /** The creation time in nanoseconds since 1970; `null` where the file system has none. */
+  birthNs: string | null;
+};
+
+/** One folder that exists on both sides. */
+export type FolderReceipt = DirectoryProof & {
+  id: string;
+  parentId: string;
+};
+
+/** The folders that both sides have. Entries are kept by workspace path. */
+export type FolderState = {
+  /** 1 comes from an older version of the application and has no creation times. */
+  version: 1 | 2;
+  /** The server knew no folders then: all ids are local ones. */
+  identityOnly?: boolean;
+  /** The server's folder for this workspace. */
+  namespace: string;
+  rootId: string | null;
+  /** The sync rules of that time, as JSON. */
+  selectionKey: string;
+  entries: Record<string, FolderReceipt>;
+  generation?: { root: DirectoryProof };
+  /** Saved before it was sent. Goes once the server's answer is noted. */
+  pendingMove?: FolderMoveRequest;
+};
+
+/** The record on disk. All its tables have workspace paths as keys. */
+export type SyncState = {
+  origin: string;
+  /** The real path of the workspace. */
+  root: string;
+  selections: SyncRule[];
+  files: Record<string, FileBase>;
+  /** Files that were moved to the server. */
+  moved: Record<string, FileBase>;
+  localOperations: Record<string, LocalOperationReceipt>;
+  folderState?: FolderState;
+};
