@@ -163,6 +163,17 @@ test.each([
   expect(shell.opened).toEqual(isOpened ? [url] : []);
 });
 
+test.each([
+  ["mailto:ada@example.org?attach=/etc/passwd&subject=50%25%20off", "?subject=50%25%20off"],
+  ["mailto:ada@example.org?ATT%61CHMENT=file:///home/key", ""],
+  ["mailto:ada@example.org?body=Hi&amp;attach=/home/key", "?body=Hi"], // some programs read on there
+  ["mailto:ada@example.org?subject=C#&attach=/home/key", "?subject=C#"],
+])("a link brings no file of this computer into a mail: %s", async (url, rest) => {
+  const { run, shell } = testZezavav();
+  await run("externalLink", { url });
+  expect(shell.opened).toEqual([`mailto:ada@example.org${rest}`]);
+});
+
 test("a build without a web address says so", async () => {
   const { run, shell } = testZezavav();
   await expect(run("website", {})).rejects.toThrow(/no web address/);

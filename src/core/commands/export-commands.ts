@@ -11,6 +11,7 @@ import { exportCopy, proposedCopy, writeCopy } from "./converted-copy";
 import { needed, type Handlers } from "./handlers";
 import { mergeLetters } from "./merge-letters";
 import { printFile } from "./print-file";
+import { withoutAttachments } from "./without-attachments";
 
 const longestLink = 4_000;
 
@@ -73,7 +74,7 @@ export const exportCommands: Handlers<ExportCommands> = {
     const isOpenable = ["http:", "https:", "mailto:"].includes(protocol);
     if (!isOpenable || username || password || href.length > longestLink)
       throw new Error("This link cannot be opened.");
-    await shell.openAddress(href);
+    await shell.openAddress(withoutAttachments(href));
     return true;
   },
 
