@@ -2,13 +2,10 @@
 // some mail programs would attach one without a word.
 
 export function withoutAttachments(address: string): string {
-  if (!/^mailto:/i.test(address)) return address;
-  const [recipients, ...rest] = address.split("?");
-  const fields = rest
-    .join("?")
-    .split("&")
-    .filter((field) => !isAttachment(field));
-  return fields.length > 0 ? `${recipients}?${fields.join("&")}` : recipients!;
+  const [, recipients, query] = /^(mailto:[^?]*)\?(.*)$/is.exec(address) ?? [];
+  if (!recipients || !query) return address;
+  const fields = query.split("&").filter((field) => !isAttachment(field));
+  return fields.length > 0 ? `${recipients}?${fields.join("&")}` : recipients;
 }
 
 /** Programs read names in any letter case, and some know `attachment` or `amp;attach`, too. */
