@@ -1,6 +1,7 @@
 // The script of paginated print pages: it lays the page out and says how many pages there are.
 
 import { contentId, type PaginationResult } from "../page/print-document";
+import { buildWorksheetPages } from "./build-worksheet-pages";
 import { paginateDocument } from "./paginate-document";
 
 declare global {
@@ -13,5 +14,6 @@ globalThis.tamwickPagination.catch(() => {}); // the print job hears of it
 async function paginate(): Promise<PaginationResult> {
   await document.fonts.ready;
   const content = document.getElementById(contentId)!;
-  return { pages: paginateDocument(content) };
+  const worksheet = buildWorksheetPages(content);
+  return worksheet ? { pages: worksheet.pages, worksheet } : { pages: paginateDocument(content) };
 }

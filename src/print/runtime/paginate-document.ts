@@ -5,9 +5,8 @@
 import { newArea, takeFootnotes } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
 import { MeasuredPaper } from "./measured-paper";
+import { mostPages } from "./most-pages";
 import { placeNotes } from "./place-notes";
-
-export const mostPages = 200;
 
 /** Gives the number of pages. */
 export function paginateDocument(content: HTMLElement): number {

@@ -1,0 +1,158 @@
+// Divides the table of a worksheet into pages: a section for each, and behind them one for
+// each chart.
+
+import type { WorksheetPages } from "../page/print-document";
+import type { WorksheetPrintConfiguration } from "../page/worksheet-configuration";
+import { hideCutNumbers } from "./hide-cut-numbers";
+import { mostPages } from "./most-pages";
+import { planWorksheetPages, type PlannedPage, type Row } from "./plan-worksheet-pages";
+
+const mostCells = 150_000;
+const spare = 2; // pixels of a chart's page that stay free
+
+/** Nothing when the content is no worksheet. */
+export function buildWorksheetPages(content: HTMLElement): WorksheetPages | undefined {
+  const sheet = content.querySelector<HTMLElement>("[data-tamwick-sheet-print]");
+  if (!sheet) return undefined;
+  const configuration = JSON.parse(sheet.dataset.tamwickSheetPrint!) as WorksheetPrintConfiguration;
+  const table = sheet.querySelector("table")!;
+  hideCutNumbers(table, configuration);
+
+  const rows = measuredRows(table.tBodies[0]!);
+  const titleRows = table.tHead ? measuredRows(table.tHead) : [];
+  const title = sheet.querySelector<HTMLElement>(".sheet-title")!;
+  const titleHeight = heightWithMargins(title);
+  const plan = planWorksheetPages({ ...configuration, rows, titleRows, titleHeight });
+
+  const charts = [...content.querySelectorAll<HTMLElement>(":scope > figure")];
+  const pages = plan.pages.length + charts.length;
+  if (pages > mostPages) throw new Error("Print up to 200 worksheet and chart pages at a time.");
+
+  const pieces: Pieces = {
+    configuration,
+    title,
+    table,
+    scale: plan.scale,
+    rows: new Map([...titleRows, ...rows].map((row) => [row.index, row])),
+    cells: 0,
+  };
+  sheet.replaceWith(...plan.pages.map((page, number) => pageSection(page, number + 1, pieces)));
+  for (const chart of charts) fillPage(chart, configuration);
+  return {
+    pages,
+    tablePages: plan.pages.length,
+    chartPages: charts.length,
+    scale: plan.scale,
+    across: plan.across,
+    down: plan.down,
+  };
+}
+
+// ── Measurements ─────────────────────────────────────────────────────────────
+
+type MeasuredRow = Row & {
+  element: HTMLTableRowElement;
+  cells: Map<number, HTMLTableCellElement>; // by column; merged cells stand at their first
+};
+
+function measuredRows({ rows }: HTMLTableSectionElement): MeasuredRow[] {
+  return Array.from(rows, (element) => ({
+    index: Number(element.dataset.printRow),
+    height: element.getBoundingClientRect().height,
+    element,
+    cells: new Map(Array.from(element.cells, (cell) => [Number(cell.dataset.printColumn), cell])),
+  }));
+}
+
+function heightWithMargins(element: Element): number {
+  const { marginTop, marginBottom } = getComputedStyle(element);
+  const { height } = element.getBoundingClientRect();
+  return height + Number.parseFloat(marginTop) + Number.parseFloat(marginBottom);
+}
+
+// ── Pages ────────────────────────────────────────────────────────────────────
+
+type Pieces = {
+  configuration: WorksheetPrintConfiguration;
+  title: HTMLElement;
+  table: HTMLTableElement;
+  scale: number;
+  rows: Map<number, MeasuredRow>;
+  cells: number; // copied so far
+};
+
+/**
+ * Of a fixed size, whatever is in it: the browser then prints each section on a page of its
+ * own. The whole content is scaled as it stands, so that its lines are as planned.
+ */
+function pageSection(page: PlannedPage, number: number, pieces: Pieces): HTMLElement {
+  const { configuration, scale } = pieces;
+  const section = document.createElement("section");
+  section.className = "worksheet-print-page";
+  section.dataset.sheetPage = `${number}`;
+  section.dataset.sheetBand = `${page.band}`;
+  section.style.cssText = `contain:size layout;width:${configuration.pageWidth}px;height:${configuration.pageHeight - 1}px;padding:${page.offsetY}px 0 0 ${page.offsetX}px`;
+
+  const widths = new Map(configuration.columns.map(({ index, width }) => [index, width]));
+  const columns = page.columns.map((index) => widths.get(index)!);
+  const width = columns.reduce((sum, column) => sum + column, 0);
+  const block = document.createElement("div");
+  block.style.cssText = `width:${width}px;transform:scale(${scale});transform-origin:0 0`;
+  if (page.showTitle || page.reserveTitle) block.append(titleCopy(page, pieces));
+  block.append(tableCopy(page, columns, pieces));
+  section.append(block);
+  return section;
+}
+
+function titleCopy({ reserveTitle }: PlannedPage, { title }: Pieces): HTMLElement {
+  const copy = title.cloneNode(true) as HTMLElement;
+  if (reserveTitle) {
+    copy.style.visibility = "hidden";
+    copy.ariaHidden = "true";
+  }
+  return copy;
+}
+
+function tableCopy(page: PlannedPage, columns: number[], pieces: Pieces): HTMLElement {
+  const table = pieces.table.cloneNode() as HTMLTableElement;
+  table.style.width = "100%";
+  const group = document.createElement("colgroup");
+  for (const width of columns) {
+    const column = document.createElement("col");
+    column.style.width = `${width}px`;
+    group.append(column);
+  }
+  table.append(group);
+  if (page.titleRows.length > 0)
+    table.createTHead().append(...page.titleRows.map((row) => rowCopy(row, page, pieces)));
+  table.createTBody().append(...page.rows.map((row) => rowCopy(row, page, pieces)));
+  return table;
+}
+
+function rowCopy(index: number, { columns }: PlannedPage, pieces: Pieces): HTMLElement {
+  const { element, height, cells } = pieces.rows.get(index)!;
+  const copy = element.cloneNode() as HTMLElement;
+  copy.style.height = `${height}px`;
+  for (const column of columns) {
+    const cell = cells.get(column);
+    if (!cell) continue; // a merged cell covers it
+    pieces.cells += 1;
+    if (pieces.cells > mostCells)
+      throw new Error(
+        "Expanded print output exceeds 150,000 cells. Reduce repeated titles or the print area.",
+      );
+    copy.append(cell.cloneNode(true));
+  }
+  return copy;
+}
+
+function fillPage(
+  chart: HTMLElement,
+  { pageWidth, pageHeight }: Pick<WorksheetPrintConfiguration, "pageWidth" | "pageHeight">,
+) {
+  chart.className = "worksheet-chart-page";
+  chart.style.cssText = `break-before:page;break-inside:avoid;margin:0;width:${pageWidth - spare}px;height:${pageHeight - spare}px`;
+  // As a part of a line it would make the page overflow into an empty one.
+  const drawing = chart.querySelector("svg")!;
+  drawing.style.cssText += ";display:block;width:100%;height:100%";
+}

@@ -1,0 +1,1 @@
+export const mostPages = 200; // of one print

@@ -1,0 +1,30 @@
+// A number, a date or a time shows all of its characters or none: without its last digits it
+// would look like another one. The grid and paper follow this one rule.
+
+const mark = "####";
+
+let canvas: OffscreenCanvasRenderingContext2D | null | undefined;
+
+export type TextRoom = {
+  font: string; // such as "700 14.7px Arial"; a font that can't be read counts as the one before
+  /** In pixels, from where the text begins to the edge of its cell: it may show in the padding. */
+  room: number;
+};
+
+/** What the cell shows of the text. */
+export function shownNumber(text: string, { font, room }: TextRoom): string {
+  // Formats leave room for a bracket behind some numbers, which needn't show.
+  return textWidth(text.trim(), font) > room ? mark : text;
+}
+
+/** In a test's page nothing has a width. */
+function textWidth(text: string, font: string): number {
+  if (canvas === undefined)
+    canvas = "OffscreenCanvas" in globalThis ? new OffscreenCanvas(0, 0).getContext("2d") : null;
+  if (!canvas) return 0;
+  // Setting a font takes longer than measuring a text.
+  if (font !== fontBefore) canvas.font = fontBefore = font;
+  return canvas.measureText(text).width;
+}
+
+let fontBefore = "";
