@@ -18,8 +18,8 @@ import {
   type VbaValue,
 } from "../values/vba-value";
 import { Element, Temporary } from "./cells";
-import { evaluate } from "./evaluate";
-import { enumBinding, variableNamed } from "./find-cell";
+import { evaluate, refuseVariantInstance } from "./evaluate";
+import { enumBinding, variableOf } from "./find-cell";
 import { arrayIndices, invoke } from "./invoke";
 import { procedureReference } from "./meaning";
 import { memberOf } from "./members";
@@ -82,19 +82,14 @@ function carried(session: SessionState, value: Evaluated, frame: VbaFrame, use: 
   return isCalled && use !== "callee" ? new Temporary(invoke(session, value, [], frame)) : value;
 }
 
-function locateName(
-  session: SessionState,
-  { name, stringReturn }: NameNode,
-  frame: VbaFrame,
-  use: Use,
-): Located {
+function locateName(session: SessionState, node: NameNode, frame: VbaFrame, use: Use): Located {
+  const { name, stringReturn } = node;
   if (use === "callee" && name === functionName(frame))
     return procedureReference(frame.module, frame.procedure!);
-  const find = () => variableNamed(session, frame, name);
-  const cell = find() ?? enumBinding(session, frame.module, name);
+  const cell = variableOf(session, frame, node) ?? enumBinding(session, frame.module, name);
   if (cell) return cell;
   const value = resolve(session, frame, name, use === "callee" ? use : "argument", stringReturn);
-  return find() ?? carried(session, value, frame, use); // a new name is a variable by now
+  return variableOf(session, frame, node) ?? carried(session, value, frame, use); // a new name is a variable by now
 }
 
 function locateMember(session: SessionState, node: MemberNode, frame: VbaFrame, use: Use): Located {
@@ -140,6 +135,7 @@ function lockedField(field: VbaBinding, locks: readonly VbaArray[]): VbaBinding 
 function locateCall(session: SessionState, node: CallNode, frame: VbaFrame): Located {
   const owner = locate(session, node.target, frame, "callee");
   const target = contentOf(owner);
+  refuseVariantInstance(session, node.target, frame, target);
   if (!isVbaArray(target) || node.args.length === 0)
     return new Temporary(invoke(session, target, node.args, frame));
   const indices = arrayIndices(session, node.args, frame);

@@ -7,8 +7,8 @@ import { earlyBound, earlyHost } from "../objects/binding-time";
 import { hostMember, hostMemberBinding } from "../objects/host-members";
 import { dictionaryBinding } from "../objects/vba-dictionary";
 import { classMember, type MemberMode, type VbaInstance } from "../objects/vba-instance";
-import { type Evaluated, isReference, type ProcedureReference } from "../references";
-import type { ErrState, SessionState, VbaFrame } from "../session-state";
+import { type Evaluated, isReference } from "../references";
+import { type ErrState, type SessionState, tick, type VbaFrame } from "../session-state";
 import { numericNumber } from "../values/conversions";
 import { VbaError, vbaCompileError, vbaFailure } from "../values/failures";
 import { text } from "../values/text";
@@ -24,11 +24,11 @@ import {
 import { Element, throughCell } from "./cells";
 import { assignProperty, defaultBinding } from "./default-binding";
 import { evaluate, refuseVariantInstance } from "./evaluate";
-import { enumBinding, variable, variableNamed } from "./find-cell";
+import { enumBinding, variable, variableOf } from "./find-cell";
 import { arrayIndices, invoke } from "./invoke";
 import { classNamed, isDictionaryKind, isObjectKind, isVariantKind } from "./kinds";
 import { procedureNamed } from "./meaning";
-import { isErrField } from "./members";
+import { isErrField, memberOf } from "./members";
 import { midStatementBinding } from "./mid-statement";
 import { moduleVariable } from "./module-members";
 
@@ -64,12 +64,13 @@ const modeOf = (set: boolean): MemberMode => (set ? "set" : "let");
 
 function nameTarget(
   session: SessionState,
-  { name }: NameNode,
+  node: NameNode,
   frame: VbaFrame,
   { create = false, set = false }: TargetOptions,
 ): VbaBinding {
+  const { name } = node;
   if (name === "me") return meTarget(session, frame, set);
-  const declared = variableNamed(session, frame, name);
+  const declared = variableOf(session, frame, node);
   if (!declared) {
     if (name === "date" || name === "time")
       throw vbaFailure("Changing the system clock is not implemented.");
@@ -229,11 +230,26 @@ function callTarget(
   set: boolean,
 ): VbaBinding {
   const { target, args } = node;
-  if (target.type === "member") {
-    const cell = indexedMember(session, target, node, frame, set);
-    if (cell) return cell;
-  }
-  const callee = evaluate(session, target, frame, "callee");
+  if (target.type !== "member")
+    return calledTarget(session, node, evaluate(session, target, frame, "callee"), frame, set);
+  const owner = evaluate(session, target.target, frame);
+  if (isVbaDictionary(owner))
+    return dictionaryBinding(session, owner, target.name, args, frame, set);
+  const property = indexedProperty(session, owner, node, target, frame, set);
+  if (property) return property;
+  tick(session);
+  const callee = memberOf(session, owner, target, frame, "callee");
+  return calledTarget(session, node, callee, frame, set);
+}
+
+function calledTarget(
+  session: SessionState,
+  node: CallNode,
+  callee: Evaluated,
+  frame: VbaFrame,
+  set: boolean,
+): VbaBinding {
+  const { target, args } = node;
   if (isReference(callee) && callee.kind === "builtin" && callee.name === "mid")
     return midStatementBinding(session, node, frame, set);
   if (isVbaDictionary(callee)) return dictionaryBinding(session, callee, "item", args, frame, set);
@@ -248,7 +264,7 @@ function callTarget(
 }
 
 function isObjectName(session: SessionState, target: Expression, frame: VbaFrame): boolean {
-  const cell = target.type === "name" ? variableNamed(session, frame, target.name) : undefined;
+  const cell = target.type === "name" ? variableOf(session, frame, target) : undefined;
   const kind = cell?.kind;
   if (isVariantKind(kind)) return false;
   return kind === "object" || isDictionaryKind(kind) || classNamed(session, kind!) !== undefined;
@@ -264,40 +280,44 @@ function resultTarget(session: SessionState, result: VbaValue): VbaBinding {
   );
 }
 
-/** `object.member(args)`, where the member is a property with arguments. */
-function indexedMember(
+/** `object.member(args)`, where a property with arguments takes the value. */
+function indexedProperty(
   session: SessionState,
-  member: MemberNode,
+  owner: Evaluated,
   { args }: CallNode,
+  { target, name }: MemberNode,
   frame: VbaFrame,
   set: boolean,
 ): VbaBinding | undefined {
-  const owner = evaluate(session, member.target, frame);
-  if (isVbaDictionary(owner))
-    return dictionaryBinding(session, owner, member.name, args, frame, set);
   const find = (mode: MemberMode) => {
-    if (isVbaInstance(owner)) {
-      const early = earlyBound(session, member.target, frame, owner);
-      return classMember(session, owner, member.name, frame, mode, early);
-    }
+    if (isVbaInstance(owner))
+      return hasProperty(session, owner, name, mode)
+        ? classMember(session, owner, name, frame, mode, earlyBound(session, target, frame, owner))
+        : undefined;
     if (!isOfficeObject(owner)) return undefined;
-    const early = earlyHost(session, member.target, frame);
-    return hostMember(session, owner, member.name, frame, mode, early);
+    return hostMember(session, owner, name, frame, mode, earlyHost(session, target, frame));
   };
   const writer = find(modeOf(set));
   if (!writer || !("tag" in writer)) return undefined;
-  return indexedProperty(session, writer, () => find("get"), args, frame);
-}
-
-function indexedProperty(
-  session: SessionState,
-  writer: ProcedureReference,
-  reader: () => Evaluated | VbaBinding,
-  args: CallNode["args"],
-  frame: VbaFrame,
-): VbaBinding {
+  const reader = () => {
+    const found = find("get");
+    if (found && "tag" in found) return found;
+    throw new VbaError(438);
+  };
   return throughCell(
-    () => invoke(session, reader() as ProcedureReference, args, frame),
+    () => invoke(session, reader(), args, frame),
     (value) => assignProperty(session, writer, args, value, frame),
   );
+}
+
+/** Through an interface, only looking the member up tells. */
+function hasProperty(
+  session: SessionState,
+  { module, interfaceType }: VbaInstance,
+  name: string,
+  mode: MemberMode,
+): boolean {
+  if (interfaceType !== undefined) return true;
+  const procedures = session.names.modules.get(module.definition)!.procedures.get(name) ?? [];
+  return procedures.some(({ propertyKind }) => propertyKind === mode);
 }

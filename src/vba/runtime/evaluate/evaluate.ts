@@ -9,7 +9,7 @@ import { numericLiteral } from "../values/conversions";
 import { coerceDate } from "../values/dates";
 import { VbaError, vbaFailure } from "../values/failures";
 import { isVbaInstance } from "../values/vba-value";
-import { variableNamed } from "./find-cell";
+import { variableOf } from "./find-cell";
 import { invoke } from "./invoke";
 import { isVariantKind } from "./kinds";
 import { procedureReference } from "./meaning";
@@ -37,7 +37,7 @@ function evaluated(session: SessionState, node: Argument, frame: VbaFrame, use: 
   tick(session);
   switch (node.type) {
     case "name": {
-      const cell = frame.locals.cells[node.place ?? 0];
+      const cell = variableOf(session, frame, node);
       return cell ? cell.get() : resolve(session, frame, node.name, use, node.stringReturn);
     }
     case "numeric":
@@ -84,7 +84,7 @@ export function refuseVariantInstance(
   callee: Evaluated,
 ): void {
   if (target.type !== "name" || !isVbaInstance(callee)) return;
-  const cell = variableNamed(session, frame, target.name);
+  const cell = variableOf(session, frame, target);
   if (cell && isVariantKind(cell.kind)) throw new VbaError(9);
 }
 

@@ -7,7 +7,7 @@ import {
   officeEnumLibrary,
   officeEnumType,
 } from "../../language/declarations/constants";
-import type { VbaEnumDeclaration } from "../../language/syntax-tree";
+import type { NameNode, VbaEnumDeclaration } from "../../language/syntax-tree";
 import { vbaFunctionModule } from "../library/function-modules";
 import type { SessionState, VbaFrame, VbaModule } from "../session-state";
 import { vbaCompileError, vbaFailure } from "../values/failures";
@@ -27,6 +27,16 @@ export function variableNamed(
     frame.module.scope.get(name) ??
     publicVariable(session, frame.module, name)
   );
+}
+
+/** The same for a name in the code of the frame, whose place is known. */
+export function variableOf(
+  session: SessionState,
+  frame: VbaFrame,
+  { name, place }: NameNode,
+): VbaBinding | undefined {
+  const local = place === undefined ? frame.locals.get(name) : frame.locals.cells[place];
+  return local ?? frame.module.scope.get(name) ?? publicVariable(session, frame.module, name);
 }
 
 /** A Public variable of another standard module. */

@@ -27,9 +27,8 @@ import {
   VBA_NULL,
   type VbaValue,
 } from "../values/vba-value";
-import { evaluate } from "./evaluate";
 import { bounded } from "./kinds";
-import { plain } from "./scalar";
+import { plain, variantArgument } from "./scalar";
 import { variantExpression } from "./variant-expression";
 
 /** A plain value that remembers whether it came from a Variant. */
@@ -102,7 +101,9 @@ function floatOf(kind: "long" | "integer" | "double", value: number): VbaFloat |
 }
 
 function isSame(session: SessionState, { left, right }: BinaryNode, frame: VbaFrame): boolean {
-  const [one, other] = [left, right].map((node) => instanceTarget(evaluate(session, node, frame)));
+  const [one, other] = [left, right].map((node) =>
+    instanceTarget(variantArgument(session, node, frame)),
+  );
   if (!isObjectValue(one) || !isObjectValue(other)) throw new VbaError(424);
   if (isOfficeObject(one) && isOfficeObject(other)) return session.host.same(one, other);
   return one === other;

@@ -1,11 +1,11 @@
-// What a plain name in an expression gives.
+// What a plain name in an expression gives when it is no variable.
 
 import type { Evaluated } from "../references";
 import { builtinReference } from "../library/call-builtin";
 import type { SessionState, VbaFrame } from "../session-state";
 import { vbaFailure } from "../values/failures";
 import type { VbaValue } from "../values/vba-value";
-import { declareImplicitly, enumMember, publicVariable, undeclared } from "./find-cell";
+import { declareImplicitly, enumMember, undeclared } from "./find-cell";
 import { invoke } from "./invoke";
 import { meaningOf, procedureReference } from "./meaning";
 
@@ -33,9 +33,6 @@ export function resolve(
 ): Evaluated {
   if (name === "me") return me(session, frame);
   const { module } = frame;
-  const cell =
-    frame.locals.get(name) ?? module.scope.get(name) ?? publicVariable(session, module, name);
-  if (cell) return cell.get();
   const member = enumMember(session, module, name);
   if (member) return member;
   const meaning = meaningOf(session, module, name);

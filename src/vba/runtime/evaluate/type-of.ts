@@ -8,7 +8,7 @@ import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError, vbaCompileError } from "../values/failures";
 import { isObjectValue, isVbaInstance, isVbaNothing } from "../values/vba-value";
 import { evaluate } from "./evaluate";
-import { variableNamed } from "./find-cell";
+import { variableOf } from "./find-cell";
 import { classNamed, isDictionaryKind, isObjectKind, isOfKind, isVariantKind } from "./kinds";
 
 const asked = new Set(["name", "member", "call", "with"]);
@@ -24,7 +24,7 @@ export function typeOf(
   const isBuiltIn = kind === "object" || kind === "collection" || isDictionaryKind(kind);
   if (!isClass && !isBuiltIn && !officeKinds.has(kind))
     throw vbaCompileError("TypeOf requires a supported object type; this type is not implemented.");
-  const cell = node.type === "name" ? variableNamed(session, frame, node.name) : undefined;
+  const cell = node.type === "name" ? variableOf(session, frame, node) : undefined;
   if (cell && !isVariantKind(cell.kind) && !isObjectKind(session, cell.kind))
     throw vbaCompileError("TypeOf requires an object or Variant variable.");
   const value = evaluate(session, node, frame);

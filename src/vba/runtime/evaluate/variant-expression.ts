@@ -5,7 +5,7 @@ import type { CallNode, Expression, MemberNode } from "../../language/syntax-tre
 import type { VbaBinding } from "../binding";
 import { recordFieldDeclaration } from "../objects/binding-time";
 import type { SessionState, VbaFrame, VbaModule } from "../session-state";
-import { variableNamed } from "./find-cell";
+import { variableOf } from "./find-cell";
 import { isVariantKind } from "./kinds";
 
 /** These always give the same kind. Year and its like don't count: their results widen. */
@@ -28,7 +28,7 @@ export function variantExpression(
     case "literal":
       return false;
     case "name": {
-      const cell = variableNamed(session, frame, node.name);
+      const cell = variableOf(session, frame, node);
       return cell !== undefined && isVariantKind(cell.kind);
     }
     case "unary":
@@ -53,7 +53,7 @@ export function variantExpression(
 
 function variantCall(session: SessionState, { target }: CallNode, frame: VbaFrame): boolean {
   if (target.type !== "name") return true;
-  const cell = variableNamed(session, frame, target.name);
+  const cell = variableOf(session, frame, target);
   if (cell) return !cell.isArray || isVariantKind(cell.kind);
   if (typedFunctions.has(target.name)) return false;
   return variantProcedure(session, target.name, frame) ?? true;
@@ -91,7 +91,7 @@ export function lengthVariantExpression(
   frame: VbaFrame,
 ): boolean {
   const target = node.type === "call" ? node.target : node;
-  if (target.type === "name" && !variableNamed(session, frame, target.name)) {
+  if (target.type === "name" && !variableOf(session, frame, target)) {
     const given = variantProcedure(session, target.name, frame);
     if (given !== undefined) return given;
     if (["date", "time", "now"].includes(target.name)) return true;
@@ -106,7 +106,7 @@ function memberVariant(
   frame: VbaFrame,
 ): boolean | undefined {
   if (target.type !== "name") return undefined;
-  const variable = variableNamed(session, frame, target.name);
+  const variable = variableOf(session, frame, target);
   if (target.name === "vba" && !variable && typedFunctions.has(name)) return false;
   const module =
     target.name === "me"
