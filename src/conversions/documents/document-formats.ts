@@ -5,6 +5,10 @@ import type { ModelReadResult } from "../../core/model/document-model";
 import { notAvailable } from "../../core/model/not-available";
 import type { RichDocument } from "../../documents/model/rich-document";
 import { validateRichDocument } from "../../documents/model/validate";
+import { decodeWebPage } from "../decode-web-page";
+import { readMhtml } from "../mhtml";
+import { convertedCopy } from "./converted-copy";
+import { readHtmlDocument } from "./html/read-html-document";
 
 const largestFile = 10 * 1024 * 1024;
 
@@ -21,12 +25,12 @@ const formats: Format[] = [
   { extensions: ["odt"], read: missing("ODT files"), write: { odt: missing("ODT copies") } },
   {
     extensions: ["html", "htm"],
-    read: missing("Web pages"),
+    read: readWebPage,
     write: { html: missing("Web page copies") },
   },
   {
     extensions: ["mhtml", "mht"],
-    read: missing("Single-file web pages"),
+    read: readSingleFilePage,
     write: { mhtml: missing("Single-file web page copies") },
   },
   {
@@ -58,8 +62,10 @@ export function readDocumentFormat(
   bytes: Uint8Array,
   extension: string,
 ): ModelReadResult<RichDocument> {
-  if (bytes.length > largestFile) throw new Error("Import a document up to 10 MiB.");
   const read = readers.get(extension);
+  // A page is measured once it is unpacked.
+  if (bytes.length > largestFile && read !== readSingleFilePage)
+    throw new Error("Import a document up to 10 MiB.");
   if (!read) throw new Error("Unsupported document format.");
   return read(bytes, extension);
 }
@@ -75,4 +81,16 @@ export async function writeDocumentFormat(
   const bytes = await write(model);
   if (bytes.length > largestFile) throw new Error("Converted document exceeds 10 MiB.");
   return bytes;
+}
+
+function readWebPage(bytes: Uint8Array, extension: string): ModelReadResult<RichDocument> {
+  return convertedCopy(extension.toUpperCase(), { doc: readHtmlDocument(decodeWebPage(bytes)) });
+}
+
+function readSingleFilePage(bytes: Uint8Array): ModelReadResult<RichDocument> {
+  return {
+    ...readDocumentFormat(readMhtml(bytes), "html"),
+    reason:
+      "Converted single-file web document. Text, supported basic formatting and table grids are imported; attached pictures and other layout may be omitted. The original file is unchanged.",
+  };
 }

@@ -1,0 +1,153 @@
+import { expect, test } from "vitest";
+import { documentLines } from "../testing/document-lines";
+import { readHtmlDocument } from "./read-html-document";
+
+/** What stands in the body of a page. */
+const read = (source: string, options?: { availableTwips: number }) =>
+  documentLines({ doc: readHtmlDocument(`<!doctype html>${source}`, options) });
+
+test.each([
+  [
+    "formatting inside formatting",
+    "<p>one <b>two <i>three</i></b>",
+    ["one [bold: two ][bold italic: three]"],
+  ],
+  ["one mark for equal ones", "<p><b><strong>a</strong></b>", ["[bold: a]"]],
+  [
+    "all marks",
+    "<p><em>a</em><u>b</u><s>c</s><sup>d</sup><sub>e</sub>",
+    ["[italic: a][underline: b][strike: c][superscript: d][subscript: e]"],
+  ],
+  [
+    "the text of what it doesn't know",
+    "<center><a href=x>a</a> <custom-tag>b</custom-tag></center><dl><dt>c",
+    ["a bc"],
+  ],
+  [
+    "text between blocks",
+    "<p>a</p> b <p></p> \n <br><h2>c</h2>",
+    ["a", " b ", "", " \n ↵", "## c"],
+  ],
+  [
+    "lists and quotes as paragraphs",
+    "<ul><li>a<li>b</ul><blockquote><p>c</blockquote>",
+    ["a", "b", "c"],
+  ],
+  ["white space as it stands", "<p>a\r\n  b", ["a\n  b"]],
+  [
+    "nothing that isn't text",
+    "<title>a</title><p>b<script>c</script><svg><text>d</text></svg><form>e</form>",
+    ["b"],
+  ],
+])("reads %s", (_, source, lines) => {
+  expect(read(source)).toEqual(lines);
+});
+
+const whole = (grid: number[], more = "") =>
+  `(table wordTableGrid=${JSON.stringify(grid)} wordTableWidth={"kind":"percent","value":100} wordTableAutoFit=true wordTableBorderMode=single-auto${more})`;
+
+test.each([
+  [
+    "spans",
+    "<tr><th colspan=2>a<td>b<tr><td rowspan=2>c<td>d<td>e<tr><td colspan=2>f",
+    [
+      whole([3120, 3120, 3120]),
+      "| (header) {colspan=2} a | b |",
+      "| {rowspan=2} c | d | e |",
+      "| {colspan=2} f |",
+    ],
+  ],
+  [
+    "a span to the end of the body",
+    "<tbody><tr><td rowspan=0>a<td>b<tr><td>c<tr><td>d<tfoot><tr><td>e<td>f",
+    [whole([4680, 4680]), "| {rowspan=3} a | b |", "| c |", "| d |", "| e | f |"],
+  ],
+  [
+    "column widths",
+    '<colgroup><col width=100><col style="width:150pt"></colgroup><td>a<td>b',
+    [whole([3120, 6240]), "| a | b |"],
+  ],
+  [
+    "padding",
+    '<td style="padding:4px 8px">a<td style="PADDING-LEFT: 2pt">b',
+    [
+      whole([4680, 4680]),
+      '| {wordCellMargins={"top":3,"right":6,"bottom":3,"left":6}} a | {wordCellMargins={"left":2}} b |',
+    ],
+  ],
+  [
+    "tables in cells",
+    "<td>a<td><p>b<table><td>c<td>",
+    [whole([4680, 4680]), `| a | b / ${whole([2340, 2340])} / | c |  | |`],
+  ],
+])("reads tables with %s", (_, table, lines) => {
+  expect(read(`<table>${table}</table>`)).toEqual(lines);
+});
+
+const usual = {
+  wordTableGrid: [9360],
+  wordTableWidth: { kind: "percent", value: 100 },
+  wordTableAutoFit: true,
+  wordTableBorderMode: "single-auto",
+};
+test.each<[string, object]>([
+  ["width=600", { wordTableGrid: [9000], wordTableWidth: { kind: "points", value: 450 } }],
+  ['style="width:50%"', { wordTableGrid: [4680], wordTableWidth: { kind: "percent", value: 50 } }],
+  [
+    'width=600 style="width:1in"',
+    { wordTableGrid: [1440], wordTableWidth: { kind: "points", value: 72 } },
+  ],
+  ['style="table-layout:fixed"', { wordTableAutoFit: false }],
+  ['style="--word-table-border: none"', { wordTableBorderMode: "none" }],
+  ['style="--word-table-border: 0.5pt solid #000000"', { wordTableBorderMode: "single-black" }],
+])("reads a table with %s", (attributes, look) => {
+  const [table] = readHtmlDocument(`<table ${attributes}><td>`).content!;
+  expect(table?.attrs).toEqual({ ...usual, ...look });
+});
+
+test.each([
+  "<caption>a</caption><td>",
+  "<tr></tr>",
+  '<td style="color:red;color:blue">',
+  '<td style="padding:1pt;padding:1pt">',
+  '<td style="color">',
+  `<td style="${"a:b;".repeat(2_501)}">`,
+  "<td colspan=51>",
+  "<td colspan=+1>",
+  "<tr><td rowspan=2>",
+  "<thead><tr><td rowspan=2></thead><tr><td>",
+  "<tr><td><td rowspan=2><tr><td colspan=2>",
+  "<col><td>",
+  "<col width=25%><col width=70%><td><td>",
+  "<col width=25%><col width=70><td><td>",
+  "<col width=10 span=2><td>",
+  "</table><table style=width:600><td>",
+  "</table><table style=width:0><td>",
+  "</table><table style=width:21in><td>",
+  "</table><table style=table-layout:inherit><td>",
+  "</table><table style=writing-mode:vertical-rl><td>",
+  `<tr><td>`.repeat(5_001),
+  `<tr>${"<td>".repeat(50)}`.repeat(101),
+  "<td><table>".repeat(18) + "<td>",
+])("refuses the table %.60s", (table) => {
+  expect(() => read(`<table>${table}`)).toThrow(
+    "Unsupported or inconsistent HTML table. The original is unchanged.",
+  );
+});
+
+test.each([
+  ["This nested HTML table cannot be converted inside inline content.", "<span><table><td>"],
+  ["Table rows must cover the same columns without gaps.", "<table><tr><td><td><tr><td><td><td>"],
+  // The page, html, body and the text are four more.
+  ["This web document is too complex.", `${"<p>".repeat(39_997)}a`],
+  ["This web document is too complex.", `${"<div>".repeat(61)}<p>a`],
+  ["This web document exceeds the editable text limit.", "a".repeat(4 * 1024 * 1024 + 1)],
+])("refuses: %s", (sentence, source) => {
+  expect(() => read(source)).toThrow(sentence);
+});
+
+test("reads pages up to the limits", () => {
+  expect(read(`${"<p>".repeat(39_996)}a`)).toHaveLength(39_996);
+  expect(read(`${"<div>".repeat(60)}<p>a`)).toEqual(["a"]);
+  expect(read("a".repeat(4 * 1024 * 1024))).toHaveLength(1);
+});

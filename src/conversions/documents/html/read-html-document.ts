@@ -1,0 +1,141 @@
+// Reads the text of a web page as a document: paragraphs, headings, simple formatting
+// and tables. Everything else is flattened to its text, and what shows no text is left out.
+
+import type {
+  BlockNode,
+  DocNode,
+  InlineNode,
+  Mark,
+  SimpleMarkType,
+} from "../../../documents/model/rich-document";
+import { parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
+import { htmlTableReader, type TablePlace } from "./read-table";
+
+const mostNodes = 40_000; // that are read
+const mostParsedNodes = 200_000; // with all that is left out, such as scripts and drawings
+const deepestNode = 64; // the page itself has depth 0
+const mostText = 4 * 1024 * 1024; // characters
+
+const leftOut = new Set([
+  "script",
+  "style",
+  "iframe",
+  "object",
+  "embed",
+  "head",
+  "form",
+  "svg",
+  "math",
+  "template",
+]);
+
+/** Their children are blocks as well. */
+const containers = new Set([
+  "html",
+  "body",
+  "div",
+  "section",
+  "article",
+  "main",
+  "li",
+  "ul",
+  "ol",
+  "blockquote",
+]);
+
+const markOf = new Map<string, SimpleMarkType>([
+  ["b", "bold"],
+  ["strong", "bold"],
+  ["i", "italic"],
+  ["em", "italic"],
+  ["u", "underline"],
+  ["s", "strike"],
+  ["sup", "superscript"],
+  ["sub", "subscript"],
+]);
+
+/** Tables are fitted to the width of a page's text, in twips (1/1440 inch). */
+export function readHtmlDocument(source: string, { availableTwips = 9_360 } = {}): DocNode {
+  const page = parseHtml(source, { maxNodes: mostParsedNodes });
+  return { type: "doc", content: new PageReader().blocks(page, 0, { availableTwips, depth: 0 }) };
+}
+
+/** Counts what it reads, over the whole page. */
+class PageReader {
+  #nodes = 0;
+  #text = 0;
+  readonly #readTable = htmlTableReader();
+
+  blocks(parent: HtmlElement, depth: number, place: TablePlace): BlockNode[] {
+    this.#count(depth);
+    const blocks: BlockNode[] = [];
+    let loose: InlineNode[] = [];
+    const endParagraph = () => {
+      if (loose.some(isVisible)) blocks.push({ type: "paragraph", content: loose });
+      loose = [];
+    };
+    for (const node of parent.children) {
+      const block = this.#block(node, depth + 1, place);
+      if (block) {
+        endParagraph();
+        blocks.push(...block);
+      } else loose.push(...this.#inline(node, depth + 1, []));
+    }
+    endParagraph();
+    return blocks;
+  }
+
+  /** Nothing for what stands inside a paragraph. */
+  #block(node: HtmlNode, depth: number, place: TablePlace): BlockNode[] | undefined {
+    if (node.kind !== "element") return undefined;
+    if (node.name === "table") {
+      const cell = (element: HtmlElement, inner: TablePlace) => this.blocks(element, depth, inner);
+      return [this.#readTable(node, cell, place)];
+    }
+    if (containers.has(node.name)) return this.blocks(node, depth, place);
+    const isParagraph = node.name === "p" || node.name === "pre";
+    const level = /^h[1-6]$/.test(node.name) ? Number(node.name[1]) : undefined;
+    if (!isParagraph && !level) return undefined;
+    const inline = this.#inline(node, depth, []);
+    const content = inline.length > 0 ? { content: inline } : {};
+    return level
+      ? [{ type: "heading", attrs: { level }, ...content }]
+      : [{ type: "paragraph", ...content }];
+  }
+
+  #inline(node: HtmlNode, depth: number, marks: Mark[]): InlineNode[] {
+    if (node.kind === "element" && leftOut.has(node.name)) return [];
+    this.#count(depth);
+    if (node.kind === "comment") return [];
+    if (node.kind === "text") return this.#textRun(node.text, marks);
+    if (node.name === "br") return [{ type: "hardBreak" }];
+    if (node.name === "table")
+      throw new Error(
+        "This nested HTML table cannot be converted inside inline content. The original is unchanged.",
+      );
+    const type = markOf.get(node.name);
+    const inner = type && !marks.some((mark) => mark.type === type) ? [...marks, { type }] : marks;
+    return node.children.flatMap((child) => this.#inline(child, depth + 1, inner));
+  }
+
+  #textRun(text: string, marks: Mark[]): InlineNode[] {
+    this.#text += text.length;
+    if (this.#text > mostText)
+      throw new Error(
+        "This web document exceeds the editable text limit. The original is unchanged.",
+      );
+    if (text === "") return [];
+    return [{ type: "text", text, ...(marks.length > 0 ? { marks } : {}) }];
+  }
+
+  #count(depth: number) {
+    this.#nodes += 1;
+    if (this.#nodes > mostNodes || depth > deepestNode)
+      throw new Error("This web document is too complex. The original is unchanged.");
+  }
+}
+
+/** The white space between two blocks is no paragraph. */
+function isVisible(node: InlineNode): boolean {
+  return node.type === "hardBreak" || (node.type === "text" && /[^ \t\n\f\r]/.test(node.text));
+}
