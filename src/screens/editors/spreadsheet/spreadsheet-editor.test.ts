@@ -217,3 +217,18 @@ test("keys lead to search, a range, the ribbon and other worksheets, and back to
     D50: "beside",
   });
 });
+
+test("a closed workbook leaves the memory", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { value: "First" } } }));
+  const first = await page.evaluateHandle(() => new WeakRef(window.editorPage.file.model));
+  await press(page, "typed", "Enter");
+  for (const value of ["Second", "Third"])
+    await browser.open(workbook({ cells: { A1: { value } } }));
+  const tools = await page.context().newCDPSession(page);
+  await expect
+    .poll(async () => {
+      await tools.send("HeapProfiler.collectGarbage");
+      return first.evaluate((model) => model.deref() === undefined);
+    })
+    .toBe(true);
+});

@@ -13,12 +13,17 @@ export function useComposedText(grid: RefObject<HTMLElement | null>) {
     const element = grid.current as EditableElement;
     // Browsers from before 2024 have none. There such texts begin with a double click.
     if (!isEditable || !("EditContext" in window)) return;
-    element.editContext = composedText(workbook, element);
-    return () => void (element.editContext = null);
+    const listening = new AbortController();
+    element.editContext = composedText(workbook, element, listening.signal);
+    return () => {
+      element.editContext = null;
+      // The browser keeps a context that anyone listens to, and with it the whole workbook.
+      listening.abort();
+    };
   }, [grid, workbook, isEditable]);
 }
 
-function composedText(workbook: OpenWorkbook, grid: HTMLElement): EditContext {
+function composedText(workbook: OpenWorkbook, grid: HTMLElement, signal: AbortSignal): EditContext {
   const context = new EditContext();
   let isComposing = false;
 
@@ -37,16 +42,18 @@ function composedText(workbook: OpenWorkbook, grid: HTMLElement): EditContext {
     else if (workbook.cellEdit?.origin === "grid") workbook.cancelCellEdit();
   }
 
-  context.addEventListener("compositionstart", () => {
+  const listen = (type: string, listener: () => void) =>
+    context.addEventListener(type, listener, { signal });
+  listen("compositionstart", () => {
     isComposing = true;
     placeWindow();
   });
-  context.addEventListener("characterboundsupdate", placeWindow);
-  context.addEventListener("textupdate", () => {
+  listen("characterboundsupdate", placeWindow);
+  listen("textupdate", () => {
     if (isComposing) workbook.beginCellEdit(context.text, undefined, "grid");
     else finish();
   });
-  context.addEventListener("compositionend", () => {
+  listen("compositionend", () => {
     isComposing = false;
     finish();
   });
