@@ -49,6 +49,8 @@ export const pagedPrintScript = "paged-print.js";
 
 /** Places in a print page, by which `print/runtime` finds them. */
 export const contentId = "tamwick-print-content";
+/** With it, the content shows its pages as columns on the screen. */
+export const measuredClass = "tamwick-measured";
 
 /**
  * How a paginated page was laid out. Its script sets the global `tamwickPagination`, a

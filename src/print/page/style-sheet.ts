@@ -8,7 +8,7 @@ import { paragraphLineCss } from "../../documents/model/line-spacing";
 import { documentListCss } from "../../documents/model/list-style";
 import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
-import { contentId } from "./print-document";
+import { contentId, measuredClass } from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -69,12 +69,14 @@ pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
 /**
  * The sides of the paper belong to the content: a browser shrinks the whole print until
  * whatever reaches beyond the page's own area fits. What reaches beyond the paper is cut off.
+ * Lines are measured on the screen, in paragraphs that no column cuts.
  */
 function marginRules({ left, right }: FullLayout, isPaginated: boolean): string {
   const content = isPaginated ? `#${contentId}` : "body";
   return `html{overflow-x:clip}
 ${content}{padding:0 ${right}in 0 ${left}in;overflow-x:clip}
-[style^="column-count"] .page-break{column-span:all}`;
+[style^="column-count"] .page-break{column-span:all}
+@media screen{:not(.${measuredClass})>[style^="column-count"]{column-count:auto!important}}`;
 }
 
 // ── Paginated pages ──────────────────────────────────────────────────────────
@@ -87,7 +89,7 @@ function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
 @bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
 #${contentId}{display:flow-root;position:relative}
 ${measuredRules(layout)}
-.tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt}
+.tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt;background:white}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}
 .tamwick-footnote-call{font-size:.7em;vertical-align:super;line-height:0}
 .tamwick-footnote-number{font-weight:bold}
@@ -107,8 +109,8 @@ function measuredRules(layout: FullLayout): string {
   const paper = paperSize(layout.paper, layout.landscape);
   const width = wholePixels(paper.width);
   const height = wholePixels(paper.height - layout.top - layout.bottom);
-  return `#${contentId}.tamwick-measured{width:${width}px;height:${height}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
-.tamwick-measured .page-break{break-before:column}`;
+  return `#${contentId}.${measuredClass}{width:${width}px;height:${height}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
+.${measuredClass} .page-break{break-before:column}`;
 }
 
 const wholePixels = (inches: number) => Math.ceil(Number((inches * pixelsPerInch).toFixed(3)));

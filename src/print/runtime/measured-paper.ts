@@ -1,10 +1,7 @@
 // Shows where a page breaks before it is printed. Columns on the screen that are as wide and
 // as high as the text of a page break where paper does.
 
-import { contentId } from "../page/print-document";
-
-/** The style sheet of the page gives the content its columns while it has this class. */
-const measured = "tamwick-measured";
+import { contentId, measuredClass } from "../page/print-document";
 
 /** Of columns that stand far apart, so that nothing reaches from one into another. */
 const leftmost = 5_000; // pixels
@@ -17,7 +14,7 @@ export class MeasuredPaper {
 
   constructor() {
     this.content = document.getElementById(contentId)!;
-    this.content.classList.add(measured);
+    this.content.classList.add(measuredClass);
     const { height, width, columnGap, paddingLeft, paddingRight } = getComputedStyle(this.content);
     this.pageHeight = Number.parseFloat(height);
     const [gap, before, after] = [columnGap, paddingLeft, paddingRight].map(Number.parseFloat);
@@ -29,7 +26,7 @@ export class MeasuredPaper {
 
   /** Ready for print. */
   end() {
-    this.content.classList.remove(measured);
+    this.content.classList.remove(measuredClass);
     this.setHeight(undefined);
     for (const element of this.#breaking("column")) element.style.breakBefore = "page";
   }

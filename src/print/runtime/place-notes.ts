@@ -14,6 +14,7 @@ export type Foot = {
 
 /** Longer notes go on at the foot of the next page. */
 const mostForNotes = 0.5; // of a page
+const leastOfLongNote = 0.2; // where it begins
 
 export function placeNotes(
   paper: MeasuredPaper,
@@ -23,6 +24,7 @@ export function placeNotes(
   const area = new NoteArea(paper, notes);
   const window = new PageWindow(paper);
   const mostHeight = paper.pageHeight * mostForNotes;
+  const longNote = paper.pageHeight * leastOfLongNote;
   const feet: Foot[] = [];
 
   let waiting = notes; // their numbers stand further on
@@ -42,7 +44,7 @@ export function placeNotes(
   return feet;
 
   function fillPage() {
-    let numbers = fitNotes();
+    let { numbers, height } = fitNotes();
     let end = window.end();
     let foot = [...carried, ...waiting.slice(0, numbers)];
     if (window.isEmpty(end)) {
@@ -51,19 +53,19 @@ export function placeNotes(
       end = window.end();
       carried = [...carried, ...waiting.slice(0, numbers)];
       foot = [];
-    } else carried = cutNotes(area, foot, mostHeight);
+    } else carried = cutNotes(area, foot, height);
     waiting = waiting.slice(numbers);
-    feet.push({ page, notes: foot, height: area.heightOf(foot) });
+    if (foot.length > 0) feet.push({ page, notes: foot, height: area.heightOf(foot) });
     if (end) window.moveTo(end);
     else if (carried.length > 0) window.addPage();
   }
 
   /**
-   * Makes the page as low as its notes ask for, and gives how many numbers stand on it. A note
-   * may drive its own number to the next page. The page ends there: with more room the number
-   * would come back, and find none for its note.
+   * Makes the page as low as its notes ask for, and gives that height and how many numbers
+   * stand on it. A note may drive its own number to the next page. The page ends there: with
+   * more room the number would come back, and find none for its note.
    */
-  function fitNotes(): number {
+  function fitNotes(): { numbers: number; height: number } {
     let fewest = 0;
     let most = numbersOnPage(heightWith(0));
     let trial = most;
@@ -76,7 +78,19 @@ export function placeNotes(
       }
       trial = fewest;
     }
-    return numbersOnPage(heightWith(most));
+    const height = heightWith(most);
+    const numbers = numbersOnPage(height);
+    const begun = numbers < most && beginLongNote(numbers);
+    if (begun) return begun;
+    return { numbers: numbersOnPage(height), height };
+  }
+
+  /** Too much of the page would stay empty before a long note: its first lines go there. */
+  function beginLongNote(before: number): { numbers: number; height: number } | undefined {
+    if (waiting[before]!.height < longNote) return undefined;
+    const height = area.heightBefore([...carried, ...waiting.slice(0, before)]) + longNote;
+    const numbers = numbersOnPage(height);
+    return numbers > before ? { numbers, height } : undefined;
   }
 
   function heightWith(count: number): number {
