@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { startZezavav } from "./application";
@@ -32,7 +32,7 @@ function start() {
       workspace: path.join(folder, "Tamwick"),
       file: note,
     });
-  return { answerFlush, ask, note, shell, started, window };
+  return { answerFlush, ask, folder, note, shell, started, window };
 }
 
 test("the page takes the file of this start and of the next one", async () => {
@@ -44,6 +44,19 @@ test("the page takes the file of this start and of the next one", async () => {
   expect(window.isFocused).toBe(true);
   expect(window.sent.at(-1)).toMatchObject({ name: "zezavav:shell-open" });
   expect(await ask("nextShellFile")).toMatchObject({ session: { path: note } });
+});
+
+test("the workspace may be a link to a folder elsewhere", async () => {
+  const { ask, folder, started } = start();
+  mkdirSync(path.join(folder, "elsewhere"));
+  symlinkSync("elsewhere", path.join(folder, "Tamwick"));
+  await started();
+  writeFileSync(path.join(folder, "elsewhere/Documents/letter.txt"), "Dear");
+  expect(await ask("openWorkspace", { path: "Documents/letter.txt" })).toMatchObject({
+    model: { text: "Dear" },
+  });
+  const settings = { selections: [{ path: "", mode: "off" }] };
+  expect(await ask("connectionSave", settings)).toMatchObject(settings);
 });
 
 test("a start that fails says why and ends", async () => {

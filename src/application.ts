@@ -7,6 +7,7 @@ import { applicationAddress, isApplicationPage } from "./core/app/application-pa
 import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
 import { quit } from "./core/app/quit";
+import { requireKeyring } from "./core/app/require-keyring";
 import { sayFailedStart } from "./core/app/say-failed-start";
 import { receiveShellFile } from "./core/app/shell-files";
 import { broadcast } from "./core/app/status";
@@ -41,6 +42,8 @@ import { exportExcelPivot } from "./workbook/files/own/export-pivot";
 import { writeWorkbook } from "./workbook/files/own/write-workbook";
 import { workbookFiles } from "./workbook/files/workbook-files";
 import type { WorkbookModel } from "./workbook/model/workbook-model";
+import { ConnectionManager } from "./workspace/connection/connection-manager";
+import { withoutSync } from "./workspace/connection/without-sync";
 
 export type StartZezavav = {
   /** The folder of the built pages. */
@@ -96,14 +99,36 @@ function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: stri
         ),
     },
   };
+  const store = new DocumentStore(shell.dataDirectory, workspace, formats);
+  services.connection = buildConnection(shell, store, () => broadcast(zezavav));
+
   const { website, feedback } = buildSettings;
-  return createZezavav({
+  const zezavav = createZezavav({
     version,
     shell,
     window,
-    store: new DocumentStore(shell.dataDirectory, workspace, formats),
+    store,
     services,
     addresses: { website, feedback },
+  });
+  return zezavav;
+}
+
+function buildConnection(
+  shell: Shell<Handover>,
+  { dataDirectory, workspace }: DocumentStore,
+  onChange: () => void,
+): ConnectionManager {
+  const { credentials } = shell;
+  const vaultReady = () => requireKeyring(shell);
+  return new ConnectionManager({
+    dataDirectory,
+    workspace,
+    vaultReady,
+    seal: (text) => vaultReady().then(() => credentials.seal(text)),
+    unseal: (bytes) => vaultReady().then(() => credentials.unseal(bytes)),
+    makeSync: withoutSync,
+    onChange,
   });
 }
 

@@ -6,7 +6,7 @@
 // All of this runs on the main process's one thread. Only making the bytes of a
 // save may wait; a draft that arrives meanwhile is newer than what is saved.
 
-import { mkdirSync } from "node:fs";
+import { mkdirSync, realpathSync } from "node:fs";
 import path from "node:path";
 import {
   assertCopyDestination,
@@ -61,16 +61,12 @@ export class DocumentStore {
    * anything that reads the workspace, and only in the one running application.
    */
   constructor(dataDirectory: string, workspace: string, formats: StoreFormats = {}) {
-    this.dataDirectory = path.resolve(dataDirectory);
-    this.workspace = path.resolve(workspace);
+    this.dataDirectory = realFolder(dataDirectory);
+    this.workspace = realFolder(workspace);
     this.recoveryDirectory = path.join(this.dataDirectory, "recovery");
     this.#formats = formats;
-    for (const folder of [
-      this.dataDirectory,
-      this.workspace,
-      ...["Documents", "Spreadsheets", "Tasks"].map((name) => path.join(this.workspace, name)),
-    ])
-      mkdirSync(folder, { recursive: true, mode: 0o700 });
+    for (const name of ["Documents", "Spreadsheets", "Tasks"])
+      mkdirSync(path.join(this.workspace, name), { recursive: true, mode: 0o700 });
 
     this.#drafts = new RecoveryDrafts(this.recoveryDirectory);
     this.#drafts.tidy();
@@ -492,4 +488,13 @@ function protectedOriginals(paths: readonly string[]): string[] {
 
 function isMacroArchive(value: unknown): value is Uint8Array {
   return value instanceof Uint8Array && value.length <= defaultMaxBytes;
+}
+
+/**
+ * Creates the folder where it is missing. Users may keep either folder elsewhere and link to
+ * it; below its real path, no link is followed.
+ */
+function realFolder(folder: string): string {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  return realpathSync.native(folder);
 }

@@ -1,0 +1,221 @@
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import type { LocalSyncChange } from "../../core/services/workspace";
+import { testConnection, token, upToDate } from "./testing/test-connection";
+
+afterEach(() => void vi.useRealTimers());
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+const change: LocalSyncChange = {
+  id: crypto.randomUUID(),
+  kind: "move",
+  source: "a.txt",
+  destination: "b.txt",
+  files: ["a.txt"],
+};
+
+test("a pairing outlasts a restart, and its token lies readable nowhere", async () => {
+  const { clients, dataDirectory, open, paired } = await testConnection();
+  const first = await paired();
+  expect(first.view()).toMatchObject({ paired: true, libraryAccess: true });
+  clients[0]!.end(upToDate);
+  await settled();
+  expect(first.status).toMatchObject({ state: "current", message: "Up to date." });
+  await first.close();
+  for (const name of readdirSync(dataDirectory))
+    expect(readFileSync(path.join(dataDirectory, name), "latin1")).not.toContain(token);
+
+  const second = open();
+  expect(await second.start()).toMatchObject({ paired: true, status: { state: "ready" } });
+  expect(clients[1]!.config).toMatchObject({
+    token,
+    deviceId: "device-1",
+    statePath: clients[0]!.config.statePath,
+  });
+  expect(second.disconnect()).toMatchObject({ paired: false, status: { state: "local" } });
+  expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
+});
+
+test.each<[string, number, unknown, string]>([
+  [
+    "a refusal in the server's words",
+    403,
+    { error: "This code has expired." },
+    "This code has expired.",
+  ],
+  ["a refusal without words", 500, {}, "Pairing failed."],
+  ["a code for something else", 200, { token, scope: "camera" }, "not a camera code."],
+  ["a broken token", 200, { token: `${token}t`, scope: "sync" }, "not a camera code."],
+  [
+    "an empty device",
+    200,
+    { token, scope: "sync", deviceId: "" },
+    "invalid pairing device identity.",
+  ],
+  [
+    "a time after all times",
+    200,
+    { token, scope: "sync", expiresAt: 9e15 },
+    "invalid pairing expiry.",
+  ],
+  ["a list", 200, [], "invalid pairing receipt."],
+])("pairing fails with %s, and nothing is kept", async (_, status, receipt, sentence) => {
+  const { dataDirectory, paired } = await testConnection((_, response) =>
+    response.writeHead(status).end(JSON.stringify(receipt)),
+  );
+  await expect(paired()).rejects.toThrow(sentence);
+  expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
+});
+
+test("a newer attempt, and a changed connection, end a pairing", async () => {
+  const { dataDirectory, open, origin } = await testConnection(() => {});
+  const manager = open();
+  await manager.configure({ origin, networkPolicy: "any" });
+  const first = manager.pair("first");
+  const second = manager.pair("second");
+  await expect(first).rejects.toThrow("A newer pairing attempt replaced this one.");
+  await settled();
+  await manager.configure({ networkPolicy: "any", origin });
+  await expect(second).rejects.toThrow("Connection changed. Pair again with the saved settings.");
+  expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
+});
+
+test("new settings keep the pairing until they name another server or folder", async () => {
+  const { clients, open, origin, paired } = await testConnection();
+  const manager = await paired();
+  await manager.configure({
+    origin,
+    networkPolicy: "any",
+    selections: [{ path: "", mode: "move" }],
+  });
+  expect(manager.view().paired).toBe(true);
+  expect(clients.map(({ isClosed }) => isClosed)).toEqual([true, false]);
+  expect(clients[1]!.selections).toEqual([{ path: "", mode: "move" }]);
+
+  const view = await manager.configure({ origin, networkPolicy: "any", remoteFolder: "Other" });
+  expect(view).toMatchObject({ paired: false, status: { state: "unpaired" } });
+  expect(view.selections).toEqual([{ path: "", mode: "move" }]);
+  expect((await open().start()).paired).toBe(true); // the sealed credential is still this server's
+});
+
+test("settings that can't be written change nothing", async () => {
+  const { clients, dataDirectory, origin, paired } = await testConnection();
+  const manager = await paired();
+  vi.spyOn(crypto, "randomUUID").mockReturnValueOnce("../missing/folder" as never);
+  await expect(manager.configure({ origin, remoteFolder: "Other" })).rejects.toThrow(
+    "Your earlier connection settings still apply.",
+  );
+  expect(clients[0]!.isClosed).toBe(false);
+  expect(manager.view()).toMatchObject({ paired: true, remoteFolder: "Tamwick Zezavav" });
+  expect(readFileSync(path.join(dataDirectory, "connection.json"), "utf8")).not.toContain("Other");
+});
+
+test("a file action ends the cycle, runs alone, and sync goes on with what it knew", async () => {
+  const { clients, paired } = await testConnection();
+  const manager = await paired();
+  const order: string[] = [];
+  const action = (name: string) =>
+    manager.withWorkspaceMutation(async (check, remember) => {
+      order.push(`${name} begins`);
+      expect(manager.syncNow()).toEqual({ scheduled: false });
+      expect(manager.status.message).toBe(
+        "Finishing a local file operation. Your files remain saved.",
+      );
+      await settled();
+      check();
+      remember(change);
+      order.push(`${name} ends`);
+      return name;
+    });
+  const failing = manager.withWorkspaceMutation(() => Promise.reject(new Error("No.")));
+  const results = Promise.all([action("one"), action("two")]);
+  await expect(failing).rejects.toThrow("No.");
+  expect(await results).toEqual(["one", "two"]);
+  expect(order).toEqual(["one begins", "one ends", "two begins", "two ends"]);
+
+  const [first, next] = clients;
+  expect(first).toMatchObject({ isClosed: true, changes: [change, change] });
+  expect(next).toMatchObject({ isClosed: false, cycles: 1, before: first });
+  expect(manager.status.state).toBe("syncing");
+});
+
+test("what a file action did stands when sync can't start again, and the next tick tries", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const { clients, open, paired, play } = await testConnection();
+  await (await paired()).close();
+  const manager = open();
+  await manager.start();
+  play.syncCanStart = false;
+  expect(await manager.withWorkspaceMutation(() => "done")).toBe("done");
+  expect(manager.status).toMatchObject({
+    state: "paused",
+    message: "The saved sync state is not valid UTF-8 JSON.",
+  });
+  play.syncCanStart = true;
+  vi.advanceTimersByTime(15_000);
+  expect(manager.status.state).toBe("syncing");
+  expect(clients.at(-1)!.isClosed).toBe(false);
+});
+
+test("a file action that waited while the connection changed doesn't run", async () => {
+  const { paired } = await testConnection();
+  const manager = await paired();
+  const operation = vi.fn();
+  const waiting = manager.withWorkspaceMutation(operation);
+  manager.disconnect();
+  await expect(waiting).rejects.toThrow("The connection changed. Refresh local files");
+  expect(operation).not.toHaveBeenCalled();
+});
+
+test("the server ends the pairing; other failures wait for the next cycle", async () => {
+  const { clients, dataDirectory, paired } = await testConnection();
+  const manager = await paired();
+  clients[0]!.end(Object.assign(new Error("scandir"), { code: "EACCES", syscall: "scandir" }));
+  await settled();
+  expect(manager.status).toMatchObject({ state: "paused" });
+  expect(manager.status.message).toMatch(/^You may not .* Your files remain saved\.$/);
+
+  const { generation } = manager;
+  manager.syncNow();
+  clients[0]!.end(Object.assign(new Error("Unauthorized"), { status: 401 }));
+  await settled();
+  expect(manager.view()).toMatchObject({
+    paired: false,
+    generation: generation + 1,
+    status: { state: "unpaired", message: "The server disconnected this device. Pair it again." },
+  });
+  expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
+});
+
+test("a locked credential store is asked again, with growing pauses", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  const { open, paired, vault } = await testConnection();
+  await (await paired()).close();
+  vault.isLocked = true;
+  const manager = open();
+  expect((await manager.start()).status.state).toBe("locked");
+  const { asked } = vault;
+  for (let minute = 0; minute < 60; minute += 0.25) {
+    vi.advanceTimersByTime(15_000);
+    await settled();
+  }
+  expect(vault.asked - asked).toBe(6); // at once, then after 1, 2, 4, 8 and 16 minutes
+  vault.isLocked = false;
+  for (let minute = 0; minute < 30; minute += 0.25) {
+    vi.advanceTimersByTime(15_000);
+    await settled();
+  }
+  expect(manager.status.state).toBe("syncing");
+});
+
+test("unreadable settings start with the defaults, and are replaced by the next ones", async () => {
+  const { dataDirectory, open, origin } = await testConnection();
+  const file = path.join(dataDirectory, "connection.json");
+  writeFileSync(file, "[{");
+  const manager = open();
+  expect(manager.view()).toMatchObject({ origin: "", status: { state: "attention" } });
+  await manager.configure({ origin });
+  expect(open().settings.origin).toBe(origin);
+});

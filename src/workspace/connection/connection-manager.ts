@@ -1,0 +1,517 @@
+// The connection to the user's own server: its settings, the pairing, and sync at regular
+// times. Everything that changes the account or the way to it raises the generation. Work
+// that waited meanwhile looks at it again, so that no answer of an earlier connection
+// changes anything.
+//
+// Sync and file actions never change the workspace at the same time. A file action ends
+// the running cycle, waits for that end, and sync then goes on with a new client.
+
+import { existsSync } from "node:fs";
+import { networkInterfaces } from "node:os";
+import path from "node:path";
+import { atomicFile } from "../../core/files/atomic-file";
+import { explained } from "../../core/files/explained";
+import type {
+  ConnectionSettings,
+  ConnectionView,
+  SyncStatus,
+} from "../../core/model/connection-view";
+import type { StatusError } from "../../core/model/fail";
+import type {
+  ConnectionManager as ConnectionService,
+  LibraryRequest,
+  LocalSyncChange,
+  Remember,
+  WorkspaceMutation,
+} from "../../core/services/workspace";
+import type { ConnectedSync, MakeSync, SyncConfig, SyncOptions } from "../sync/workspace-sync";
+import { assertNoRuleLeftBehind } from "../sync-rules";
+import { connectionBytes } from "./connection-files";
+import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
+import { statusAfterCycle, statusAfterFailure } from "./cycle-status";
+import {
+  CredentialFile,
+  isScope,
+  isToken,
+  syncStateName,
+  type DeviceCredential,
+  type PairingScope,
+} from "./device-credential";
+import { fetchHttps, fetchLocalHttps, type HttpsClients } from "./https-client";
+import type { LibraryTransport, MakeTransport } from "./library-transport";
+import { syncMoveRecoveryView } from "./move-recovery-view";
+import { isSameRoute, syncRoute, type NetworkInterfaces } from "./network-route";
+import { requestPairing } from "./pairing";
+
+const timeBetweenCycles = 15_000; // ms, as all times here
+const longestPairing = 15_000;
+const firstUnlockPause = 60_000;
+const longestUnlockPause = 30 * 60_000;
+const longestCode = 100; // in UTF-16 units
+
+type ConnectionOptions = Partial<HttpsClients> & {
+  dataDirectory: string;
+  workspace: string;
+  /** Both ask the operating system's credential store. */
+  seal(text: string): Promise<Uint8Array>;
+  unseal(bytes: Uint8Array): Promise<string>;
+  /** Fails when that store can't be used. */
+  vaultReady?: () => Promise<void>;
+  interfaces?: () => NetworkInterfaces;
+  makeSync: MakeSync;
+  makeTransport?: MakeTransport;
+  /** Handed on to each sync client. */
+  clientOptions?: Partial<SyncOptions>;
+  /** Called after every change that the window should show. */
+  onChange?: (view: ConnectionView) => void;
+};
+
+type Credential = Pick<DeviceCredential, "token" | "scope" | "deviceId">;
+
+export class ConnectionManager implements ConnectionService {
+  settings: ConnectionSettings;
+  /** There is one exactly while this computer is paired. */
+  client: ConnectedSync | null = null;
+  mediaClient: LibraryTransport | null = null;
+  generation = 0;
+  status = savedHere;
+
+  readonly seal: ConnectionOptions["seal"];
+  readonly unseal: ConnectionOptions["unseal"];
+  readonly interfaces: () => NetworkInterfaces;
+
+  readonly #options: ConnectionOptions;
+  readonly #https: HttpsClients;
+  readonly #settingsFile: string;
+  readonly #credentialFile: CredentialFile;
+  /** Of the pairing, also while its client is being replaced. */
+  #credential: Credential | null = null;
+  #pairing: AbortController | null = null;
+  #starting: Promise<ConnectionView> | null = null;
+  #isStarted = false;
+  #isClosed = false;
+  #timer: NodeJS.Timeout | undefined;
+  /** When the credential store is asked again, and how long after that. */
+  #nextUnlock = 0;
+  #unlockPause = firstUnlockPause;
+
+  #running: Promise<void> | null = null;
+  /** A file action has closed the client, and no new one stands yet. */
+  #isInterrupted = false;
+  #mutations = 0;
+  /** The end of the latest file action. Never fails. */
+  #lastMutation: Promise<unknown> = Promise.resolve();
+
+  constructor(options: ConnectionOptions) {
+    const { dataDirectory, workspace, seal, unseal } = options;
+    this.#options = options;
+    this.seal = seal;
+    this.unseal = unseal;
+    this.interfaces = options.interfaces ?? networkInterfaces;
+    this.#https = {
+      publicFetch: options.publicFetch ?? fetchHttps,
+      localFetch: options.localFetch ?? fetchLocalHttps,
+    };
+    this.#settingsFile = path.join(dataDirectory, "connection.json");
+    this.#credentialFile = new CredentialFile(dataDirectory, { seal, unseal });
+    try {
+      this.settings = connectionSettings(savedSettings(this.#settingsFile), workspace);
+    } catch {
+      this.settings = connectionSettings({}, workspace);
+      this.status = fresh(
+        "attention",
+        "Connection settings could not be read. Local files remain available; enter the connection again.",
+      );
+    }
+  }
+
+  get stateKey(): string | null {
+    return this.client && path.basename(this.client.config.statePath);
+  }
+
+  view(): ConnectionView {
+    const { client, settings } = this;
+    return {
+      ...settings,
+      selections: settings.selections.map((rule) => ({ ...rule })),
+      generation: this.generation,
+      paired: client !== null,
+      libraryAccess: client?.config.scope === "zezavav",
+      pendingMove: syncMoveRecoveryView(client, settings, (rules) =>
+        syncRules(rules, settings.workspace),
+      ),
+      status: { ...this.status },
+      homeAvailable: this.#isHome(),
+    };
+  }
+
+  /** Takes up the saved pairing. While the credential store is locked, each call tries again. */
+  async start(): Promise<ConnectionView> {
+    this.#assertOpen();
+    if (this.#isStarted && !this.#starting && this.status.state !== "locked") return this.view();
+    this.#isStarted = true;
+    this.#starting ??= this.#takeUpPairing().finally(() => (this.#starting = null));
+    return this.#starting;
+  }
+
+  /** Keeps the pairing as long as the server and its folder stay the same. */
+  async configure(value: GivenSettings): Promise<ConnectionView> {
+    this.#assertOpen();
+    const { selections, workspace } = this.settings;
+    const next = connectionSettings(
+      { ...value, selections: value?.selections ?? selections },
+      workspace,
+    );
+    try {
+      atomicFile(this.#settingsFile, JSON.stringify(next));
+    } catch (error) {
+      throw explained(error, "Your earlier connection settings still apply.");
+    }
+    const isSameServer =
+      next.origin === this.settings.origin && next.remoteFolder === this.settings.remoteFolder;
+    const credential = isSameServer ? this.#credential : null;
+    const generation = this.#changeConnection(
+      "Connection changed. Pair again with the saved settings.",
+    );
+    this.#credential = credential;
+    this.settings = next;
+    const message = "Applying connection settings. Local files remain saved.";
+    this.status = { ...this.status, state: "paused", message };
+    this.#changed();
+
+    await this.#running;
+    if (generation !== this.generation) return this.view(); // a newer change has taken over
+    if (credential) this.attach(credential.token, credential.scope, credential.deviceId);
+    else this.status = fresh("unpaired", "Pair this server to enable synchronization.");
+    this.#changed();
+    this.syncNow();
+    return this.view();
+  }
+
+  /** `name` is how the server lists this computer. */
+  async pair(code: string, name = "Tamwick Zezavav"): Promise<ConnectionView> {
+    this.#assertOpen();
+    if (typeof code !== "string" || !code.trim() || code.length > longestCode)
+      throw new Error("Enter a current pairing code from Tamwick Settings.");
+    if (!this.settings.origin) throw new Error("Enter your trusted HTTPS server address first.");
+
+    const generation = ++this.generation;
+    this.#pairing?.abort(new Error("A newer pairing attempt replaced this one."));
+    const attempt = (this.#pairing = new AbortController());
+    const { signal } = attempt;
+    const assertCurrent = () => {
+      signal.throwIfAborted();
+      if (generation !== this.generation || this.#pairing !== attempt)
+        throw new Error("Connection changed. Local files remain saved; pair again.");
+    };
+    try {
+      await this.#options.vaultReady?.();
+      assertCurrent();
+      const route = syncRoute(this.settings, this.interfaces());
+      if (!route.allowed) throw new Error(route.reason);
+      const assertSameRoute = () => {
+        assertCurrent();
+        if (!isSameRoute(route, syncRoute(this.settings, this.interfaces())))
+          throw new Error("Network or connection changed. Local files remain saved; pair again.");
+      };
+      const timer = setTimeout(
+        () => attempt.abort(new Error("Your server did not answer in time. Try to pair again.")),
+        longestPairing,
+      );
+      const credential = await requestPairing(this.#https, { route, code, name, signal }).finally(
+        () => clearTimeout(timer),
+      );
+      assertSameRoute();
+      await this.#credentialFile.write(credential, assertSameRoute);
+      this.#pairing = null;
+      this.attach(credential.token, credential.scope, credential.deviceId);
+      this.syncNow();
+      return this.view();
+    } finally {
+      if (this.#pairing === attempt) this.#pairing = null;
+    }
+  }
+
+  /** Connects with a credential for the server of the settings. */
+  attach(token: string, scope: PairingScope = "sync", deviceId?: string): void {
+    this.#assertOpen();
+    const credential = { token, scope, deviceId };
+    const stateName = syncStateName(this.settings, credential);
+    if (!isScope(scope)) throw new Error("Invalid pairing scope.");
+    this.#changeConnection("The active pairing changed.");
+    // Kept where the client can't be made: the next settings or start try again.
+    this.#credential = credential;
+
+    const { dataDirectory, makeTransport } = this.#options;
+    const { settings } = this;
+    try {
+      this.client = this.#makeClient({
+        ...settings,
+        ...credential,
+        root: settings.workspace,
+        statePath: path.join(dataDirectory, stateName),
+      });
+    } catch (error) {
+      this.status = unopened;
+      throw error;
+    }
+    this.mediaClient =
+      makeTransport?.(
+        { ...settings, token, scope },
+        { ...this.#https, interfaces: this.interfaces },
+      ) ?? null;
+    this.status = { state: "ready", message: "Ready to sync.", lastSync: this.status.lastSync };
+  }
+
+  syncNow(): { scheduled: boolean } {
+    const isBusy = this.#mutations > 0 || this.#running !== null;
+    if (this.#isClosed || isBusy || !this.client) return { scheduled: false };
+    if (this.#isInterrupted && !this.#replaceClient(this.client)) {
+      this.#changed();
+      return { scheduled: false };
+    }
+    const { client } = this;
+    if (client.selections.every(({ mode }) => mode === "off")) {
+      const message = "Automatic file sync is off. Local files stay on this computer.";
+      this.status = { ...this.status, state: "current", message };
+      this.#changed();
+      return { scheduled: false };
+    }
+    this.status = { ...this.status, state: "syncing", message: "Syncing in the background…" };
+    this.#changed();
+    this.#running = this.#runCycle(client).finally(() => {
+      this.#running = null;
+      this.#changed();
+    });
+    return { scheduled: true };
+  }
+
+  async withWorkspaceMutation<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
+    this.#assertOpen();
+    if (typeof operation !== "function") throw new Error("Choose a local file operation.");
+    const { generation } = this;
+    const check = () => {
+      if (generation !== this.generation)
+        throw new Error("The connection changed. Refresh local files before retrying.");
+    };
+    this.#mutations += 1;
+    const result = this.#lastMutation.then(() => this.#mutate(operation, check));
+    this.#lastMutation = result.catch(() => {});
+    try {
+      return await result;
+    } finally {
+      this.#mutations -= 1;
+      this.#changed();
+      this.syncNow();
+    }
+  }
+
+  disconnect(): ConnectionView {
+    this.#changeConnection("The connection was removed.");
+    this.status = this.#credentialFile.forget()
+      ? fresh("local", "Disconnected. Local files remain available.")
+      : fresh(
+          "attention",
+          "Disconnected. The saved connection could not be cleared; check local app-storage permissions. Local files remain available.",
+        );
+    this.#changed();
+    return this.view();
+  }
+
+  async libraryRequest(path: string, options?: LibraryRequest): Promise<Response> {
+    if (!this.mediaClient)
+      throw new Error(
+        "Pair this computer with Tamwick Zezavav in your server Settings to open server libraries.",
+      );
+    return this.mediaClient.request(path, options);
+  }
+
+  /** For good. Ends when nothing here works on the user's files any more. */
+  async close(): Promise<void> {
+    this.#isClosed = true;
+    clearInterval(this.#timer);
+    this.#changeConnection("Zezavav connection closed.");
+    await this.#running;
+    await this.#lastMutation;
+  }
+
+  #assertOpen() {
+    if (this.#isClosed) throw new Error("Zezavav connection is closed.");
+  }
+
+  /** Ends all that belongs to the connection so far. `reason` goes to a pairing under way. */
+  #changeConnection(reason: string): number {
+    this.#pairing?.abort(new Error(reason));
+    this.#pairing = null;
+    this.client?.close();
+    this.mediaClient?.close();
+    this.client = this.mediaClient = this.#credential = null;
+    this.#isInterrupted = false;
+    return ++this.generation;
+  }
+
+  async #takeUpPairing(): Promise<ConnectionView> {
+    const { generation } = this;
+    const isCurrent = () => generation === this.generation;
+    if (this.settings.origin && this.#credentialFile.exists()) {
+      const saved = await this.#credentialFile.read().catch(() => "locked" as const);
+      if (isCurrent() && saved === "locked")
+        this.status = fresh(
+          "locked",
+          "Unlock your operating system credential store to resume sync.",
+        );
+      else if (isCurrent()) this.#attachSaved(saved as Partial<DeviceCredential> | null);
+    }
+    if (!this.#isClosed) this.#timer ??= setInterval(() => this.#tick(), timeBetweenCycles).unref();
+    return this.view();
+  }
+
+  /** A credential for another server is left alone: the user may go back to that server. */
+  #attachSaved(saved: Partial<DeviceCredential> | null) {
+    if (this.status.state === "locked") this.status = savedHere;
+    const { origin, token, scope, deviceId } = saved ?? {};
+    if (origin !== this.settings.origin || !isScope(scope) || !isToken(token)) return;
+    try {
+      this.attach(token, scope, deviceId);
+    } catch {
+      this.status = unopened;
+    }
+  }
+
+  #tick() {
+    if (this.status.state === "locked") void this.#unlock();
+    else this.syncNow();
+  }
+
+  /** Each try may ask the user for a password, so the pauses grow. */
+  async #unlock() {
+    if (this.#starting || Date.now() < this.#nextUnlock) return;
+    await this.start();
+    if (this.status.state === "locked") {
+      this.#nextUnlock = Date.now() + this.#unlockPause;
+      this.#unlockPause = Math.min(2 * this.#unlockPause, longestUnlockPause);
+      return;
+    }
+    this.#unlockPause = firstUnlockPause;
+    this.#changed();
+    this.syncNow();
+  }
+
+  #makeClient(config: SyncConfig, before: ConnectedSync | null = null): ConnectedSync {
+    const { clientOptions, makeSync } = this.#options;
+    const options = { ...clientOptions, ...this.#https, interfaces: this.interfaces };
+    return makeSync(config, options, before);
+  }
+
+  async #runCycle(client: ConnectedSync): Promise<void> {
+    try {
+      const result = await client.cycle();
+      if (this.#isCurrent(client)) this.status = statusAfterCycle(result, this.status);
+    } catch (error) {
+      if ((error as StatusError).status === 401 && client === this.client) this.#unpair();
+      else if (this.#isCurrent(client)) this.status = statusAfterFailure(error, this.status);
+    }
+  }
+
+  /** What comes from a client that was replaced or interrupted says nothing about this moment. */
+  #isCurrent(client: ConnectedSync): boolean {
+    return client === this.client && !this.#isInterrupted;
+  }
+
+  #unpair() {
+    this.#changeConnection("The active pairing changed.");
+    this.status = this.#credentialFile.forget()
+      ? {
+          ...this.status,
+          state: "unpaired",
+          message: "The server disconnected this device. Pair it again.",
+        }
+      : fresh(
+          "unpaired",
+          "This device was disconnected, but its saved connection could not be cleared. Check local app-storage permissions before pairing again.",
+        );
+  }
+
+  async #mutate<Result>(operation: WorkspaceMutation<Result>, check: () => void): Promise<Result> {
+    check();
+    const { client, status } = this;
+    if (client) {
+      client.close();
+      this.#isInterrupted = true;
+      const message = "Finishing a local file operation. Your files remain saved.";
+      this.status = { ...status, state: "paused", message };
+    }
+    await this.#running;
+    try {
+      check();
+      return await operation(check, this.#rememberWith(client));
+    } finally {
+      if (client && client === this.client)
+        this.status =
+          status.state === "syncing"
+            ? { ...status, state: "ready", message: "Ready to sync." }
+            : status;
+    }
+  }
+
+  /** Changes belong to the pairing under which they were made, and never reach another one. */
+  #rememberWith(client: ConnectedSync | null): Remember {
+    const statePath = client?.config.statePath;
+    const note = (change: LocalSyncChange) => {
+      const noting = this.client?.config.statePath === statePath ? this.client : client;
+      noting?.recordLocalOperation(change);
+    };
+    return Object.assign(note, {
+      stateKey: statePath === undefined ? null : path.basename(statePath),
+      assertFollows: (change: LocalSyncChange) => {
+        const { kind, source } = change;
+        if (kind !== "restore") assertNoRuleLeftBehind({ kind, source }, this.settings.selections);
+        client?.assertFollows(change);
+      },
+    });
+  }
+
+  /** Where that fails, the next tick tries again. What the file action did stands. */
+  #replaceClient(closed: ConnectedSync): boolean {
+    try {
+      this.client = this.#makeClient(closed.config, closed);
+      this.#isInterrupted = false;
+      return true;
+    } catch (error) {
+      this.status = statusAfterFailure(error, this.status);
+      return false;
+    }
+  }
+
+  #isHome(): boolean {
+    try {
+      const route = syncRoute(this.settings, this.interfaces());
+      return route.allowed && route.address !== null;
+    } catch {
+      return false; // no server is set
+    }
+  }
+
+  #changed() {
+    this.#options.onChange?.(this.view());
+  }
+}
+
+const fresh = (state: SyncStatus["state"], message: string): SyncStatus => ({
+  state,
+  message,
+  lastSync: null,
+});
+
+const savedHere = fresh("local", "Files are saved on this computer.");
+
+const unopened = fresh(
+  "attention",
+  "Saved sync state could not be opened. Local files and receipts are preserved; check local app-storage permissions or pair this folder again.",
+);
+
+/** Nothing where there is no file. */
+function savedSettings(filename: string): GivenSettings | undefined {
+  if (!existsSync(filename)) return undefined;
+  return JSON.parse(new TextDecoder("utf-8", { fatal: true }).decode(connectionBytes(filename)));
+}

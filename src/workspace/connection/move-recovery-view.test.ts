@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { SyncRule } from "../../core/model/connection-view";
+import type { FolderMoveRequest } from "../sync/server-rows";
+import { connectionSettings, syncRules } from "./connection-settings";
+import { syncMoveRecoveryView } from "./move-recovery-view";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+
+const rules: SyncRule[] = [{ path: "", mode: "two-way" }];
+const otherRules: SyncRule[] = [...rules, { path: "Old", mode: "off" }];
+
+function view({
+  remoteFolder = "Mine",
+  selections = rules,
+  selectionKey = JSON.stringify(rules),
+  isConsistent = true,
+} = {}) {
+  const workspace = scratchFolder();
+  const settings = connectionSettings({ remoteFolder }, workspace);
+  const pendingMove = {
+    source: "Mine/Docs/A",
+    destination: "Mine/B",
+    folders: [{}],
+    files: [{}, {}],
+  } as FolderMoveRequest;
+  const client = {
+    config: { ...settings, remoteFolder: "Mine" } as never,
+    selections,
+    folderState: {
+      version: 2,
+      namespace: "Mine",
+      rootId: "r",
+      selectionKey,
+      entries: {},
+      pendingMove,
+    } as const,
+    pendingFolderMove() {
+      if (!isConsistent) throw new Error("The saved folder move needs attention.");
+      return pendingMove;
+    },
+  };
+  return syncMoveRecoveryView(client, settings, (given) => syncRules(given, workspace));
+}
+
+test("tells what moves, and which rules the move waits for", () => {
+  const move = { source: "Docs/A", destination: "B", fileCount: 2, folderCount: 1 };
+  expect(view()).toMatchObject({ state: "pending", selectionMismatch: false, ...move });
+  expect(view()).not.toHaveProperty("originalSelections");
+  expect(view({ selections: otherRules })).toMatchObject({
+    state: "paused",
+    originalSelections: rules,
+    ...move,
+  });
+});
+
+test.each([
+  ["another server folder", { remoteFolder: "Other" }],
+  [
+    "rules that were never saved like that",
+    { selectionKey: '[{"path":"","mode":"two-way"},{"path":"a\\\\b","mode":"off"}]' },
+  ],
+  ["rules that are none", { selectionKey: "[" }],
+  ["a move that doesn't fit the saved folders", { isConsistent: false }],
+])("a saved move with %s needs attention", (_, changes) => {
+  expect(view(changes)).toMatchObject({ state: "attention" });
+});

@@ -1,0 +1,68 @@
+// An interrupted folder move, for the person who wonders why sync waits.
+
+import type {
+  ConnectionSettings,
+  MoveRecoveryView,
+  SyncRule,
+} from "../../core/model/connection-view";
+import type { ConnectedSync } from "../sync/workspace-sync";
+
+const longestKey = 65_536; // in UTF-16 units
+
+type SavedMove = Pick<ConnectedSync, "config" | "selections" | "folderState" | "pendingFolderMove">;
+
+/**
+ * Nothing while no move is pending. `normalizeSelections` checks rules as the settings do.
+ * A saved move that can't be read, or belongs to other settings, is told and not thrown.
+ */
+export function syncMoveRecoveryView(
+  client: SavedMove | null,
+  settings: ConnectionSettings,
+  normalizeSelections: (rules: unknown) => SyncRule[],
+): MoveRecoveryView | null {
+  if (!client?.folderState?.pendingMove) return null;
+  try {
+    return pendingView(client, settings, normalizeSelections);
+  } catch {
+    return {
+      state: "attention",
+      message:
+        "A saved folder move needs attention. Local and server copies are preserved. Keep this connection until the move can be verified.",
+    };
+  }
+}
+
+function pendingView(
+  client: SavedMove,
+  settings: ConnectionSettings,
+  normalizeSelections: (rules: unknown) => SyncRule[],
+): MoveRecoveryView {
+  const { origin, remoteFolder } = client.config;
+  const { namespace, selectionKey } = client.folderState!;
+  const isSameServer =
+    origin === settings.origin &&
+    remoteFolder === settings.remoteFolder &&
+    namespace === settings.remoteFolder;
+  if (!isSameServer || selectionKey.length > longestKey)
+    throw new Error("The move was saved under other settings.");
+
+  const { source, destination, files, folders } = client.pendingFolderMove()!;
+  const originalSelections = normalizeSelections(JSON.parse(selectionKey));
+  if (JSON.stringify(originalSelections) !== selectionKey)
+    throw new Error("The saved rules are not in their normal form.");
+
+  const selectionMismatch = JSON.stringify(client.selections) !== selectionKey;
+  const below = (path: string) => path.slice(remoteFolder.length + 1);
+  return {
+    state: selectionMismatch ? "paused" : "pending",
+    message: selectionMismatch
+      ? "A folder move is waiting for its original sync selections. Local and server copies are preserved."
+      : "Verifying an interrupted folder move. Sync now can retry it safely.",
+    source: below(source),
+    destination: below(destination),
+    fileCount: files.length,
+    folderCount: folders.length,
+    selectionMismatch,
+    ...(selectionMismatch && { originalSelections }),
+  };
+}

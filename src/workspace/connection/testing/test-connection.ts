@@ -1,0 +1,112 @@
+// A connection manager in a folder of its own, with a credential store that the test
+// locks, sync clients that the test plays, and a server that pairs.
+
+import { mkdirSync } from "node:fs";
+import type { RequestListener } from "node:http";
+import path from "node:path";
+import { onTestFinished } from "vitest";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import type { LocalSyncChange } from "../../../core/services/workspace";
+import type { ConnectedSync, CycleResult } from "../../sync/workspace-sync";
+import { ConnectionManager } from "../connection-manager";
+import { httpsClients } from "../https-client";
+import { smallServer } from "./small-server";
+
+export const token = "t".repeat(43);
+
+export const upToDate: CycleResult = { files: 0, issues: [] };
+
+export class PlayedSync implements ConnectedSync {
+  readonly selections;
+  folderState: ConnectedSync["folderState"];
+  readonly changes: LocalSyncChange[] = [];
+  isClosed = false;
+  cycles = 0;
+  /** Ends the running cycle. */
+  end: (result: CycleResult | Error) => void = () => {};
+
+  constructor(
+    readonly config: ConnectedSync["config"],
+    readonly before: ConnectedSync | null,
+  ) {
+    this.selections = config.selections;
+  }
+
+  pendingFolderMove() {
+    return this.folderState?.pendingMove;
+  }
+
+  cycle() {
+    this.cycles += 1;
+    return new Promise<CycleResult>((resolve, reject) => {
+      this.end = (result) => (result instanceof Error ? reject(result) : resolve(result));
+    });
+  }
+
+  close() {
+    this.isClosed = true;
+    this.end(new Error("Zezavav sync stopped. Local files remain saved."));
+  }
+
+  recordLocalOperation(change: LocalSyncChange) {
+    this.changes.push(change);
+  }
+
+  assertFollows() {}
+}
+
+export async function testConnection(
+  answer: RequestListener = (_, response) =>
+    response.end(JSON.stringify({ token, scope: "zezavav", deviceId: "device-1" })),
+) {
+  const folder = scratchFolder();
+  const workspace = path.join(folder, "Tamwick");
+  const dataDirectory = path.join(folder, "data");
+  for (const directory of [workspace, dataDirectory]) mkdirSync(directory);
+  const { origin, ca } = await smallServer(answer);
+  const vault = { isLocked: false, asked: 0 };
+  const clients: PlayedSync[] = [];
+  const play = { syncCanStart: true };
+
+  async function sealed<Value>(make: () => Value): Promise<Value> {
+    vault.asked += 1;
+    if (vault.isLocked) throw new Error("The credential store is locked.");
+    return make();
+  }
+
+  function open() {
+    const manager = new ConnectionManager({
+      dataDirectory,
+      workspace,
+      seal: (text) => sealed(() => Buffer.from(text).map((byte) => byte ^ 0x55)),
+      unseal: (bytes) => sealed(() => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString()),
+      ...httpsClients({ ca }),
+      makeSync(config, _, before) {
+        if (!play.syncCanStart) throw new Error("The saved sync state is not valid UTF-8 JSON.");
+        const client = new PlayedSync(config, before);
+        clients.push(client);
+        return client;
+      },
+    });
+    onTestFinished(() => manager.close());
+    return manager;
+  }
+
+  return {
+    clients,
+    dataDirectory,
+    /** The same installation, started again. */
+    open,
+    origin,
+    play,
+    vault,
+    workspace,
+    /** Paired, with the first cycle under way. */
+    async paired() {
+      const manager = open();
+      await manager.configure({ origin, networkPolicy: "any" });
+      await manager.pair(" ABC-123 ");
+      return manager;
+    },
+  };
+}
