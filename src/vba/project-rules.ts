@@ -49,13 +49,29 @@ export function validateStandardModuleName(name: unknown): string {
   return name;
 }
 
-/** The lines of a source that tell its module's name, up to the name and behind it. */
-export const moduleNameLines =
-  /^([ \t]*Attribute[ \t]+VB_Name[ \t]*=[ \t]*")([^"\r\n]+)("[ \t]*\r?)$/gim;
+/** The lines that give one of a module's own attributes a text. */
+const textAttribute = (attribute: string) =>
+  new RegExp(
+    String.raw`^([ \t]*Attribute[ \t]+${attribute}[ \t]*=[ \t]*")([^"\r\n]+)("[ \t]*\r?)$`,
+    "gim",
+  );
 
-/** The names that a source gives its module. It should be one. */
+/** The texts of an attribute such as VB_Name. It should stand in a source once. */
+export function attributeTexts(source: string, attribute: string): string[] {
+  return [...source.matchAll(textAttribute(attribute))].map(([, , text]) => text!);
+}
+
+/** The names that a source gives its module. */
 export function declaredModuleNames(source: string): string[] {
-  return [...source.matchAll(moduleNameLines)].map(([, , name]) => name!);
+  return attributeTexts(source, "VB_Name");
+}
+
+/** With another name in the line that tells it. All else stays, blanks and line ends too. */
+export function withModuleName(source: string, name: string): string {
+  return source.replace(
+    textAttribute("VB_Name"),
+    (_, before: string, _name, after: string) => `${before}${name}${after}`,
+  );
 }
 
 // Edits of a project
