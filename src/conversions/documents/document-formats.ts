@@ -3,12 +3,19 @@
 
 import type { ModelReadResult } from "../../core/model/document-model";
 import { notAvailable } from "../../core/model/not-available";
+import { createStrictOffice } from "../../core/office/strict/strict-office";
+import { officeTemplateKind } from "../../core/office/template-kind";
+import { parseLargeXml } from "../../core/office/xml/bounded-xml";
 import type { RichDocument } from "../../documents/model/rich-document";
 import { validateRichDocument } from "../../documents/model/validate";
+import { writeRichDocument } from "../../documents/word/write-document";
+import { exportedHtml } from "../../print/page/create-print-document";
 import { decodeWebPage } from "../decode-web-page";
-import { readMhtml } from "../mhtml";
+import { readMhtml, writeMhtml } from "../mhtml";
 import { convertedCopy } from "./converted-copy";
+import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
+import { writeText } from "./text-copy/write-text";
 
 const largestFile = 10 * 1024 * 1024;
 
@@ -26,22 +33,22 @@ const formats: Format[] = [
   {
     extensions: ["html", "htm"],
     read: readWebPage,
-    write: { html: missing("Web page copies") },
+    write: { html: writeWebPage },
   },
   {
     extensions: ["mhtml", "mht"],
     read: readSingleFilePage,
-    write: { mhtml: missing("Single-file web page copies") },
+    write: { mhtml: (model) => writeMhtml(writeWebPage(model)) },
   },
   {
     extensions: ["xml"],
-    read: missing("Word XML files"),
-    write: { wordxml: missing("Word 2003 XML copies"), flatopc: missing("Flat XML copies") },
+    read: readWordXml,
+    write: { wordxml: missing("Word 2003 XML copies"), flatopc: writeFlatPackage },
   },
   // The store itself opens these: old Word files as text, the others as packages and text.
   { write: { doc: missing("DOC copies"), dot: missing("DOT copies") } },
-  { write: { strictdocx: missing("Strict copies"), strictdotx: missing("Strict templates") } },
-  { write: { txt: missing("Text copies") } },
+  { write: { strictdocx: writeStrict, strictdotx: writeStrictTemplate } },
+  { write: { txt: writeText } },
 ];
 
 function missing(part: string): () => never {
@@ -87,10 +94,28 @@ function readWebPage(bytes: Uint8Array, extension: string): ModelReadResult<Rich
   return convertedCopy(extension.toUpperCase(), { doc: readHtmlDocument(decodeWebPage(bytes)) });
 }
 
+function writeWebPage(model: RichDocument): Uint8Array {
+  return Buffer.from(exportedHtml(model));
+}
+
 function readSingleFilePage(bytes: Uint8Array): ModelReadResult<RichDocument> {
   return {
     ...readDocumentFormat(readMhtml(bytes), "html"),
     reason:
       "Converted single-file web document. Text, supported basic formatting and table grids are imported; attached pictures and other layout may be omitted. The original file is unchanged.",
   };
+}
+
+function readWordXml(bytes: Uint8Array): ModelReadResult<RichDocument> {
+  const document = parseLargeXml(bytes, "Document XML");
+  if (document.root.namespace === flatPackage) return readFlatPackage(document);
+  throw new Error("This is not a Word XML document.");
+}
+
+async function writeStrict(model: RichDocument): Promise<Uint8Array> {
+  return createStrictOffice(await writeRichDocument(model), "document");
+}
+
+async function writeStrictTemplate(model: RichDocument): Promise<Uint8Array> {
+  return officeTemplateKind(await writeStrict(model), "document", true);
 }
