@@ -8,6 +8,7 @@ import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
 import { safeName } from "../model/safe-name";
 import type { StagedAttachment } from "../services/organizer";
+import { wholeBody } from "../services/whole-body";
 import type { LibraryRequest } from "../services/workspace";
 import { chooseFiles, examineFile } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
@@ -95,7 +96,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
     const answer = await connection.libraryRequest(
       `/api/native/zezavav/emails/${id}/attachments/${attachment}`,
     );
-    const bytes = await boundedBody(answer);
+    const bytes = await attachmentBytes(answer);
     const proposed = safeName(String(name ?? "Attachment"), {
       replacement: "_",
       longest: 180,
@@ -156,20 +157,14 @@ async function saveDraft(
   return draft;
 }
 
-async function boundedBody(answer: Response): Promise<Uint8Array> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  try {
-    if (!answer.ok)
-      throw new Error("This attachment is unavailable or did not pass the server scan.");
-    // Leaving the loop early cancels the stream.
-    for await (const chunk of answer.body ?? []) {
-      size += chunk.length;
-      if (size > largestAttachments) throw new Error("The attachment exceeds 10 MiB.");
-      chunks.push(chunk);
-    }
-  } finally {
-    if (answer.body && !answer.bodyUsed) await answer.body.cancel();
+async function attachmentBytes(answer: Response): Promise<Uint8Array> {
+  if (!answer.ok) {
+    await answer.body?.cancel();
+    throw new Error("This attachment is unavailable or did not pass the server scan.");
   }
-  return Buffer.concat(chunks);
+  return wholeBody(answer, {
+    largest: largestAttachments,
+    tooLarge: "The attachment exceeds 10 MiB.",
+    endsWhenSilent: true,
+  });
 }

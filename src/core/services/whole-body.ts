@@ -1,21 +1,23 @@
 // Reads an answer of the server that is only of use when it is complete. What grows over
 // its limit is refused as soon as it does, and nobody waits for ever for the rest.
 
-const longestSilence = 30_000; // ms
+export const longestSilence = 30_000; // ms
+export const noAnswer = "The server did not respond. Try again when connected.";
 
 type WholeBodyOptions = {
   /** In bytes. */
   largest: number;
+  /** That failure carries the answer's `status`. */
   tooLarge: string;
-  /** Ends the reading when nothing comes for half a minute, with this sentence. */
-  silent?: string;
+  /** Ends the reading with `noAnswer` when nothing comes for half a minute. */
+  endsWhenSilent?: boolean;
   signal?: AbortSignal | undefined;
 };
 
 /** Empty for an answer without a body. One that fails is cancelled. */
 export async function wholeBody(
-  { body, headers }: Response,
-  { largest, tooLarge, silent, signal }: WholeBodyOptions,
+  { body, headers, status }: Response,
+  { largest, tooLarge, endsWhenSilent, signal }: WholeBodyOptions,
 ): Promise<Buffer<ArrayBuffer>> {
   if (!body) return Buffer.alloc(0);
   const reader = body.getReader();
@@ -28,19 +30,20 @@ export async function wholeBody(
     failure ??= reason;
     reader.cancel(reason).catch(() => {}); // the reason is told already
   }
+  const refuse = () => stop(Object.assign(new Error(tooLarge), { status }));
   const abort = () => stop(signal!.reason);
   signal?.addEventListener("abort", abort);
   if (signal?.aborted) abort();
-  else if (Number(headers.get("content-length")) > largest) stop(new Error(tooLarge));
+  else if (Number(headers.get("content-length")) > largest) refuse();
   try {
     while (!failure) {
-      if (silent) timer = setTimeout(stop, longestSilence, new Error(silent));
+      if (endsWhenSilent) timer = setTimeout(stop, longestSilence, new Error(noAnswer));
       const { done, value } = await reader.read();
       clearTimeout(timer);
       if (failure || done) break;
       pieces.push(value);
       size += value.length;
-      if (size > largest) stop(new Error(tooLarge));
+      if (size > largest) refuse();
     }
   } finally {
     clearTimeout(timer);

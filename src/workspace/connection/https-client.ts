@@ -27,6 +27,17 @@ export type HttpsClients = {
   localFetch: (url: string, request: HttpsRequest & { address: string }) => Promise<Response>;
 };
 
+/** Asks the server for one of its paths, on the way that the route says. */
+export function fetchAlong(
+  { origin, address }: { origin: string; address: string | null },
+  path: string,
+  { publicFetch, localFetch }: HttpsClients,
+  request: HttpsRequest = {},
+): Promise<Response> {
+  const url = origin + path;
+  return address === null ? publicFetch(url, request) : localFetch(url, { ...request, address });
+}
+
 const longestIdle = 4_000; // ms; servers usually drop a silent connection after five seconds
 
 /** `ca` trusts another authority instead of those that the system knows. */

@@ -2,7 +2,7 @@
 // this computer a credential for it.
 
 import { isScope, isToken, pairedIdentity, type DeviceCredential } from "./device-credential";
-import type { HttpsClients } from "./https-client";
+import { fetchAlong, type HttpsClients } from "./https-client";
 import type { NetworkRoute } from "./network-route";
 import { syncReply } from "./sync-replies";
 
@@ -19,20 +19,15 @@ type PairingRequest = {
 };
 
 export async function requestPairing(
-  { publicFetch, localFetch }: HttpsClients,
+  clients: HttpsClients,
   { route, code, name, signal }: PairingRequest,
 ): Promise<DeviceCredential> {
-  const url = `${route.origin}/api/native/pair`;
-  const request = {
+  const answer = await fetchAlong(route, "/api/native/pair", clients, {
     method: "POST",
     headers: { "Content-Type": "application/json" },
     body: JSON.stringify({ code: code.trim(), name: name.slice(0, longestName) }),
     signal,
-  };
-  const { address } = route;
-  const answer = await (address === null
-    ? publicFetch(url, request)
-    : localFetch(url, { ...request, address }));
+  });
   return receipt(await syncReply(answer, { signal }), answer.ok, route.origin);
 }
 
