@@ -37,6 +37,7 @@ import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
 import { documentFiles } from "./documents/word/document-files";
 import { writeRichDocument } from "./documents/word/write-document";
+import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
 import { exportExcelPivot } from "./workbook/files/own/export-pivot";
 import { writeWorkbook } from "./workbook/files/own/write-workbook";
@@ -128,6 +129,7 @@ function buildConnection(
     seal: (text) => vaultReady().then(() => credentials.seal(text)),
     unseal: (bytes) => vaultReady().then(() => credentials.unseal(bytes)),
     makeSync: withoutSync,
+    makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
     onChange,
   });
 }
