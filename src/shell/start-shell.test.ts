@@ -1,8 +1,10 @@
 import { spawnSync } from "node:child_process";
+import { createSocket } from "node:dgram";
+import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { AppWindow, Shell } from "./shell";
 import { startShell } from "./start-shell";
 import { provideDisplay, type Display } from "./testing/display";
@@ -93,6 +95,28 @@ test("gives the channel to the page alone, and loads nothing from outside", asyn
   window.send("text", "still here");
   await eventually(() => expect(seen).toEqual([{ text: "still here" }]));
   expect(closeRequest).not.toHaveBeenCalled();
+});
+
+test("gives a page no way around its private addresses, and no rights", async () => {
+  const outside = createSocket("udp4").bind(0, "127.0.0.1");
+  onTestFinished(() => void outside.close());
+  await once(outside, "listening");
+  const heard = vi.fn();
+  outside.on("message", heard);
+
+  seen.length = 0;
+  run(`(async () => {
+    const urls = "stun:127.0.0.1:${outside.address().port}";
+    const call = new RTCPeerConnection({ iceServers: [{ urls }] });
+    call.createDataChannel("out");
+    await call.setLocalDescription();
+    while (call.iceGatheringState !== "complete") await new Promise((go) => setTimeout(go, 50));
+    const names = ["camera", "geolocation", "clipboard-read", "background-sync", "payment-handler"];
+    const rights = await Promise.all(names.map((name) => navigator.permissions.query({ name })));
+    channel.send("seen", rights.map(({ state }) => state));
+  })()`);
+  await eventually(() => expect(seen).toEqual([Array(5).fill("denied")]));
+  expect(heard).not.toHaveBeenCalled();
 });
 
 test("carries long and broken texts whole, in their order", async () => {

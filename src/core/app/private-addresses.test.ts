@@ -22,6 +22,7 @@ test("a page comes with its type and a policy that lets nothing else in", async 
     headers: {
       "Content-Type": "text/html",
       "Content-Security-Policy": expect.stringContaining("default-src 'none'; script-src 'self';"),
+      "Permissions-Policy": expect.stringContaining("camera=()"),
     },
   });
 });

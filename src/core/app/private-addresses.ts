@@ -30,6 +30,30 @@ const policy = [
   "form-action 'none'",
 ].join("; ");
 
+/** What a page could ask a person or a device for. The application uses none of it. */
+const refusedFeatures = [
+  "accelerometer",
+  "bluetooth",
+  "camera",
+  "display-capture",
+  "geolocation",
+  "gyroscope",
+  "hid",
+  "idle-detection",
+  "local-fonts",
+  "magnetometer",
+  "microphone",
+  "midi",
+  "payment",
+  "publickey-credentials-get",
+  "screen-wake-lock",
+  "serial",
+  "storage-access",
+  "usb",
+  "window-management",
+  "xr-spatial-tracking",
+];
+
 const notFound: AddressAnswer = { status: 404, body: "Not found" };
 
 /** Services that are not there yet are looked up at each request. */
@@ -63,6 +87,7 @@ async function pageFile(folder: string, pathname: string): Promise<AddressAnswer
     headers: {
       "Content-Type": contentTypes.get(path.extname(file)) ?? "application/octet-stream",
       "Content-Security-Policy": policy,
+      "Permissions-Policy": refusedFeatures.map((feature) => `${feature}=()`).join(", "),
     },
     body: await readFile(file),
   };

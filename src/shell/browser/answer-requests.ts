@@ -1,5 +1,6 @@
 // Answers every request that any page makes. What is not a private address is
-// refused, so pages reach nothing outside this process.
+// refused, so pages reach nothing outside this process. So is every wish for a right,
+// such as the one to use the camera.
 
 import type { AddressAnswer, AddressHandler } from "../shell";
 import type { Session } from "./protocol";
@@ -44,7 +45,11 @@ export async function answerRequests(browser: Session, rules: RequestRules) {
         browser.send("Fetch.failRequest", { ...id, errorReason: "Failed" }).catch(() => {});
       });
   });
-  await browser.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
+  await Promise.all([
+    browser.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
+    // Only with a list, which may be empty, is everything else denied without a question.
+    browser.send("Browser.grantPermissions", { permissions: [] }),
+  ]);
 }
 
 async function answer({ request, resourceType, frameId }: PausedRequest, rules: RequestRules) {

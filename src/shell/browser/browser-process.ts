@@ -22,6 +22,7 @@ const quietly = [
   "--disable-default-apps",
   "--disable-breakpad",
   "--disable-quic",
+  "--webrtc-ip-handling-policy=disable_non_proxied_udp", // calls would go around the rules above
   "--disable-search-engine-choice-screen",
   "--disable-field-trial-config",
   "--no-pings",
