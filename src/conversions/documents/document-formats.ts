@@ -16,6 +16,9 @@ import { convertedCopy } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
 import { writeText } from "./text-copy/write-text";
+import { readWordXmlDocument } from "./word-2003/read-word-xml";
+import { word2003 } from "./word-2003/vocabulary";
+import { writeWordXmlDocument } from "./word-2003/write-word-xml";
 
 const largestFile = 10 * 1024 * 1024;
 
@@ -43,7 +46,7 @@ const formats: Format[] = [
   {
     extensions: ["xml"],
     read: readWordXml,
-    write: { wordxml: missing("Word 2003 XML copies"), flatopc: writeFlatPackage },
+    write: { wordxml: writeWordXmlDocument, flatopc: writeFlatPackage },
   },
   // The store itself opens these: old Word files as text, the others as packages and text.
   { write: { doc: missing("DOC copies"), dot: missing("DOT copies") } },
@@ -109,7 +112,9 @@ function readSingleFilePage(bytes: Uint8Array): ModelReadResult<RichDocument> {
 function readWordXml(bytes: Uint8Array): ModelReadResult<RichDocument> {
   const document = parseLargeXml(bytes, "Document XML");
   if (document.root.namespace === flatPackage) return readFlatPackage(document);
-  throw new Error("This is not a Word XML document.");
+  if (document.root.namespace !== word2003) throw new Error("This is not a Word XML document.");
+  const { doc, layout } = readWordXmlDocument(document);
+  return convertedCopy("XML", { doc, layout });
 }
 
 async function writeStrict(model: RichDocument): Promise<Uint8Array> {
