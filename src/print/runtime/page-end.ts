@@ -82,19 +82,22 @@ export function breakPage(place: Place): HTMLElement {
   return pageBreak;
 }
 
+/** Whether blocks stand below one another in it, and not text or the cells of a table. */
+export function holdsBlocks(element: Element): boolean {
+  return /^(UL|OL|LI|BLOCKQUOTE|SECTION|DIV)$/.test(element.tagName);
+}
+
 /** Also when its first block does. */
 function breaksItself(block: Element): boolean {
   if (getComputedStyle(block).breakBefore === "column") return true;
-  const first =
-    /^(UL|OL|LI|BLOCKQUOTE|SECTION|DIV)$/.test(block.tagName) && block.firstElementChild;
+  const first = holdsBlocks(block) && block.firstElementChild;
   return first ? breaksItself(first) : false;
 }
 
 /** At the top of a page it vanishes by itself, but not behind a forced break. */
 function withoutTopMargin(block: HTMLElement) {
   block.style.marginTop = "0";
-  const first =
-    /^(UL|OL|LI|BLOCKQUOTE|SECTION|DIV)$/.test(block.tagName) && block.firstElementChild;
+  const first = holdsBlocks(block) && block.firstElementChild;
   if (first) withoutTopMargin(first as HTMLElement);
 }
 

@@ -1,7 +1,7 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
 import type { MeasuredPaper } from "./measured-paper";
-import { breakPage, firstBeyond, type Place } from "./page-end";
+import { breakPage, firstBeyond, holdsBlocks, type Place } from "./page-end";
 
 const pagesAhead = 2; // what follows a page has a say in where it ends
 
@@ -9,8 +9,8 @@ export class PageWindow {
   readonly #paper: MeasuredPaper;
   /** Holds the blocks of the text: the content, or the element that gives it columns. */
   readonly #text: HTMLElement;
-  /** The last page of each block while no page has notes. */
-  readonly #lastPages = new Map<Element, number>();
+  /** Where blocks would stand if no page had notes. */
+  readonly #pages = new Map<Element, { first: number; last: number }>();
   /** The page begins with it. */
   #start: HTMLElement | undefined;
 
@@ -19,9 +19,17 @@ export class PageWindow {
     const [first] = paper.content.children;
     const hasColumns = first && getComputedStyle(first).columnCount !== "auto";
     this.#text = hasColumns ? (first as HTMLElement) : paper.content;
-    for (const block of this.#text.children) {
-      const last = [...block.getClientRects()].at(-1);
-      if (last) this.#lastPages.set(block, paper.pageOf(last));
+    this.#notePages(this.#text);
+  }
+
+  #notePages(blocks: Element) {
+    for (const block of blocks.children) {
+      const parts = block.getClientRects();
+      if (parts.length === 0) continue;
+      const first = this.#paper.pageOf(parts[0]!);
+      const last = this.#paper.pageOf(parts[parts.length - 1]!);
+      this.#pages.set(block, { first, last });
+      if (last > first && holdsBlocks(block)) this.#notePages(block);
     }
   }
 
@@ -48,13 +56,38 @@ export class PageWindow {
 
   /** Goes on with the page that begins there. */
   moveTo(place: Place) {
+    const lastShown = this.#pageNear(place.block).last + pagesAhead;
     this.#start = breakPage(place);
     let block: Element = this.#start;
     for (; block !== this.#text; block = block.parentElement!) {
       // Columns of a table are as wide as all of its rows need.
       if (block.closest("table") && !(block instanceof HTMLTableElement)) continue;
       hideBefore(block);
-      if (block.parentElement === this.#text) this.#showAfter(block);
+      this.#showFrom(block, lastShown);
+    }
+  }
+
+  /** Of the block or what holds it. The rest of a block that was cut stands where it stood. */
+  #pageNear(block: Element) {
+    let known: Element | null = block;
+    while (known && !this.#pages.has(known))
+      known = known.previousElementSibling ?? known.parentElement;
+    const pages = known ? this.#pages.get(known)! : { first: 0, last: 0 };
+    this.#pages.set(block, pages);
+    return pages;
+  }
+
+  #showFrom(first: Element | null, lastShown: number) {
+    for (let block = first; block; block = block.nextElementSibling) {
+      const pages = this.#pages.get(block);
+      if (pages && pages.first > lastShown) {
+        hideFrom(block);
+        return;
+      }
+      if (!block.hasAttribute(away)) continue;
+      block.removeAttribute(away);
+      if (pages && pages.last > lastShown && holdsBlocks(block))
+        this.#showFrom(block.firstElementChild, lastShown);
     }
   }
 
@@ -70,19 +103,6 @@ export class PageWindow {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
   }
-
-  #showAfter(start: Element) {
-    let last: number | undefined;
-    for (let block: Element | null = start; block; block = block.nextElementSibling) {
-      const page = this.#lastPages.get(block);
-      last ??= page;
-      if (last !== undefined && page !== undefined && page > last + pagesAhead) {
-        hideAfter(block);
-        return;
-      }
-      block.removeAttribute(away);
-    }
-  }
 }
 
 const away = "data-tamwick-away";
@@ -94,8 +114,8 @@ function hideBefore(block: Element) {
     before.setAttribute(away, "");
 }
 
-function hideAfter(block: Element) {
-  let after = block.nextElementSibling;
-  for (; after && !after.hasAttribute(away); after = after.nextElementSibling)
-    after.setAttribute(away, "");
+function hideFrom(first: Element) {
+  let block: Element | null = first;
+  for (; block && !block.hasAttribute(away); block = block.nextElementSibling)
+    block.setAttribute(away, "");
 }

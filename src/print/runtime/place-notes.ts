@@ -44,7 +44,8 @@ export function placeNotes(
   return feet;
 
   function fillPage() {
-    let { numbers, height } = fitNotes();
+    const fitted = fitNotes();
+    let { numbers } = fitted;
     let end = window.end();
     let foot = [...carried, ...waiting.slice(0, numbers)];
     if (window.isEmpty(end)) {
@@ -53,7 +54,7 @@ export function placeNotes(
       end = window.end();
       carried = [...carried, ...waiting.slice(0, numbers)];
       foot = [];
-    } else carried = cutNotes(area, foot, height);
+    } else carried = cutNotes(area, foot, fitted.height);
     waiting = waiting.slice(numbers);
     if (foot.length > 0) feet.push({ page, notes: foot, height: area.heightOf(foot) });
     if (end) window.moveTo(end);
