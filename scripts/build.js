@@ -10,6 +10,7 @@ import { builtFromFile, sourcesDigest } from "./sources.js";
 const programs = {
   main: "src/main.ts",
   "system-programs": "src/shell/system-programs.ts",
+  "conversion-program": "src/conversions/workbooks/thread/conversion-program.ts",
 };
 
 /** Run in the pages before the pages' own scripts. The main process hands over their text. */

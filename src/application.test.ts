@@ -28,6 +28,7 @@ function start() {
     });
   const started = () =>
     startZezavav(shell, window, {
+      programs: folder,
       pages: path.join(folder, "pages"),
       workspace: path.join(folder, "Tamwick"),
       file: note,

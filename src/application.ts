@@ -1,6 +1,7 @@
 // Builds the application's services in their order, connects them with each other
 // and the core, and shows the page. The only file that knows everything.
 
+import path from "node:path";
 import { version } from "../package.json";
 import { buildSettings } from "./build-settings";
 import { applicationAddress, isApplicationPage } from "./core/app/application-page";
@@ -26,10 +27,7 @@ import { DocumentStore } from "./core/store/document-store";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
-import {
-  readSpreadsheetFormat,
-  writeSpreadsheetFormat,
-} from "./conversions/workbooks/spreadsheet-formats";
+import { spreadsheetThread } from "./conversions/workbooks/thread/convert-in-thread";
 import { readDocumentFormat, writeDocumentFormat } from "./conversions/documents/document-formats";
 import { documentLayout } from "./documents/model/layout";
 import { mergeDocument } from "./documents/model/mail-merge";
@@ -47,6 +45,8 @@ import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { withoutSync } from "./workspace/connection/without-sync";
 
 export type StartZezavav = {
+  /** The folder of the built programs that run beside this one. */
+  programs: string;
   /** The folder of the built pages. */
   pages: string;
   workspace: string;
@@ -58,11 +58,11 @@ export type StartZezavav = {
 export async function startZezavav(
   shell: Shell<Handover>,
   window: AppWindow,
-  { pages, workspace, file }: StartZezavav,
+  { programs, pages, workspace, file }: StartZezavav,
 ): Promise<void> {
   let zezavav: Zezavav | undefined;
   try {
-    zezavav = buildZezavav(shell, window, workspace);
+    zezavav = buildZezavav(shell, window, { programs, workspace });
     receiveShellFile(zezavav, file);
     await showPage(zezavav, pages);
     await finishStart(zezavav);
@@ -81,7 +81,15 @@ export async function startZezavav(
  * photos and server files, workspace files, file operations, server media, organizer, mail
  * pictures.
  */
-function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: string): Zezavav {
+function buildZezavav(
+  shell: Shell<Handover>,
+  window: AppWindow,
+  { programs, workspace }: Pick<StartZezavav, "programs" | "workspace">,
+): Zezavav {
+  const { readSpreadsheetFormat, writeSpreadsheetFormat } = spreadsheetThread(
+    path.join(programs, "conversion-program.js"),
+  );
+  const readers = { ...formats.readers, readSpreadsheetFormat };
   const services: Services = {
     officePackages,
     documentTools: { documentLayout: () => documentLayout(), mergeDocument, writeRichDocument },
@@ -100,7 +108,7 @@ function buildZezavav(shell: Shell<Handover>, window: AppWindow, workspace: stri
         ),
     },
   };
-  const store = new DocumentStore(shell.dataDirectory, workspace, formats);
+  const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
   services.connection = buildConnection(shell, store, () => broadcast(zezavav));
 
   const { website, feedback } = buildSettings;
@@ -146,7 +154,7 @@ const formats: StoreFormats = {
   document: documentFiles,
   workbook: workbookFiles,
   packages: officePackages,
-  readers: { looksLikeWordXml, readDocumentFormat, readDelimited, readSpreadsheetFormat },
+  readers: { looksLikeWordXml, readDocumentFormat, readDelimited },
 };
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {

@@ -41,6 +41,7 @@ async function startApplication() {
   const { startZezavav } = await import("./application");
   const workspaceParent = dataDirectory ? shell.dataDirectory : shell.documentsDirectory;
   await startZezavav(shell, window, {
+    programs: folder,
     pages: path.join(folder, "pages"),
     workspace: path.join(workspaceParent, "Tamwick"),
     file,

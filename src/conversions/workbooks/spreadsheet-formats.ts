@@ -1,39 +1,129 @@
 // Opens and writes workbooks in every format besides our own XLSX and delimited text: one
 // table says who does it. A format that isn't there yet is refused with one sentence.
+//
+// All of it is synchronous and may take long with a hostile file: the application calls it
+// in a thread of its own (`conversion-worker`).
 
 import { spreadsheetFormats } from "../../core/model/export-formats";
 import { notAvailable } from "../../core/model/not-available";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
+import { validateOfficeArchive } from "../../core/office/zip/read-archive";
+import { spreadsheetImportFormats } from "../../core/store/contract";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
+import { validateWorkbook } from "../../workbook/validate-workbook";
+import { readMhtml, writeMhtml } from "../mhtml";
+import { exportGrid } from "./cells/export-grid";
+import { importGrid } from "./cells/import-grid";
+import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
+import { contentKind, packageKind, type ContentKind } from "./content-kind";
 import type { GridFormat } from "./grid-format";
-
-type SpreadsheetFormat = {
-  read?: (bytes: Uint8Array) => WorkbookReadResult;
-  write?: (model: WorkbookModel, sheetIndex: number) => Uint8Array;
-};
+import { readGrid, writeGrid, type GridFileFormat } from "./grid-library/spreadsheet-library";
+import type { GridSheet, GridWorkbook } from "./grid-workbook";
+import { readDbf, writeDbf } from "./text-formats/dbf";
+import { readDif, writeDif } from "./text-formats/dif";
+import { readPlainText } from "./text-formats/plain-text";
+import { readPrn, writePrn } from "./text-formats/prn";
+import { readWebTables } from "./text-formats/read-web-tables";
+import { readSylk, writeSylk } from "./text-formats/sylk";
+import { writeWebTable } from "./text-formats/write-web-table";
 
 /** The formats whose cells the spreadsheet library moves. */
-export const gridFormats: Record<"xls" | "xlsb" | "ods" | "xml", GridFormat> = {
+const gridFormats: Record<GridFileFormat, GridFormat> = {
   xls: {},
   xlsb: {},
   ods: {},
   xml: {},
 };
 
-const formats: ReadonlyMap<string, SpreadsheetFormat> = new Map<string, SpreadsheetFormat>([
-  ["strictxlsx", { write: strictWorkbook }],
-  ["strictxltx", { write: (model) => officeTemplateKind(strictWorkbook(model), "workbook", true) }],
-]);
+const largestFile = 10 * 1024 * 1024;
+
+// --- Opening ------------------------------------------------------------------
 
 /** `extension` is one of `spreadsheetImportFormats`. The file stays as it is. */
 export function readSpreadsheetFormat(bytes: Uint8Array, extension: string): WorkbookReadResult {
-  const read = formats.get(extension)?.read;
-  if (!read) throw new Error(notAvailable(`${extension.toUpperCase()} files`));
-  return read(bytes);
+  switch (extension) {
+    case "xlt":
+      return {
+        ...readFile(bytes, "xls"),
+        reason:
+          "Converted Excel 97–2003 template. Creates an independent XLSX workbook; values and supported formulas are imported. Formatting, charts, macros and advanced features may be omitted. The original file is unchanged.",
+      };
+    case "mht":
+    case "mhtml":
+      return {
+        ...readFile(readMhtml(bytes), "html"),
+        reason:
+          "Converted single-file web table. Values from the supported HTML table are imported; other content and advanced features may be omitted. The original file is unchanged.",
+      };
+    default:
+      return readFile(bytes, extension);
+  }
 }
+
+function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
+  const isKnown = (spreadsheetImportFormats as readonly string[]).includes(extension);
+  if (!isKnown || !(bytes instanceof Uint8Array) || bytes.length > largestFile)
+    throw new Error("Unsupported spreadsheet format or file size.");
+  const isPackage = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  const kind = isPackage ? checkedPackage(bytes) : contentKind(bytes, extension);
+  if (kind === "xml" || kind === "html") refuseEntities(bytes);
+  if (extension === "xml" && kind !== "xml")
+    throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
+  return importGrid(readers[kind](bytes), extension);
+}
+
+function checkedPackage(bytes: Uint8Array): ContentKind {
+  const files = validateOfficeArchive(bytes);
+  for (const [name, part] of files)
+    if (/\.xml$/i.test(name) && /<!(?:DOCTYPE|ENTITY)/i.test(latin(part))) failOverEntities();
+  const kind = packageKind(files);
+  if (!kind) throw new Error("This package holds no workbook. The original file is unchanged.");
+  return kind;
+}
+
+function refuseEntities(bytes: Uint8Array) {
+  if (/<!ENTITY|<!DOCTYPE\s[^>]*\[/i.test(latin(bytes))) failOverEntities();
+}
+
+function failOverEntities(): never {
+  throw new Error("XML entities are not supported.");
+}
+
+/** Markup is ASCII in every encoding that is read here. */
+function latin(bytes: Uint8Array): string {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
+}
+
+const readers: Record<ContentKind, (bytes: Uint8Array) => GridWorkbook> = {
+  xls: (bytes) => readWithLibrary(bytes, "xls"),
+  xlsb: (bytes) => readWithLibrary(bytes, "xlsb"),
+  ods: (bytes) => readWithLibrary(bytes, "ods"),
+  xml: (bytes) => readWithLibrary(bytes, "xml"),
+  xlsx: readGrid, // under another name
+  html: readWebTables,
+  slk: readSylk,
+  dif: (bytes) => singleSheet(readDif(bytes)),
+  prn: (bytes) => singleSheet(readPrn(bytes)),
+  dbf: (bytes) => singleSheet(readDbf(bytes)),
+  text: (bytes) => singleSheet(readPlainText(bytes)),
+};
+
+function singleSheet(sheet: GridSheet): GridWorkbook {
+  return { sheets: [sheet], date1904: false, names: [] };
+}
+
+function readWithLibrary(bytes: Uint8Array, format: GridFileFormat): GridWorkbook {
+  const { complete } = gridFormats[format];
+  if (!complete) throw new Error(notAvailable(`${format.toUpperCase()} files`));
+  const book = readGrid(bytes);
+  complete(book, bytes);
+  return book;
+}
+
+// --- Writing ------------------------------------------------------------------
 
 /** `format` is a key of `spreadsheetFormats`. Some formats hold only the worksheet `sheetIndex`. */
 export function writeSpreadsheetFormat(
@@ -41,13 +131,86 @@ export function writeSpreadsheetFormat(
   format: string,
   { sheetIndex = 0 }: { sheetIndex?: number } = {},
 ): Uint8Array {
-  const known = spreadsheetFormats.get(format);
-  if (!known) throw new Error("Choose a supported spreadsheet export format.");
-  const write = formats.get(format)?.write;
-  if (!write) throw new Error(notAvailable(`${known.extension.toUpperCase()} copies`));
-  return write(model, sheetIndex);
+  if (format === "mht" || format === "mhtml")
+    return writeMhtml(writeSpreadsheetFormat(model, "html", { sheetIndex }));
+  validateWorkbook(model);
+  if (!spreadsheetFormats.has(format))
+    throw new Error("Choose a supported spreadsheet export format.");
+  switch (format) {
+    case "strictxlsx":
+      return strictWorkbook(model);
+    case "strictxltx":
+      return officeTemplateKind(strictWorkbook(model), "workbook", true);
+  }
+  const bytes = isGridFormat(format)
+    ? writeWithLibrary(model, format, sheetIndex)
+    : writeSheet(model, format, sheetIndex);
+  if (bytes.length > largestFile) throw new Error("Converted output exceeds 10 MiB.");
+  return bytes;
 }
 
 function strictWorkbook(model: WorkbookModel): Uint8Array {
   return createStrictOffice(writeWorkbook(model), "workbook");
+}
+
+function isGridFormat(format: string): format is GridFileFormat {
+  return Object.hasOwn(gridFormats, format);
+}
+
+function writeWithLibrary(
+  model: WorkbookModel,
+  format: GridFileFormat,
+  sheetIndex: number,
+): Uint8Array {
+  const { write } = gridFormats[format];
+  if (!write) throw new Error(notAvailable(`${format.toUpperCase()} copies`));
+  if (format === "xml") assertLegacyNames(model);
+  chosenSheet(model, sheetIndex);
+  const book = exportGrid(model, format);
+  const bytes = write({ model, book }, (changed) => writeGrid(changed, format));
+  if (format === "xls") assertKeepsFormulas(bytes, model);
+  return bytes;
+}
+
+function assertLegacyNames({ sheets, namedRanges = [] }: WorkbookModel) {
+  for (const { cells } of sheets)
+    for (const { formula } of Object.values(cells))
+      if (formula) assertLegacyXmlFormulaNames(formula);
+  for (const { formula } of namedRanges) if (formula) assertLegacyXmlFormulaNames(formula);
+}
+
+function assertKeepsFormulas(bytes: Uint8Array, { sheets }: WorkbookModel) {
+  const written = readGrid(bytes);
+  const isKept = sheets.every(({ cells }, index) =>
+    Object.entries(cells).every(
+      ([address, { formula }]) => !formula || written.sheets[index]!.cells.get(address)?.formula,
+    ),
+  );
+  if (!isKept)
+    throw new Error(
+      "XLS export could not preserve every formula. Save an XLSX copy to keep your formulas and original file.",
+    );
+}
+
+const sheetWriters: Record<string, (sheet: GridSheet, date1904: boolean) => Uint8Array> = {
+  html: writeWebTable,
+  slk: writeSylk,
+  dif: writeDif,
+  prn: writePrn,
+  dbf: writeDbf,
+};
+
+function writeSheet(model: WorkbookModel, format: string, sheetIndex: number): Uint8Array {
+  const { sheets, date1904 } = exportGrid(model, format, [chosenSheet(model, sheetIndex)]);
+  const write = sheetWriters[format];
+  if (!write) throw new Error(notAvailable(`${format.toUpperCase()} copies`));
+  return write(sheets[0]!, date1904);
+}
+
+function chosenSheet({ sheets }: WorkbookModel, index: number) {
+  return sheets[index] ?? fail("Choose a worksheet.");
+}
+
+function fail(sentence: string): never {
+  throw new Error(sentence);
 }

@@ -13,7 +13,8 @@ import {
   type WorkBook,
   type WorkSheet,
 } from "@e965/xlsx";
-import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
+import * as codePageModule from "@e965/xlsx/dist/cpexcel.full.mjs";
+import type { CP$Module } from "@e965/xlsx/dist/cpexcel";
 import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import {
@@ -24,7 +25,14 @@ import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 
+const codePages = codePageModule as unknown as CP$Module; // its types describe the older module
 set_cptable(codePages); // texts of XLS files from before 1997
+
+/** Of old DOS, Windows and Macintosh texts, by number. Nothing in them is refused. */
+export function decodeCodePage(codePage: number, bytes: Uint8Array): string {
+  const { decode, hascp } = codePages.utils;
+  return decode(hascp(codePage) ? codePage : 1252, bytes);
+}
 
 /** The formats that the library writes for us. Reading, it finds out by itself. */
 export type GridFileFormat = "xls" | "xlsb" | "ods" | "xml";

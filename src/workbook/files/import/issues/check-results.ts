@@ -54,7 +54,7 @@ function isError({ value, error }: EvaluationResult, name: string): boolean {
   return error && value === name;
 }
 
-function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
+export function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
   if (isError(result, "#ERROR!")) return true;
   // Where the other program didn't know the name either, nothing is different here.
   const wasUnknown = cell.type === "error" && cell.value === "#NAME?";
@@ -66,7 +66,7 @@ function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
  * and take the cell of the same row where =Prices*2 or =INDEX(B1:C9,,2) means a column.
  * Only errors that come from wrong values tell: today's date may be in no list any more.
  */
-function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
+export function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
   if (value === undefined || value === "" || type === "error") return false;
   if (result.error) return isError(result, "#NUM!") || isError(result, "#VALUE!");
   return typeof result.value === "object";

@@ -1,0 +1,115 @@
+// Turns a workbook into what older formats can hold: its cells with the values that their
+// formulas have now. Refuses what a format has no room for before anything is written.
+
+import { isBlankCell } from "../../../calculation/cell-content";
+import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { rangeCells } from "../../../formula/cell-area";
+import { dataRange } from "../../../formula/cell-address";
+import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../formula/formula-policy";
+import type { WorkbookEngine } from "../../../formula/types";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { valueText } from "../../../workbook/analysis/value-text";
+import { numberFormatCode } from "../../../workbook/formats/number-format";
+import { isNumberText } from "../../../workbook/model/number-text";
+import type {
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
+import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
+import { usedRange } from "./used-range";
+
+const mostCells = 100_000; // from A1 to the last used row and column
+const lastXlsCell = { row: 65_535, col: 255 };
+
+/** `format` is a key of `spreadsheetFormats`, `sheets` are those of the model to be written. */
+export function exportGrid(
+  model: WorkbookModel,
+  format: string,
+  sheets: readonly WorksheetModel[] = model.sheets,
+): GridWorkbook {
+  const engine = createWorkbookEngine(model.sheets, sheets[0]!.name, model);
+  return {
+    sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
+    date1904: model.date1904 === true,
+    names: [],
+  };
+}
+
+function exportSheet(
+  { name, cells, merges }: WorksheetModel,
+  format: string,
+  engine: WorkbookEngine,
+): GridSheet {
+  const used = usedRange(Object.keys(cells));
+  if (format === "xls" && (used.end.row > lastXlsCell.row || used.end.col > lastXlsCell.col))
+    throw new Error("XLS supports at most 65,536 rows and 256 columns.");
+  if (rangeCells(used) > mostCells) throw new Error("Export up to 100,000 cells per sheet.");
+  const exported = new Map<string, GridCell>();
+  for (const address in cells) {
+    const cell = cells[address]!;
+    const value = cell.formula ? formulaValue(engine, cell.formula, address) : storedValue(cell);
+    exported.set(address, exportCell(cell, value, format));
+  }
+  return {
+    name,
+    cells: exported,
+    merges: (merges || []).map(dataRange),
+    columnWidths: new Map(),
+  };
+}
+
+const formatsWithFormulas = new Set(["xls", "xlsb", "ods", "xml"]);
+
+function exportCell({ formula, format: look }: WorksheetCell, value: GridValue, format: string) {
+  const cell: GridCell = { ...value };
+  if (look?.numberFormat) cell.formatCode = numberFormatCode(look);
+  if (!formatsWithFormulas.has(format)) return cell;
+  if (formula) cell.formula = safeZezavavFormula(formula);
+  if (format === "ods") return openDocumentCell(cell);
+  if (cell.type === "error" && cell.value === "#CALC!")
+    throw new Error(
+      "This format cannot preserve the #CALC! worksheet error. Save as XLSX to retain it.",
+    );
+  return cell;
+}
+
+/** OpenDocument has no stored errors: there, an error is the result of a formula. */
+function openDocumentCell(cell: GridCell): GridCell {
+  if (cell.formula) cell.formula = normalizeFunctionPrefixes(cell.formula);
+  if (cell.type !== "error") return cell;
+  return { ...cell, type: "text", formula: cell.formula ?? cell.value };
+}
+
+function formulaValue(engine: WorkbookEngine, formula: string, address: string): GridValue {
+  const { value, error } = engine.evaluateResult(formula, address);
+  if (error && isWorksheetError(value)) return { type: "error", value };
+  if (typeof value === "number" && Number.isFinite(value)) return { type: "number", value };
+  if (typeof value === "boolean") return { type: "boolean", value };
+  return { type: "text", value: valueText(value) };
+}
+
+const booleans = new Map([
+  ["true", true],
+  ["1", true],
+  ["false", false],
+  ["0", false],
+]);
+
+function storedValue(cell: WorksheetCell): GridValue {
+  if (isBlankCell(cell)) return { type: "blank" };
+  const { type, value } = cell;
+  const text = String(value);
+  if (type === "error") return { type, value: text };
+  if (type === "boolean" || typeof value === "boolean") {
+    const isTrue = booleans.get(text);
+    if (isTrue === undefined) throw new Error("Invalid Boolean cell.");
+    return { type: "boolean", value: isTrue };
+  }
+  if (type === "number" || typeof value === "number" || (type !== "text" && isNumberText(text))) {
+    const number = Number(text);
+    if (text === "" || !Number.isFinite(number)) throw new Error("Invalid numeric cell.");
+    return { type: "number", value: number };
+  }
+  return { type: "text", value: text };
+}

@@ -1,0 +1,99 @@
+// Makes the editable copy of what a file held. Formulas that would show another result here
+// than they did in the program that wrote them leave only that result behind.
+
+import { safeZezavavFormula } from "../../../formula/formula-policy";
+import { getColName } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
+import { formatFromCode, type NumberFormatFields } from "../../../workbook/formats/number-format";
+import type { WorkbookReadResult } from "../../../workbook/model/read-result";
+import type {
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
+import { validateWorkbook } from "../../../workbook/validate-workbook";
+import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
+import { withoutLostFormulas } from "./lost-formulas";
+
+const narrowestColumn = 4; // characters
+const widestColumn = 100;
+
+/** `extension` names the format in the notice. */
+export function importGrid(book: GridWorkbook, extension: string): WorkbookReadResult {
+  const formats = new Map<string, NumberFormatFields>();
+  const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
+  const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
+  const { model, lost } = withoutLostFormulas(read, arrayCells(book));
+  const merges = book.sheets.flatMap((sheet) => sheet.merges);
+  const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
+  return {
+    model: validateWorkbook(model),
+    editable: true,
+    reason: [
+      `Converted ${extension.toUpperCase()} copy. Values, supported formulas and dates are imported.`,
+      "Other formatting, charts, macros, connections and advanced features are not imported.",
+      ...(omitted > 0 ? [`${omitted} unsupported merged ranges were omitted.`] : []),
+      ...(lost > 0 ? [`${lost} unsupported formulas were imported as values.`] : []),
+      "The original file is unchanged.",
+    ].join(" "),
+  };
+}
+
+function importSheet(
+  { name, cells, merges, columnWidths }: GridSheet,
+  formats: Map<string, NumberFormatFields>,
+): WorksheetModel {
+  const imported: Record<string, WorksheetCell> = {};
+  for (const [address, cell] of cells) {
+    if (cell.type === "blank" && !cell.formula) continue;
+    imported[address] = importCell(cell, formats, () => `${name}!${address}`);
+  }
+  const widths = [...columnWidths].map(([column, width]) => [
+    getColName(column),
+    Math.min(Math.max(width, narrowestColumn), widestColumn),
+  ]);
+  return {
+    name,
+    cells: imported,
+    columnWidths: Object.fromEntries(widths),
+    merges: merges.filter(isHorizontal).map(areaText),
+    freezeTopRow: false,
+  };
+}
+
+function isHorizontal({ start, end }: GridSheet["merges"][number]): boolean {
+  return start.row === end.row && start.col < end.col;
+}
+
+function importCell(
+  { type, value, formula, formatCode }: GridCell,
+  formats: Map<string, NumberFormatFields>,
+  place: () => string,
+): WorksheetCell {
+  const cell: WorksheetCell = type === "blank" ? {} : { value, type };
+  if (formula) cell.formula = checkedFormula(formula, place);
+  if (formatCode) {
+    let format = formats.get(formatCode);
+    if (!format) formats.set(formatCode, (format = formatFromCode(formatCode)));
+    if (format.numberFormat !== "general") cell.format = format;
+  }
+  return cell;
+}
+
+function checkedFormula(text: string, place: () => string): string {
+  const formula = formulaFromFile(text);
+  try {
+    return `=${safeZezavavFormula(formula)}`;
+  } catch (error) {
+    throw new Error(`${place()}: ${(error as Error).message} The source file is unchanged.`);
+  }
+}
+
+/** The cells of each worksheet whose formulas calculate with whole lists. */
+function arrayCells({ sheets }: GridWorkbook): ReadonlySet<string>[] {
+  return sheets.map(
+    ({ cells }) =>
+      new Set([...cells].flatMap(([address, { inArray }]) => (inArray ? address : []))),
+  );
+}

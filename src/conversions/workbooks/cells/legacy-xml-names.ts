@@ -1,0 +1,32 @@
+// Excel 2003 XML stores formulas in R1C1 notation, in which a name such as C1.total reads as
+// a column and the rest.
+
+import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import type { FormulaAstNode } from "../../../formula/types";
+
+const suspicious = /[RC]\d+\./i;
+const readsAsReference = /^[RC]\d+\./i;
+
+/** Refuses a formula that would mean something else in the file. */
+export function assertLegacyXmlFormulaNames(formula: string): void {
+  if (suspicious.test(formula) && usesSuchName(xlsbFormulaAst(formula)))
+    throw new Error(
+      "Excel 2003 XML cannot safely preserve formulas that reference names such as C1.foo. Save an XLSX, XLS or XLSB copy to retain your formulas.",
+    );
+}
+
+function usesSuchName(node: FormulaAstNode): boolean {
+  switch (node.kind) {
+    case "name":
+      return readsAsReference.test(node.name);
+    case "group":
+    case "unary":
+      return usesSuchName(node.value);
+    case "binary":
+      return usesSuchName(node.left) || usesSuchName(node.right);
+    case "call":
+      return node.args.some(usesSuchName);
+    default:
+      return false;
+  }
+}

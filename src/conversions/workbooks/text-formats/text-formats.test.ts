@@ -1,0 +1,206 @@
+import { expect, test } from "vitest";
+import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
+import { readSpreadsheetFormat, writeSpreadsheetFormat } from "../spreadsheet-formats";
+import { workbookLines } from "../testing/workbook-lines";
+
+function workbook(cells: Record<string, WorksheetCell>, more = {}): WorkbookModel {
+  return { kind: "workbook", sheets: [{ name: "Data", cells, ...more }] };
+}
+
+function linesOf(file: string | Uint8Array, format: string): string[] {
+  return workbookLines(readSpreadsheetFormat(Buffer.from(file), format).model);
+}
+
+const values = workbook({
+  A1: { value: 'say "hi"; ok', type: "text" },
+  B1: { value: "two\nlines", type: "text" },
+  C1: { value: "007", type: "text" },
+  D1: { value: "=1+1", type: "text" },
+  E1: { value: "'=1+1", type: "text" },
+  A2: { value: 0.1 + 0.2 },
+  B2: { value: true },
+  C2: { formula: "=1/0" },
+  D2: { formula: "=NA()" },
+  A3: { value: 45_352, format: { numberFormat: "date" } },
+  B3: { value: "Ä “x” €", type: "text" },
+  E3: { value: "", type: "number" },
+});
+
+const comeBack = [
+  'Sheet1!A1 "say \\"hi\\"; ok"',
+  'Sheet1!B1 "two\\nlines"',
+  'Sheet1!C1 "007"',
+  'Sheet1!D1 "=1+1"',
+  'Sheet1!E1 "\'=1+1"',
+  "Sheet1!A2 0.30000000000000004",
+  "Sheet1!B2 TRUE",
+  "Sheet1!C2 #DIV/0!",
+  "Sheet1!D2 #N/A",
+  "Sheet1!A3 45352 {m/d/yy}",
+  'Sheet1!B3 "Ä “x” €"',
+];
+
+test.each(["html", "mhtml", "slk", "dif"])("what a %s file holds comes back", (format) => {
+  const holdsFormats = format !== "dif";
+  expect(linesOf(writeSpreadsheetFormat(values, format), format)).toEqual(
+    comeBack.map((line) => (holdsFormats ? line : line.replace(" {m/d/yy}", ""))),
+  );
+});
+
+test("formatted text shows what the grid shows, in columns that are found again", () => {
+  const model = workbook({
+    A1: { value: "Price list of 2024" },
+    A2: { value: "Pears" },
+    B2: { value: 1234.5, format: { numberFormat: "currency" } },
+    A3: { value: "=cmd", type: "text" },
+    B3: { value: 5 },
+    C3: { formula: "=1=1" },
+  });
+  const text = Buffer.from(writeSpreadsheetFormat(model, "prn"));
+  expect(text.toString()).toBe(
+    "Price list of 2024\r\nPears               $1,234.50\r\n'=cmd                        5  TRUE\r\n",
+  );
+  expect(linesOf(text, "prn")).toEqual([
+    'Sheet1!A1 "Price list of 2024"',
+    'Sheet1!A2 "Pears"',
+    'Sheet1!B2 "$1,234.50"',
+    'Sheet1!A3 "=cmd"',
+    "Sheet1!B3 5",
+    'Sheet1!C3 "TRUE"',
+  ]);
+});
+
+const customers = {
+  A1: { value: "Näme" },
+  B1: { value: "Limit" },
+  C1: { value: "Since" },
+  D1: { value: "Paid" },
+  A2: { value: "007", type: "text" as const },
+  B2: { value: 1 / 3 },
+  C2: { value: 45_352, format: { numberFormat: "date" as const } },
+  D2: { value: false },
+  B3: { value: -1.5e-9 },
+};
+
+test("dBASE tables keep the kind of each column", () => {
+  expect(linesOf(writeSpreadsheetFormat(workbook(customers), "dbf"), "dbf")).toEqual([
+    'Sheet1!A1 "Näme"',
+    'Sheet1!B1 "Limit"',
+    'Sheet1!C1 "Since"',
+    'Sheet1!D1 "Paid"',
+    'Sheet1!A2 "007"',
+    "Sheet1!B2 0.3333333333333333",
+    "Sheet1!C2 45352 {yyyy-mm-dd}",
+    "Sheet1!D2 FALSE",
+    "Sheet1!B3 -1.5e-9",
+  ]);
+});
+
+test.each([
+  ["dif", { A1: { value: "日本" } }, "Data!A1 has characters that DIF files can’t hold."],
+  ["prn", { B2: { value: "a\nb" } }, "Data!B2 has several lines or a tab"],
+  ["dbf", { ...customers, E2: { value: 5 } }, "Data!E1 needs a heading for dBASE."],
+  ["dbf", { ...customers, B1: { value: "Credit limit" } }, "Data!B1 is a heading of more than 10"],
+  ["dbf", { ...customers, B3: { value: "none" } }, "Data!B3 differs in kind"],
+  ["dbf", { ...customers, A2: { formula: "=1/0" } }, "Data!A2 is an error"],
+  ["dbf", { ...customers, A2: { value: "€".repeat(255) } }, "Data!A2 is too long"],
+])("%s refuses what it can't hold, and says where", (format, cells, sentence) => {
+  expect(() => writeSpreadsheetFormat(workbook(cells), format)).toThrow(sentence);
+});
+
+test.each([
+  ["dif", 'TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n0,1\r\nV\r\n'],
+  ["slk", "ID;P\r\nC;X1;Y1;K5\r\n"],
+  ["dbf", Buffer.from(writeSpreadsheetFormat(workbook(customers), "dbf")).subarray(0, 200)],
+])("half a %s file is no whole one", (format, file) => {
+  expect(() => linesOf(file, format)).toThrow("is incomplete or damaged.");
+});
+
+test("tables of a web page become worksheets, their merged cells included", () => {
+  const page = `<!DOCTYPE html><style>td { color: red }</style>
+    <table><tr><td><table>
+      <thead><tr><th rowspan=2>Town<th colspan=2>Sales &amp; more</thead>
+      <tr><td>1,000<td> 1 <br>x
+      <tr><td>Bern<td sdval="1000.5" sdnum="1033;0;#,##0.00">1,000.50<td sdnum="1033;0;@">12
+    </table></table>
+    <p><table><tr><td>007<td>-0.5</table>`;
+  expect(linesOf(page, "html")).toEqual([
+    'Sheet1!A1 "Town"',
+    'Sheet1!B1 "Sales & more"',
+    'Sheet1!B2 "1,000"',
+    'Sheet1!C2 "1\\nx"',
+    'Sheet1!A3 "Bern"',
+    "Sheet1!B3 1000.5 {#,##0.00}",
+    'Sheet1!C3 "12"',
+    "Sheet1!B1:C1 merged",
+    'Sheet2!A1 "007"',
+    "Sheet2!B1 -0.5",
+  ]);
+  expect(readSpreadsheetFormat(Buffer.from(page), "html").reason).toContain(
+    "1 unsupported merged ranges were omitted. The original file is unchanged.",
+  );
+});
+
+test("merged cells of a page stay apart where they hide a value", () => {
+  const cells = { A1: { value: 1 }, B1: { value: 2 }, A2: { value: 3 }, B2: { value: "" } };
+  const page = writeSpreadsheetFormat(workbook(cells, { merges: ["A1:B1", "A2:B2"] }), "html");
+  expect(linesOf(page, "html")).toEqual([
+    "Sheet1!A1 1",
+    "Sheet1!B1 2",
+    "Sheet1!A2 3",
+    "Sheet1!A2:B2 merged",
+  ]);
+});
+
+test("SYLK keeps formulas, formats and widths of other programs", () => {
+  const file = [
+    "ID;PWXL;N;E",
+    "P;PGeneral",
+    'P;P0.00"";;"""x"',
+    "O;L;D;V4",
+    "F;W1 2 12",
+    "F;P1;C2",
+    'C;Y1;X1;K"a;;b \x1bN!\x1b :c"',
+    "C;X2;K1.5;E2*R[1]C[-1]",
+    "C;Y2;X1;K0.75",
+    "C;Y3;X2;K6;S;R1;C2",
+    "E",
+  ];
+  expect(linesOf(file.join("\r"), "slk")).toEqual([
+    "dates from 1904",
+    'Sheet1!A1 "a;b ¡\\nc"',
+    'Sheet1!B1 1.5 =2*A2 {0.00"";"""x"}',
+    "Sheet1!A2 0.75",
+    'Sheet1!B3 6 =2*A4 {0.00"";"""x"}',
+    "Sheet1!A 12 wide",
+    "Sheet1!B 12 wide",
+  ]);
+});
+
+test.each([
+  ["a web page", "<html><table><tr><td>5</table>", ["Sheet1!A1 5"]],
+  [
+    "tab-separated text",
+    'Name\tPrice\r\n"a\tb"\t5\r\n',
+    ['Sheet1!A1 "Name"', 'Sheet1!B1 "Price"', 'Sheet1!A2 "a\\tb"', "Sheet1!B2 5"],
+  ],
+  ["old Western text", Buffer.from("Käse,5", "latin1"), ['Sheet1!A1 "Käse"', "Sheet1!B1 5"]],
+])("an XLS file may hold %s", (_, file, lines) => {
+  expect(linesOf(file, "xls")).toEqual(lines);
+});
+
+test.each([
+  ["html", '<!DOCTYPE html [<!ENTITY a "b">]><table></table>', "XML entities are not supported."],
+  ["html", "<p>Hello</p>", "This web page has no table."],
+  ["xml", "<note/>", "This is not an Excel 2003 XML workbook."],
+  ["csv", "a", "Unsupported spreadsheet format or file size."],
+  ["prn", Buffer.alloc(10 * 1024 * 1024 + 1), "Unsupported spreadsheet format or file size."],
+  ["prn", "a\n".repeat(20_001), "This import exceeds 20,000 rows per sheet."],
+  [
+    "html",
+    `<table>${`<tr>${"<td>1".repeat(300)}`.repeat(67)}</table>`,
+    "Import up to 20,000 cells per worksheet.",
+  ],
+])("refuses a %s file such as %.20j", (format, file, sentence) => {
+  expect(() => linesOf(file, format)).toThrow(sentence);
+});

@@ -1,0 +1,67 @@
+import path from "node:path";
+import { build } from "esbuild";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+import { workbookLines } from "../testing/workbook-lines";
+import { spreadsheetThread } from "./convert-in-thread";
+
+async function bundled(name: "program" | "hostile"): Promise<string> {
+  const program = path.join(scratchFolder(), `${name}.mjs`);
+  await build({
+    entryPoints: [path.join(import.meta.dirname, "conversion-program.ts")],
+    outfile: program,
+    bundle: true,
+    platform: "node",
+    format: "esm",
+    logLevel: "warning",
+    plugins: [
+      {
+        name: "hostile files",
+        setup({ onResolve, onLoad }) {
+          if (name !== "hostile") return;
+          onResolve({ filter: /spreadsheet-formats$/ }, () => ({
+            path: "hostile",
+            namespace: "test",
+          }));
+          onLoad({ filter: /hostile/, namespace: "test" }, () => ({ contents: hostileReader }));
+        },
+      },
+    ],
+  });
+  return program;
+}
+
+const hostileReader = `export function readSpreadsheetFormat(bytes, extension) {
+  const found = [];
+  for (;;) if (extension === "fills the memory") found.push(new Array(1000).fill(Math.random()));
+}`;
+
+const page = Buffer.from("<table><tr><td>5<td>five</table>");
+
+test("opens and writes workbooks in a thread of its own", async () => {
+  const thread = spreadsheetThread(await bundled("program"));
+  const { readSpreadsheetFormat, writeSpreadsheetFormat } = thread;
+  const { model, editable, reason } = readSpreadsheetFormat(page, "html");
+  expect(workbookLines(model as WorkbookModel)).toEqual(["Sheet1!A1 5", 'Sheet1!B1 "five"']);
+  expect({ editable, reason }).toMatchObject({ editable: true, reason: /^Converted HTML copy\./ });
+  const written = await writeSpreadsheetFormat(model, "prn", {});
+  expect(Buffer.from(written).toString()).toBe("5  five\r\n");
+
+  // Refusals keep their sentences.
+  await expect(writeSpreadsheetFormat(model, "prn", { sheetIndex: 1 })).rejects.toThrow(
+    "Choose a worksheet.",
+  );
+  expect(() => readSpreadsheetFormat(Buffer.from("<p>"), "html")).toThrow(
+    "This web page has no table. The original file is unchanged.",
+  );
+});
+
+test.each(["fills the memory", "never ends"])("a file that %s is refused", async (extension) => {
+  const { readSpreadsheetFormat } = spreadsheetThread(await bundled("hostile"), {
+    longestRead: 3_000,
+  });
+  expect(() => readSpreadsheetFormat(page, extension)).toThrow(
+    "This workbook is too complex to open here. The original file is unchanged.",
+  );
+});
