@@ -1,7 +1,7 @@
 // Replaces a file in a single step. Whatever happens on the way, the old file stands
 // there or the new one, whole.
 
-import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync, rmSync, type Stats } from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { keepAccess } from "./keep-access";
@@ -16,12 +16,18 @@ export function atomicFile(filename: string, content: FileContent): void {
   writeNewFile(temporary, content);
   try {
     const replaced = entryAt(filename);
-    if (replaced?.isFile()) keepAccess(replaced, temporary);
+    if (replaced?.isFile() && !isPrivateLike(replaced, entryAt(temporary)!))
+      keepAccess(filename, temporary);
     renameSync(temporary, filename);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
+}
+
+/** Nobody else has a right to the replaced file, so the new one may stay as it was made. */
+function isPrivateLike(replaced: Stats, written: Stats): boolean {
+  return replaced.uid === written.uid && (replaced.mode & 0o077) === 0;
 }
 
 /**

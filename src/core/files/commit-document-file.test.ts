@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import {
   chmodSync,
   existsSync,
@@ -9,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { commitDocumentFile, settleCommit, type Commit } from "./commit-document-file";
 import { sha256 } from "./sha256";
 import { atEachStep, countSteps, failing, skipSyncing, systemError } from "./testing/file-faults";
@@ -47,6 +48,23 @@ test("a replaced file keeps its permissions, and its old bytes as a version", ()
   expect(statSync(file).mode & 0o777).toBe(0o664);
   expect(readFileSync(previous!, "utf8")).toBe(before);
   expect(readdirSync(path.dirname(previous!))).toEqual(["previous.txt"]);
+});
+
+test("a replaced file keeps its access list, and is opened to nobody else", () => {
+  const { file } = place(before);
+  chmodSync(file, 0o600);
+  execFileSync("setfacl", ["-m", "u:65534:rw", file]);
+  const listed = () => execFileSync("getfacl", ["-cnp", file], { encoding: "utf8" });
+  expect(listed()).toContain("user:65534:rw-");
+  const list = listed();
+  save(file, { expectedHash });
+  expect(listed()).toBe(list);
+
+  // Without the program that copies the list, the file is private again.
+  vi.stubEnv("PATH", "");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  save(file, { expectedHash: sha256(after) });
+  expect(statSync(file).mode & 0o777).toBe(0o600);
 });
 
 test.each([

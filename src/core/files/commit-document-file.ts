@@ -68,7 +68,7 @@ export function commitDocumentFile(
   function retire(current: Stats) {
     const isKnown = current.isFile() && current.size <= maxPreviousBytes;
     if (!isKnown || hashOf(target) !== expectedHash) throw changedWhileSaving();
-    keepAccess(current, pending);
+    keepAccess(target, pending);
     discard = onRetire?.({
       id,
       target,
