@@ -4,19 +4,17 @@
 import type { DocumentModel } from "../core/model/document-model";
 import { sameNode } from "../documents/model/canonical";
 import type { RichDocument } from "../documents/model/rich-document";
-import { isLine, isRecord } from "../workbook/model/checks";
+import { isRecord } from "../workbook/model/checks";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { VbaHostBinding, VbaOfficeObject, VbaProject, VbaSourceModule } from "./host";
+import { isStoredName } from "./project-rules";
 import { isOfficeObject } from "./runtime/values/vba-value";
 
 const mostBindings = 128;
 const mostAliases = 50;
 
 const keyOf = (name: string | undefined) => name?.toLowerCase() ?? "";
-
-/** A name of one line. Lengths count UTF-16 units. */
-const isName = (name: unknown, longest: number) => name !== "" && isLine(name, longest);
 
 // --- Modules --------------------------------------------------------------------
 
@@ -39,7 +37,7 @@ export function compileVbaHostBindings(
     if (!documents.has(module) || bindings.has(module) || !isBinding(value))
       throw new Error("Invalid VBA host binding identity.");
     const sheetName = "sheetName" in value ? value.sheetName : undefined;
-    if (value.kind === "sheet" ? !isName(sheetName, 255) : sheetName !== undefined)
+    if (value.kind === "sheet" ? !isStoredName(sheetName) : sheetName !== undefined)
       throw new Error("Invalid VBA worksheet host binding.");
     const target = `${value.kind} ${keyOf(sheetName)}`;
     if (targets.has(target)) throw new Error("Ambiguous VBA host binding.");
@@ -78,7 +76,7 @@ export function compileVbaHostSheetAliases(
   const aliases = new Map<string, string>();
   const taken = new Set<string>();
   for (const [before, now] of names) {
-    const isSound = isName(before, 31) && isName(now, 31);
+    const isSound = isStoredName(before, 31) && isStoredName(now, 31);
     if (!isSound || aliases.has(keyOf(before)) || taken.has(keyOf(now)))
       throw new Error("Ambiguous VBA worksheet rename bindings.");
     aliases.set(keyOf(before), now);

@@ -26,6 +26,11 @@ export function isVbaIdentifier(name: unknown): name is string {
   return typeof name === "string" && /^[A-Za-z_][A-Za-z0-9_]{0,254}$/.test(name);
 }
 
+/** A name in files, whatever its characters. Lengths count UTF-16 units. */
+export function isStoredName(name: unknown, longest = 255): name is string {
+  return name !== "" && isLine(name, longest);
+}
+
 /** Words that no standard module may have as its name, in any case. */
 export const vbaReservedWords: ReadonlySet<string> = new Set(
   `and as boolean byref byte byval call case class const date decimal declare dim do double each
@@ -94,7 +99,7 @@ function checkedSize(change: unknown): number {
   if (!isRecord(change)) throw new Error("Invalid VBA module change.");
   const { operation = "replace", name, newName, source } = change;
   const isKnown = ["replace", "add", "remove", "rename"].includes(operation as string);
-  if (!isKnown || name === "" || !isLine(name, 255)) throw new Error("Invalid VBA module change.");
+  if (!isKnown || !isStoredName(name)) throw new Error("Invalid VBA module change.");
   if (operation === "rename") validateStandardModuleName(newName);
   else if (newName !== undefined)
     throw new Error("Only a rename can specify a new VBA module name.");

@@ -36,7 +36,10 @@ const attached = "must stay attached";
 
 test.each<[VbaModuleChange[], string]>([
   [[{ operation: "add", name: "Main", source: "" }], "Choose a new VBA module name."],
-  [[{ operation: "add", name: "Fresh", source: named("fresh") }], "must match its source attribute"],
+  [
+    [{ operation: "add", name: "Fresh", source: named("fresh") }],
+    "must match its source attribute",
+  ],
   [[{ name: "Gone", source: "" }], onlyExisting],
   [[{ operation: "remove", name: "Fixed" }], onlyExisting],
   [[{ operation: "remove", name: "List" }], "Only standard VBA modules"],

@@ -2,8 +2,7 @@
 // references and its modules. Only the modules are taken apart here. Whatever else stands
 // there is never touched, so positions are part of what is found.
 
-import { isLine } from "../../../workbook/model/checks";
-import { mostModules } from "../../project-rules";
+import { isStoredName, mostModules } from "../../project-rules";
 import { decodeUtf16, type Decode } from "./code-pages";
 
 /** What each record begins with, in bytes: its kind and the length of its data. */
@@ -109,7 +108,8 @@ function nextModule(records: Records, decode: Decode): DirectoryModule {
   const name = records.isNext(kinds.nameUnicode) ? records.nextUnicode(kinds.nameUnicode) : ownName;
   const ownStream = decode(records.next(kinds.streamName));
   const streamName = records.nextUnicode(kinds.streamNameUnicode) || ownStream;
-  if (!isName(name) || !isName(streamName) || /[\\/]/.test(streamName)) throw unexpected();
+  if (!isStoredName(name) || !isStoredName(streamName) || /[\\/]/.test(streamName))
+    throw unexpected();
   records.next(kinds.description);
   records.next(kinds.descriptionUnicode);
   const sourceOffset = records.next(kinds.sourceOffset, 4).readUInt32LE();
@@ -123,10 +123,6 @@ function nextModule(records: Records, decode: Decode): DirectoryModule {
   records.next(kinds.moduleEnd, 0);
   const directoryEnd = records.at;
   return { name, streamName, sourceOffset, isStandard, readOnly, directoryStart, directoryEnd };
-}
-
-function isName(name: string): boolean {
-  return name !== "" && isLine(name, 255);
 }
 
 /** Goes from record to record. Fails at the first one that is of another kind. */

@@ -1,7 +1,7 @@
 // Keeps the two lists that a project has of its modules in step with the plan: PROJECT, a
 // text of properties, and PROJECTwm, where each name stands in two encodings.
 
-import { isLine } from "../../../workbook/model/checks";
+import { isStoredName } from "../../project-rules";
 import type { PlannedVbaModule } from "../source/plan-changes";
 import type { Encode } from "./code-pages";
 import { headerLength } from "./project-stream";
@@ -76,7 +76,7 @@ function workspace(lines: string[], newNames: NewNames): string[] {
 
 export function moduleNameMap(plan: readonly PlannedVbaModule[], encode: Encode): Buffer {
   const names = plan.map(({ name }) => {
-    if (!isLine(name, 255)) throw new Error("Invalid VBA module name map.");
+    if (!isStoredName(name)) throw new Error("Invalid VBA module name map.");
     return Buffer.concat([encode(name), Buffer.alloc(1), utf16(name), Buffer.alloc(2)]);
   });
   return Buffer.concat([...names, Buffer.alloc(2)]);
