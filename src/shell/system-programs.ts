@@ -27,5 +27,13 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
       package: "xvfb",
       advice: "Install xvfb, or run the tests in a desktop session.",
     });
+  // Tests that pair need a credential store of their own, which they can lock.
+  if (isLinux && virtualDisplay && !isThere("dbus-daemon"))
+    missing.push({ package: "dbus", advice: "Install dbus, which the tests need." });
+  if (isLinux && virtualDisplay && !isThere("gnome-keyring-daemon"))
+    missing.push({
+      package: "gnome-keyring",
+      advice: "Install gnome-keyring, which the tests need.",
+    });
   return missing;
 }

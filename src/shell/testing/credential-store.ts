@@ -1,0 +1,71 @@
+// A credential store for tests that start the application: it knows nothing of the
+// user's own, and the test locks and unlocks it.
+
+import { spawn, type ChildProcess } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import type { Readable } from "node:stream";
+
+// Knows no services, or it would start a store of its own as soon as somebody asks for one.
+const busConfiguration = `<busconfig>
+  <type>session</type>
+  <listen>unix:tmpdir=/tmp</listen>
+  <policy context="default">
+    <allow send_destination="*" eavesdrop="true"/>
+    <allow eavesdrop="true"/>
+    <allow own="*"/>
+  </policy>
+</busconfig>`;
+
+export type TestCredentialStore = {
+  lock(): Promise<void>;
+  unlock(): Promise<void>;
+  end(): Promise<void>;
+};
+
+/** Unlocked. Tells this process, and what it starts, where to find the store. */
+export async function provideCredentialStore(folder: string): Promise<TestCredentialStore> {
+  const outside = process.env.DBUS_SESSION_BUS_ADDRESS;
+  mkdirSync(folder, { recursive: true });
+  const configuration = path.join(folder, "bus.conf");
+  writeFileSync(configuration, busConfiguration);
+  const options = [`--config-file=${configuration}`, "--nofork", "--print-address=3"];
+  const bus = spawn("dbus-daemon", options, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+  const [address] = await once(bus.stdio[3] as Readable, "data");
+  process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
+
+  let store: ChildProcess | undefined;
+  const result: TestCredentialStore = {
+    async unlock() {
+      store = spawn(
+        "gnome-keyring-daemon",
+        ["--foreground", "--unlock", "--components=secrets", `--control-directory=${folder}`],
+        {
+          stdio: ["pipe", "pipe", "ignore"],
+          env: { ...process.env, HOME: folder, XDG_DATA_HOME: path.join(folder, "data") },
+        },
+      );
+      store.stdin!.end("password of a test");
+      await once(store.stdout!, "data");
+    },
+    async lock() {
+      await ended(store);
+      store = undefined;
+    },
+    async end() {
+      await ended(store);
+      await ended(bus);
+      if (outside === undefined) delete process.env.DBUS_SESSION_BUS_ADDRESS;
+      else process.env.DBUS_SESSION_BUS_ADDRESS = outside;
+    },
+  };
+  await result.unlock();
+  return result;
+}
+
+async function ended(child: ChildProcess | undefined): Promise<void> {
+  if (!child || child.exitCode !== null || child.signalCode !== null) return;
+  child.kill();
+  await once(child, "exit");
+}
