@@ -1,5 +1,6 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
+import { firstConnectedRow, fixColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
 import { breakPage, firstBeyond, holdsBlocks, type Place } from "./page-end";
 
@@ -30,6 +31,8 @@ export class PageWindow {
       const last = this.#paper.pageOf(parts[parts.length - 1]!);
       this.#pages.set(block, { first, last });
       if (last > first && holdsBlocks(block)) this.#notePages(block);
+      if (last > first + pagesAhead && block instanceof HTMLTableElement)
+        for (const body of block.tBodies) this.#notePages(body);
     }
   }
 
@@ -60,11 +63,22 @@ export class PageWindow {
     this.#start = breakPage(place);
     let block: Element = this.#start;
     for (; block !== this.#text; block = block.parentElement!) {
-      // Columns of a table are as wide as all of its rows need.
-      if (block.closest("table") && !(block instanceof HTMLTableElement)) continue;
-      hideBefore(block);
+      const first = this.#firstToShow(block);
+      if (!first) continue;
+      hideBefore(first);
       this.#showFrom(block, lastShown);
     }
+  }
+
+  /** Nothing for parts of a table that all have to be there. */
+  #firstToShow(block: Element): Element | undefined {
+    const table = block.parentElement!.closest("table");
+    if (!table) return block;
+    // Its rows were noted because there are many.
+    if (!(block instanceof HTMLTableRowElement && this.#pages.has(table.rows[0]!)))
+      return undefined;
+    fixColumns(table);
+    return firstConnectedRow(block);
   }
 
   /** Of the block or what holds it. The rest of a block that was cut stands where it stood. */

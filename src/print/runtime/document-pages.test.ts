@@ -1,0 +1,127 @@
+// Documents as another program reads them from the PDF.
+
+import { expect, test } from "vitest";
+import type { BlockNode, CellNode, RichDocument } from "../../documents/model/rich-document";
+import {
+  cell,
+  documentOf,
+  heading,
+  item,
+  paragraph,
+  row,
+  styled,
+} from "../../documents/testing/documents";
+import { printedPages, type PrintedPage } from "../testing/printed-pages";
+
+const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words / 5);
+
+/** A paragraph that begins and ends with words of its own. Its note does, too. */
+function numbered(i: number, { words = 60, note = 0, justified = false } = {}): BlockNode {
+  const notes = note
+    ? [{ type: "footnote" as const, attrs: { text: `note${i}; ${filler(note)}end${i}.` } }]
+    : [];
+  const attrs = justified ? { textAlign: "justify" as const } : {};
+  return styled(
+    attrs,
+    `first${i}; ${filler(words / 2)}`,
+    `call${i};`,
+    ...notes,
+    filler(words / 2),
+    `last${i}.`,
+  );
+}
+
+const several = <Item>(count: number, make: (i: number) => Item) =>
+  Array.from({ length: count }, (_, i) => make(i));
+const withNotes = (i: number) => numbered(i, { note: i % 4 === 1 ? 20 : 0 });
+
+function tableCell(i: number, attrs: CellNode["attrs"]): CellNode {
+  return { type: "tableCell", ...(attrs && { attrs }), content: [withNotes(i)] };
+}
+
+/** Every third row begins with a cell over three rows. */
+function mergedTable(rows: number): BlockNode {
+  const content = several(rows, (i) =>
+    row(...(i % 3 === 0 ? [cell(`merged${i}.`, { rowspan: 3 })] : []), tableCell(i, undefined)),
+  );
+  return { type: "table", attrs: { wordTableGrid: [2_000, 7_360] }, content };
+}
+
+test.each<[string, RichDocument]>([
+  ["text", documentOf(...several(60, withNotes))],
+  ["justified text", documentOf(...several(40, (i) => numbered(i, { note: 10, justified: true })))],
+  [
+    "a long list",
+    documentOf({ type: "orderedList", content: several(60, (i) => item(withNotes(i))) }),
+  ],
+  ["a long table with merged rows", documentOf(mergedTable(60))],
+  [
+    "two columns",
+    { ...documentOf(...several(60, withNotes)), layout: { columns: 2, paper: "A4" } },
+  ],
+  [
+    "a row longer than a page",
+    documentOf({
+      type: "table",
+      content: [row({ type: "tableCell", content: several(20, withNotes) }, cell("beside"))],
+    }),
+  ],
+  [
+    "notes that drive their number away",
+    documentOf(...several(20, (i) => numbered(i, { note: 120 }))),
+  ],
+])("%s has every word once and each note at the foot of its page", async (_, document) => {
+  const pages = await printedPages(document);
+  expect(pages.length).toBeGreaterThan(2);
+  const words = pages.flatMap(({ text }) => text.match(/\b[a-z]+\d+(?=[;.])/g) ?? []);
+  const written = JSON.stringify(document.doc).match(/\b[a-z]+\d+(?=[;.])/g)!;
+  expect(words.toSorted()).toEqual(written.toSorted());
+
+  for (const page of pages)
+    for (const [note = "", number] of page.text.matchAll(/note(\d+);/g)) {
+      const call = lineOf(page, `call${number};`);
+      expect(call, `the number of ${note}`).toBeDefined();
+      const lowestText = Math.max(...page.items.filter(({ size }) => size > 10).map(({ y }) => y));
+      expect(lineOf(page, note)!).toBeGreaterThan(lowestText);
+    }
+});
+
+const lineOf = ({ items }: PrintedPage, word: string) =>
+  items.find(({ text }) => text.includes(word))?.y;
+
+test("a note longer than a page goes on at the foot of the next ones", async () => {
+  const long = numbered(1, { note: 1_500 });
+  const pages = await printedPages(documentOf(numbered(0), long, numbered(2, { note: 10 })));
+  expect(pages.length).toBeGreaterThan(2);
+  expect(pages[0]!.text).toContain("note1;");
+  expect(pages.at(-1)!.text).toContain("end1.");
+  expect(
+    pages
+      .map(({ text }) => text)
+      .join("")
+      .match(/lorem/g),
+  ).toHaveLength((1_500 + 3 * 60 + 10) / 5);
+});
+
+test("contents name the page on which each heading stands", async () => {
+  const chapters = several(8, (i) => [
+    heading(1 + (i % 3), `Chapter ${i}.`),
+    ...several(7, (j) => withNotes(10 * i + j)),
+  ]);
+  const contents: BlockNode = { type: "tableOfContents", attrs: { levels: 2 } };
+  const pages = await printedPages({
+    ...documentOf(contents, ...chapters.flat()),
+    layout: { pageNumbers: true },
+  });
+  const [first] = pages;
+  for (const i of [0, 1, 3, 4, 6, 7]) {
+    const title = `Chapter ${i}.`;
+    const page = pages.findIndex(({ items }) =>
+      items.some(({ text, size }) => text === title && size > 15),
+    );
+    const entry = first!.items.find(({ text, size }) => text === title && size < 15)!;
+    const number = first!.items.find(({ x, y }) => Math.abs(y - entry.y) < 1 && x > 500);
+    expect(number?.text, title).toBe(`${page + 1}`);
+  }
+  expect(first!.text).toContain(`1 / ${pages.length}`);
+});
