@@ -15,10 +15,12 @@ import { readMhtml, writeMhtml } from "../mhtml";
 import { convertedCopy } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
+import { documentTextCopy } from "./text-copy/document-text-copy";
 import { writeText } from "./text-copy/write-text";
 import { readWordXmlDocument } from "./word-2003/read-word-xml";
 import { word2003 } from "./word-2003/vocabulary";
 import { writeWordXmlDocument } from "./word-2003/write-word-xml";
+import { writeLegacyWordText } from "./word-binary/write-legacy-word";
 
 const largestFile = 10 * 1024 * 1024;
 
@@ -49,7 +51,7 @@ const formats: Format[] = [
     write: { wordxml: writeWordXmlDocument, flatopc: writeFlatPackage },
   },
   // The store itself opens these: old Word files as text, the others as packages and text.
-  { write: { doc: missing("DOC copies"), dot: missing("DOT copies") } },
+  { write: { doc: writeWordText, dot: writeWordTemplate } },
   { write: { strictdocx: writeStrict, strictdotx: writeStrictTemplate } },
   { write: { txt: writeText } },
 ];
@@ -123,4 +125,12 @@ async function writeStrict(model: RichDocument): Promise<Uint8Array> {
 
 async function writeStrictTemplate(model: RichDocument): Promise<Uint8Array> {
   return officeTemplateKind(await writeStrict(model), "document", true);
+}
+
+function writeWordText(model: RichDocument): Uint8Array {
+  return writeLegacyWordText(documentTextCopy(model));
+}
+
+function writeWordTemplate(model: RichDocument): Uint8Array {
+  return writeLegacyWordText(documentTextCopy(model), { template: true });
 }
