@@ -29,6 +29,7 @@ import { readDelimited } from "./conversions/workbooks/delimited/read-delimited"
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
 import { spreadsheetThread } from "./conversions/workbooks/thread/convert-in-thread";
 import { readDocumentFormat, writeDocumentFormat } from "./conversions/documents/document-formats";
+import { readLegacyWord } from "./conversions/documents/word-binary/read-legacy-word";
 import { documentLayout } from "./documents/model/layout";
 import { mergeDocument } from "./documents/model/mail-merge";
 import { validateNativeRaster } from "./documents/model/pictures/native-raster";
@@ -154,7 +155,7 @@ const formats: StoreFormats = {
   document: documentFiles,
   workbook: workbookFiles,
   packages: officePackages,
-  readers: { looksLikeWordXml, readDocumentFormat, readDelimited },
+  readers: { looksLikeWordXml, readLegacyWord, readDocumentFormat, readDelimited },
 };
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
