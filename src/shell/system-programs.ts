@@ -11,6 +11,14 @@ export type MissingProgram = {
   advice: string;
 };
 
+const programsOfTests = [
+  // a credential store of their own, which they can lock
+  ["dbus-daemon", "dbus"],
+  ["gnome-keyring-daemon", "gnome-keyring"],
+  // a home network that no other machine sees
+  ["ip", "iproute2"],
+] as const;
+
 export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram[] {
   const isThere = (name: string) => findProgram([name]) !== undefined;
   const isLinux = process.platform === "linux";
@@ -27,13 +35,9 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
       package: "xvfb",
       advice: "Install xvfb, or run the tests in a desktop session.",
     });
-  // Tests that pair need a credential store of their own, which they can lock.
-  if (isLinux && virtualDisplay && !isThere("dbus-daemon"))
-    missing.push({ package: "dbus", advice: "Install dbus, which the tests need." });
-  if (isLinux && virtualDisplay && !isThere("gnome-keyring-daemon"))
-    missing.push({
-      package: "gnome-keyring",
-      advice: "Install gnome-keyring, which the tests need.",
-    });
+  if (isLinux && virtualDisplay)
+    for (const [program, name] of programsOfTests)
+      if (!isThere(program))
+        missing.push({ package: name, advice: `Install ${name}, which the tests need.` });
   return missing;
 }

@@ -1,5 +1,7 @@
+import path from "node:path";
 import { expect, test } from "vitest";
 import { httpsClients, type HttpsRequest } from "./https-client";
+import { hasHomeNetwork, inHomeNetwork } from "../../testing/home-network";
 import { smallServer } from "./testing/small-server";
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -132,3 +134,15 @@ test.each<[string, HttpsRequest, string]>([
     publicFetch("https://localhost:1", { method: "POST", body: "0123456789", ...request }),
   ).rejects.toThrow(sentence);
 });
+
+test.skipIf(!hasHomeNetwork)(
+  "at home the server is asked at its own address, and no connection outlives that network",
+  async () => {
+    const program = path.join(import.meta.dirname, "testing/leave-home.ts");
+    expect(JSON.parse(await inHomeNetwork(program))).toEqual({
+      atHome: "Hello",
+      stranger: "Your server’s certificate is for another address.",
+      away: expect.stringContaining("name can’t be found"),
+    });
+  },
+);
