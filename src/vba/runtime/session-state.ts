@@ -33,8 +33,11 @@ export type VbaFrame = {
   readonly procedure?: VbaCompiledProcedure | undefined;
   /** For declarations, this is the module's own scope. */
   readonly locals: VbaScope;
-  /** The objects of the With blocks around the current instruction, innermost last. */
-  with: readonly WithEntry[];
+  /**
+   * The objects of the With blocks around the current instruction, innermost last. One that
+   * was entered by a jump has none.
+   */
+  with: readonly (WithEntry | undefined)[];
   /** The Const statements that have run. */
   readonly constants: Set<Declaration>;
   /** Objects that only the current instruction holds; kept for Class_Terminate. */

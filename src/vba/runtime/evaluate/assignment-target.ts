@@ -5,7 +5,7 @@ import type { VbaBinding } from "../binding";
 import { functionName } from "../frame";
 import { earlyBound, earlyHost } from "../objects/binding-time";
 import { hostMember, hostMemberBinding } from "../objects/host-members";
-import { dictionaryBinding } from "../objects/vba-dictionary";
+import { dictionaryBinding } from "../objects/dictionary-members";
 import { classMember, type MemberMode, type VbaInstance } from "../objects/vba-instance";
 import { type Evaluated, isReference } from "../references";
 import { type ErrState, type SessionState, tick, type VbaFrame } from "../session-state";

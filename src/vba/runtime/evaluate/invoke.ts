@@ -6,7 +6,7 @@ import type { Argument } from "../../language/syntax-tree";
 import { callErrMethod } from "../control/err-object";
 import { callBuiltin } from "../library/call-builtin";
 import { callCollectionMethod, collectionItem } from "../objects/collection-members";
-import { dictionaryCall } from "../objects/vba-dictionary";
+import { dictionaryCall } from "../objects/dictionary-members";
 import { defaultMember } from "../objects/vba-instance";
 import type { Evaluated, VbaReference } from "../references";
 import { type SessionState, tick, type VbaFrame } from "../session-state";

@@ -14,7 +14,8 @@ import { vbaFunctionModule, vbaModuleFunction } from "../library/function-module
 import { earlyBound, earlyHost } from "../objects/binding-time";
 import { readHostMember } from "../objects/host-members";
 import type { VbaCollection } from "../objects/vba-collection";
-import { dictionaryCall, type VbaDictionary } from "../objects/vba-dictionary";
+import { dictionaryCall } from "../objects/dictionary-members";
+import type { VbaDictionary } from "../objects/vba-dictionary";
 import { classMember, type VbaInstance } from "../objects/vba-instance";
 import type { Evaluated, VbaReference } from "../references";
 import type { ErrState, SessionState, VbaFrame } from "../session-state";

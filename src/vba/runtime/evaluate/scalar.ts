@@ -2,7 +2,7 @@
 // called for it, and objects give their default value.
 
 import type { Argument, Expression } from "../../language/syntax-tree";
-import { defaultMember, defaultProcedure } from "../objects/vba-instance";
+import { defaultMember, hasPlainDefault } from "../objects/vba-instance";
 import { type Evaluated, isReference } from "../references";
 import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError, vbaCompileError, vbaLimitError } from "../values/failures";
@@ -84,11 +84,7 @@ export function informationValue(
   let value = variantArgument(session, node, frame);
   for (let step = 0; isVbaInstance(value); step++) {
     if (step === longestChain) throw endlessDefaults();
-    const reader = defaultProcedure(value);
-    const needsArguments = ({ optional, paramArray }: { optional: boolean; paramArray: boolean }) =>
-      !optional && !paramArray;
-    if (!reader || (reader.contract ?? reader.procedure).params.some(needsArguments))
-      return objectMark;
+    if (!hasPlainDefault(session, value, frame)) return objectMark;
     value = invoke(session, defaultMember(session, value, frame, "get"), [], frame);
   }
   if (isObjectValue(value) && value.tag !== "office") return objectMark;

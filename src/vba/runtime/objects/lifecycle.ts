@@ -1,19 +1,242 @@
-// When an instance has lost its last reference, its Class_Terminate runs. Only projects
-// that have one pay for finding out.
+// When an instance has lost its last reference, its Class_Terminate runs, as if references
+// were counted: right after the instruction that let it go, holders before what they hold,
+// and never for instances that only hold each other. Who still holds what is found by
+// walking from the variables and the running code. Only projects that have a
+// Class_Terminate pay for it.
 
-import type { SessionState } from "../session-state";
-import type { VbaValue } from "../values/vba-value";
+import type { VbaOfficeObject } from "../../host";
+import type { VbaScope } from "../binding";
+import type { Blocks, ControlState } from "../control/control-state";
+import { invoke } from "../evaluate/invoke";
+import { procedureNamed } from "../evaluate/meaning";
+import { moduleFrame } from "../frame";
+import type { Evaluated } from "../references";
+import { type SessionState, tick, type VbaFrame, type VbaModule } from "../session-state";
+import { VbaFatal, vbaLimitError } from "../values/failures";
+import { isVbaCollection, isVbaInstance } from "../values/vba-value";
+import { VbaArray } from "./vba-array";
+import type { VbaCollection } from "./vba-collection";
+import { instanceTarget, type VbaInstance } from "./vba-instance";
+
+const mostVisits = 200_000; // in one walk
+const chargedEvery = 128; // visits
+
+type Held = Exclude<Evaluated, undefined | boolean | string | number>;
 
 export class VbaLifecycle {
-  constructor(readonly session: () => SessionState) {}
+  /** In the order in which they were created. */
+  private readonly tracked = new Set<VbaInstance>();
+  private readonly terminated = new WeakSet<VbaInstance>();
+  private isCollecting = false;
+  /** The instances in each Collection that somebody held when the last collection ended. */
+  private members = new Map<VbaCollection, VbaInstance[]>();
 
-  /** Terminates what nobody holds any more, apart from these values. */
-  collect(_kept: readonly VbaValue[] = []): void {}
+  constructor(private readonly session: () => SessionState) {}
 
-  /** Every value that the session's variables and running code hold. */
-  reachable(_extra: readonly VbaValue[] = []): Set<VbaValue> {
-    return new Set();
+  track(instance: VbaInstance): void {
+    this.tracked.add(instance);
   }
 
-  reset(): void {}
+  reset(): void {
+    this.tracked.clear();
+    this.members.clear();
+  }
+
+  /** Every object that the session's variables and running code hold, and these hold in turn. */
+  reachable(extra: readonly Evaluated[] = []): Set<Held> {
+    const walk = new Walk(this.session());
+    walk.from([...roots(this.session()), ...extra]);
+    return walk.seen;
+  }
+
+  /** Terminates what nobody holds any more, apart from these values. */
+  collect(kept: readonly Evaluated[] = []): void {
+    if (this.isCollecting) return;
+    if (this.tracked.size === 0) return this.members.clear();
+    this.isCollecting = true;
+    try {
+      while (this.terminateNext(kept));
+    } finally {
+      this.isCollecting = false;
+    }
+  }
+
+  /** One at a time, since Class_Terminate may change who holds what. */
+  private terminateNext(kept: readonly Evaluated[]): boolean {
+    const session = this.session();
+    tick(session);
+    const reachable = this.reachable(kept);
+    const target = this.nextToGo(reachable);
+    if (!target) {
+      this.members = this.membersOf(reachable);
+      return false;
+    }
+    if (!this.terminated.has(target)) {
+      this.terminated.add(target);
+      terminate(session, target);
+    }
+    if (!this.reachable(kept).has(target)) this.tracked.delete(target);
+    return true;
+  }
+
+  private nextToGo(reachable: ReadonlySet<Held>): VbaInstance | undefined {
+    const isLost = (instance: VbaInstance) =>
+      this.tracked.has(instance) && !reachable.has(instance);
+    const referenced = this.referenced();
+    const candidates = [...this.releaseOrder(reachable), ...this.tracked];
+    return candidates.find((instance) => isLost(instance) && !referenced.has(instance));
+  }
+
+  /** The instances that some tracked instance holds, directly or through other values. */
+  private referenced(): Set<VbaInstance> {
+    const referenced = new Set<VbaInstance>();
+    const count = { visits: 0 };
+    for (const owner of this.tracked) {
+      const walk = new Walk(this.session(), count, (value) => {
+        if (!isVbaInstance(value) || !this.tracked.has(value)) return false;
+        referenced.add(value);
+        return true;
+      });
+      walk.from(childrenOf(owner));
+    }
+    return referenced;
+  }
+
+  /** What was in Collections that are lost goes in the order of their items. */
+  private releaseOrder(reachable: ReadonlySet<Held>): VbaInstance[] {
+    const lost = [...this.members].filter(([collection]) => !reachable.has(collection));
+    const instances = lost.flatMap(([, members]) => members);
+    instances.forEach((_, at) => at % chargedEvery === 0 && tick(this.session()));
+    return instances.filter((instance, at) => instances.lastIndexOf(instance) === at);
+  }
+
+  private membersOf(reachable: ReadonlySet<Held>): Map<VbaCollection, VbaInstance[]> {
+    const members = new Map<VbaCollection, VbaInstance[]>();
+    for (const value of reachable) {
+      if (!isVbaCollection(value)) continue;
+      const items = value.items().map(instanceTarget);
+      items.forEach((_, at) => at % chargedEvery === 0 && tick(this.session()));
+      const instances = items.filter(isVbaInstance).filter((one) => this.tracked.has(one));
+      if (instances.length > 0) members.set(value, instances);
+    }
+    return members;
+  }
+}
+
+/** No On Error sees it fail. */
+function terminate(session: SessionState, { module }: VbaInstance): void {
+  const terminator = procedureNamed(session, module, "class_terminate");
+  if (!terminator) return;
+  session.classTerminators++;
+  try {
+    invoke(session, terminator, [], moduleFrame(module));
+  } catch (error) {
+    const isLimit = error instanceof VbaFatal && error.code === "VBA_LIMIT";
+    const message = error instanceof Error ? error.message : String(error);
+    throw new VbaFatal(
+      `Class_Terminate failed: ${message}`,
+      isLimit ? "VBA_LIMIT" : "VBA_TERMINATE",
+    );
+  }
+}
+
+// --- Who holds what -------------------------------------------------------------
+
+/** Goes through values, the last one found first, and visits each once. */
+class Walk {
+  readonly seen = new Set<Held>();
+
+  constructor(
+    private readonly session: SessionState,
+    private readonly count = { visits: 0 },
+    /** Whether the walk stops at a value. */
+    private readonly stopsAt: (value: Held) => boolean = () => false,
+  ) {}
+
+  from(values: Iterable<Evaluated>): void {
+    const waiting: Evaluated[] = [...values];
+    while (waiting.length > 0) {
+      const value = instanceTarget(waiting.pop());
+      if (!isHolder(value) || this.seen.has(value) || this.stopsAt(value)) continue;
+      this.seen.add(value);
+      if (++this.count.visits > mostVisits)
+        throw vbaLimitError("VBA object graph limit reached; no changes were applied.");
+      if (this.count.visits % chargedEvery === 0) tick(this.session);
+      waiting.push(...childrenOf(value));
+    }
+  }
+}
+
+/** Numbers, dates, Null and error values hold nothing, so how they are kept costs nothing. */
+function isHolder(value: Evaluated): value is Held {
+  return typeof value === "object" && !["number", "null", "error"].includes(value.tag);
+}
+
+function* childrenOf(value: Held): Generator<Evaluated> {
+  switch (value.tag) {
+    case "instance":
+      return yield* variablesOf(value.module);
+    case "array":
+      return yield* value.elements();
+    case "record":
+      return yield* value.values.values();
+    case "collection":
+      return yield* value.items();
+    case "dictionary":
+      return yield* value.contents();
+    case "office":
+      return yield* officeParts(value);
+    case "reference":
+      if (value.kind === "procedure") yield value.module.instance;
+      if (value.kind === "collectionMethod") yield value.collection;
+      if (value.kind === "dictionaryMethod") yield value.dictionary;
+  }
+}
+
+/** Some Office objects are about another one. */
+function officeParts(object: VbaOfficeObject): Evaluated[] {
+  const { target, range } = object as { target?: Evaluated; range?: Evaluated };
+  return [target, range];
+}
+
+function* variablesOf({ scope, statics }: VbaModule): Generator<Evaluated> {
+  yield* valuesOf(scope);
+  for (const one of statics.values()) yield* valuesOf(one);
+}
+
+function valuesOf(scope: VbaScope): Evaluated[] {
+  return scope.bindings().map((cell) => cell.peek());
+}
+
+function* roots(session: SessionState): Generator<Evaluated> {
+  yield* session.constructing;
+  for (const module of session.modules.values())
+    if (module.definition.type !== "class") yield* variablesOf(module);
+  for (const frame of session.activeFrames) yield* heldByFrame(frame);
+}
+
+function* heldByFrame({ module, locals, transients, control }: VbaFrame): Generator<Evaluated> {
+  yield module.instance;
+  yield* valuesOf(locals);
+  yield* transients;
+  if (control) yield* controlValues(control);
+}
+
+/** What the blocks of a frame hold, and those that GoSub and Resume come back to. */
+function* controlValues(control: ControlState): Generator<Evaluated> {
+  const { resume, gosub } = control;
+  for (const blocks of [control, ...gosub, ...(resume ? [resume, ...resume.gosub] : [])])
+    yield* blockValues(blocks);
+}
+
+function* blockValues({ loops, withs, selects }: Blocks): Generator<Evaluated> {
+  for (const state of loops.values())
+    if (state.type === "collection") yield state.collection;
+    else if (state.type === "list") {
+      yield state.dictionary;
+      if (state.values instanceof VbaArray) yield state.values;
+      else yield* state.values;
+    }
+  for (const { value } of withs.values()) yield value;
+  for (const { value } of selects.values()) yield value;
 }
