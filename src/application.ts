@@ -184,6 +184,7 @@ async function finishStart(zezavav: Zezavav): Promise<void> {
     await zezavav.services.connection?.start();
     await tryFileRecovery(zezavav);
     broadcast(zezavav);
+    zezavav.store.spareRoom.keep();
   } catch (error) {
     zezavav.window.ignoreInput();
     await flushPage(zezavav).catch(console.error);

@@ -82,7 +82,11 @@ export type DocumentCommands = {
   validate: Command<{ id?: string; model: DocumentModel }, true>;
   /** `null` when the user cancelled. */
   save: Command<Open & { saveAs?: boolean }, DocumentView | null>;
-  draft: Command<Open, { dirty: true }>;
+  /**
+   * `unfinished` marks a model with input that isn't entered yet. When such input was given
+   * up, it comes without a model.
+   */
+  draft: Command<{ id: string; model?: DocumentModel; unfinished?: boolean }, { dirty: boolean }>;
   closeDocument: Command<{ id: string; keepRecovery?: boolean; discardChanges?: boolean }, true>;
   recover: Command<{ id: string }, DocumentView>;
 };

@@ -63,10 +63,10 @@ export const documentCommands: Handlers<DocumentCommands> = {
   save: (zezavav, { id, model, saveAs }) =>
     saveFile(zezavav, id, model, { saveAs: saveAs === true }),
 
-  draft({ closing, store }, { id, model }) {
+  draft({ closing, store }, { id, model, unfinished }) {
     // It could bring back a text that the user has just discarded.
     if (closing) throw new Error("The application is closing.");
-    return store.draft(id, model);
+    return unfinished || !model ? store.draftUnfinished(id, model) : store.draft(id, model);
   },
 
   closeDocument(zezavav, { id, keepRecovery, discardChanges }) {

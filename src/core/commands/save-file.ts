@@ -55,10 +55,12 @@ async function nativeSave(
   return view;
 
   function askForTarget() {
+    // The dialog would build a folder anew that was renamed, or is gone with its drive.
+    const isInPlace = session.path && !store.hasLostFolder(session);
     const extension = (session.extension ?? kindSuffix(model.kind)).slice(1);
     return chooseTarget(zezavav, {
       title: model.kind === "workbook" ? "Save spreadsheet" : "Save document",
-      path: session.path || path.join(store.workspace, kindFolder(model), session.name),
+      path: isInPlace ? session.path! : path.join(store.workspace, kindFolder(model), session.name),
       filter: { name: `${extension.toUpperCase()} file`, extension },
     });
   }

@@ -7,6 +7,8 @@ export type DocumentSession = {
   id: string;
   /** The file that a save writes. Absent for a new file, a converted copy and an earlier version. */
   path?: string | undefined;
+  /** Tells the folder of `path` from another one that came to the same place. */
+  folder?: string | undefined;
   /** The file that a copy was made from. It is never overwritten. */
   sourcePath?: string | undefined;
   /** Further originals that this file must never overwrite. */
@@ -39,6 +41,8 @@ export type DocumentSession = {
   sourceMacroExtension?: string | undefined;
   /** A macro's result was applied to the model. */
   macrosExecuted?: boolean | undefined;
+  /** The recovery draft that held more of this file than the file itself, when it was opened. */
+  newerDraft?: string | undefined;
 };
 
 export type DocumentView<Model extends DocumentModel = DocumentModel> = {
@@ -58,6 +62,8 @@ export type DocumentView<Model extends DocumentModel = DocumentModel> = {
   extension: string;
   macrosPreserved: boolean;
   macrosExecuted: boolean;
+  /** The id of a recovery draft that held more than the file when it was opened. */
+  newerDraft?: string | undefined;
 };
 
 /** One earlier version of a file, as the version history shows it. */

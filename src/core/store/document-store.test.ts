@@ -1,4 +1,11 @@
-import { appendFileSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  chmodSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import type { DocumentModel } from "../model/document-model";
@@ -112,6 +119,18 @@ test.each([
   const view = store.open(source, options);
   expect(view).toMatchObject({ name: shown, reason, extension, path: keepsPlace ? source : "" });
   expect(store.session(view.id).sourcePath).toBe(keepsPlace ? undefined : source);
+});
+
+test("a write-protected file is not replaced", async () => {
+  const { folder, store, file } = openedStore();
+  const target = file("a.txt", "old");
+  chmodSync(target, 0o444);
+  const { id } = store.open(target);
+  const refusal = "This file is write-protected.";
+  await expect(store.save(id, text("new"))).rejects.toThrow(refusal);
+  expect(() => store.commitCopy(target, Buffer.from("new"))).toThrow(refusal);
+  expect(readFileSync(target, "utf8")).toBe("old");
+  await store.save(id, text("new"), path.join(folder, "b.txt"));
 });
 
 test("a kind that has no reader yet says so", () => {

@@ -16,6 +16,7 @@ import {
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
+import { folderIdentity } from "../files/folder-identity";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
@@ -26,6 +27,7 @@ import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
+import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
 import { recoveredSession } from "./recovered-session";
@@ -48,11 +50,13 @@ export class DocumentStore {
   readonly dataDirectory: string;
   readonly workspace: string;
   readonly recoveryDirectory: string;
+  readonly spareRoom: SpareRoom;
   /** In the order in which they were opened. */
   readonly sessions = new Map<string, DocumentSession>();
 
   readonly #formats: StoreFormats;
   readonly #drafts: RecoveryDrafts;
+  #isEnding = false;
   /** Models never change, so each is checked once. */
   readonly #checked = new WeakSet<DocumentModel>();
 
@@ -69,6 +73,7 @@ export class DocumentStore {
       mkdirSync(path.join(this.workspace, name), { recursive: true, mode: 0o700 });
 
     this.#drafts = new RecoveryDrafts(this.recoveryDirectory);
+    this.spareRoom = new SpareRoom(this.recoveryDirectory);
     this.#drafts.tidy();
     finishSaves(this.recoveryDirectory, ({ session, target, sha256 }) => {
       if (session) this.#drafts.continueAt(session, target, sha256);
@@ -97,6 +102,7 @@ export class DocumentStore {
       extension: extensionOf(session),
       macrosPreserved: session.sourceMacroArchive !== undefined,
       macrosExecuted: session.macrosExecuted ?? false,
+      newerDraft: session.newerDraft,
     };
   }
 
@@ -134,7 +140,7 @@ export class DocumentStore {
     const read = readDocument(file, bytes, options, this.#formats);
     const { result, isCopy, macroExtension } = read;
     return this.#add({
-      ...(isCopy ? { sourcePath: file } : { path: file, hash: sha256(bytes) }),
+      ...(isCopy ? { sourcePath: file } : this.#standingPlace(file, bytes)),
       name: shownName(file, read),
       model: result.model,
       editable: result.editable,
@@ -185,6 +191,18 @@ export class DocumentStore {
     return { dirty: true };
   }
 
+  /**
+   * Drafts a model with input that isn't entered yet, such as half a comment. The open file
+   * stays as it is. Without a model the input was given up, and leaves the draft again.
+   */
+  draftUnfinished(id: string, model: DocumentModel | undefined): { dirty: boolean } {
+    const session = this.session(id);
+    if (model) this.#writeDraft({ ...session, model }, this.#accept(id, model));
+    else if (session.dirty) this.#writeDraft(session, undefined);
+    else this.clearDraft(id);
+    return { dirty: session.dirty };
+  }
+
   recovery(): RecoveryItem[] {
     return this.#drafts.list();
   }
@@ -197,6 +215,11 @@ export class DocumentStore {
     const session = recoveredSession(this.#drafts.read(id), this.#drafts, this.#formats);
     this.sessions.set(id, session);
     return this.view(session);
+  }
+
+  /** From now on drafts may use up the spare room: there is no later to keep it for. */
+  beginLastDrafts(): void {
+    this.#isEnding = true;
   }
 
   clearDraft(id: string): void {
@@ -245,23 +268,25 @@ export class DocumentStore {
   ): Promise<DocumentView> {
     const json = this.#accept(id, model);
     const session = this.session(id);
-    const { target, standing } = this.#placeOfSave(session, filename, allowReplace);
-    this.#keepDraft(session, model, json);
+    const { target, standing, folder } = this.#placeOfSave(session, filename, allowReplace);
+    const draftFailure = this.#failureOfDraft(session, model, json);
     const { editVersion } = session;
     try {
+      if (target === session.path && !standing && this.hasLostFolder(session)) throw folderGone();
       const bytes = await this.serialize(id, model);
-      if (!stillStands(target, standing))
+      if (!stillStands(target, standing) || folderIdentity(target) !== folder)
         throw fileError(
           "EXTERNAL_CHANGE",
           "The file changed while saving. Your draft is safe in Recovery. Save a separate copy.",
         );
       const source = this.#sourceAfterSave(session, model, bytes);
-      const note = publishFile(this.recoveryDirectory, target, bytes, {
+      const note = publishFile(this, target, bytes, {
         expectedHash: standing?.hash,
         session: id,
       });
       Object.assign(session, source, {
         path: target,
+        folder: folderIdentity(target),
         name: path.basename(target),
         hash: note.sha256,
         savedAt: Date.now(),
@@ -270,11 +295,21 @@ export class DocumentStore {
       this.#settleDraft(session, editVersion === session.editVersion ? model : undefined, note);
       return this.view(session);
     } catch (error) {
+      if (draftFailure) throw notSaved(error, draftFailure);
       throw explained(
         error,
         "Your original and your Recovery draft are safe. Save to another place, or try again.",
       );
+    } finally {
+      this.spareRoom.renew();
     }
+  }
+
+  /** Whether nothing, or another folder, is now where the file stood: its drive may be unplugged. */
+  hasLostFolder({ path: file, folder }: DocumentSession): boolean {
+    if (!file) return false;
+    const now = folderIdentity(file);
+    return now === undefined || (folder !== undefined && now !== folder);
   }
 
   /** Writes a copy or an export. A file that it replaces becomes an earlier version. */
@@ -286,7 +321,7 @@ export class DocumentStore {
     try {
       const expected =
         expectedHash === undefined ? standingFile(target, maxPreviousBytes)?.hash : expectedHash;
-      const note = publishFile(this.recoveryDirectory, target, bytes, {
+      const note = publishFile(this, target, bytes, {
         expectedHash: expected ?? undefined,
         maxPreviousBytes,
       });
@@ -295,6 +330,8 @@ export class DocumentStore {
       return { path: target };
     } catch (error) {
       throw explained(error, "Your files are kept as they were.");
+    } finally {
+      this.spareRoom.renew();
     }
   }
 
@@ -350,6 +387,7 @@ export class DocumentStore {
         : "Earlier version opened read-only. The original version and current file are unchanged.";
       Object.assign(version, {
         path: undefined,
+        folder: undefined,
         sourcePath: undefined,
         hash: undefined,
         copySources: snapshotCopySources(originals),
@@ -362,6 +400,18 @@ export class DocumentStore {
       this.sessions.delete(version.id);
       throw error;
     }
+  }
+
+  /** What the file is known by from now on, and whether Recovery holds more of it. */
+  #standingPlace(file: string, bytes: Uint8Array): Partial<DocumentSession> {
+    const hash = sha256(bytes);
+    const modified = entryAt(file)?.mtimeMs ?? 0;
+    return {
+      path: file,
+      hash,
+      folder: folderIdentity(file),
+      newerDraft: this.#drafts.newerThan(file, { hash, modified }),
+    };
   }
 
   #add(session: Omit<DocumentSession, "id">): DocumentView {
@@ -399,8 +449,15 @@ export class DocumentStore {
     session.editVersion = (session.editVersion ?? 0) + 1;
     // Before the disk can refuse: what has no draft must at least be asked about.
     session.dirty = true;
+    this.#writeDraft(session, json);
+  }
+
+  #writeDraft(session: DocumentSession, json: Uint8Array | undefined): void {
+    const write = () =>
+      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(session.model)));
     try {
-      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(model)));
+      if (this.#isEnding) this.spareRoom.lend(write);
+      else write();
     } catch (error) {
       throw explained(
         error,
@@ -409,12 +466,26 @@ export class DocumentStore {
     }
   }
 
+  /** A draft that can't be written is no reason to save nothing. */
+  #failureOfDraft(
+    session: DocumentSession,
+    model: DocumentModel,
+    json: Uint8Array | undefined,
+  ): Error | undefined {
+    try {
+      this.#keepDraft(session, model, json);
+      return undefined;
+    } catch (error) {
+      return error as Error;
+    }
+  }
+
   /** Where a save goes, and the file that it may replace there. */
   #placeOfSave(
     session: DocumentSession,
     filename: string,
     allowReplace: boolean,
-  ): { target: string; standing: StandingFile | undefined } {
+  ): { target: string; standing: StandingFile | undefined; folder: string | undefined } {
     const place = filename || session.path;
     if (!place) throw new Error("Choose a save location.");
     const target = path.resolve(place);
@@ -432,7 +503,7 @@ export class DocumentStore {
         "EXTERNAL_CHANGE",
         "This file changed outside Tamwick. Save a separate copy to keep both versions.",
       );
-    return { target, standing };
+    return { target, standing, folder: folderIdentity(target) };
   }
 
   /** What the next save patches. */
@@ -472,6 +543,20 @@ export class DocumentStore {
       // draft; until then the next edit writes it anew and reports what is wrong.
     }
   }
+}
+
+function folderGone() {
+  return fileError(
+    "FOLDER_GONE",
+    "This folder is no longer there. Your work is kept in Recovery: save a separate copy.",
+  );
+}
+
+/** Nothing may be called safe here that isn't. */
+function notSaved(error: unknown, draftFailure: Error): Error {
+  const { code } = error as NodeJS.ErrnoException;
+  const sentence = `This file was not saved. ${draftFailure.message} Save to another disk.`;
+  return Object.assign(new Error(sentence, { cause: error }), { code });
 }
 
 function extensionOf({ extension, model }: DocumentSession): string {

@@ -17,10 +17,11 @@ export function recoveredSession(
 ): DocumentSession {
   checkedJson(draft.model, formats);
   checkPaths(draft);
-  const { id, path, sourcePath, copySources, name, hash, model } = draft;
+  const { id, path, folder, sourcePath, copySources, name, hash, model } = draft;
   return {
     id,
     path,
+    folder,
     sourcePath,
     copySources: copySources && snapshotCopySources(copySources),
     name,

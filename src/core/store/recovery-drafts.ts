@@ -20,8 +20,10 @@ import {
 import path from "node:path";
 import { atomicFile, removeUnfinishedFiles } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
+import { folderIdentity } from "../files/folder-identity";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
+import { syncFolder } from "../files/sync-folder";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentSession } from "../model/document-session";
 import type { RecoveryItem } from "../model/zezavav-status";
@@ -36,6 +38,8 @@ export type RecoveryDraft = {
   copySources?: readonly string[] | undefined;
   name: string;
   hash?: string | undefined;
+  /** Tells the folder of `path` from another one that came to the same place. */
+  folder?: string | undefined;
   model: DocumentModel;
   sourceArchiveHash?: string | undefined;
   sourceMacroArchiveHash?: string | undefined;
@@ -48,10 +52,13 @@ export type RecoveryDraft = {
 
 type DraftFacts = Omit<RecoveryDraft, "model">;
 
+/** What a draft says about itself, without its content. */
+type DraftItem = RecoveryItem & Pick<RecoveryDraft, "path" | "hash">;
+
 type KnownDraft = {
   status: Stats;
   /** Nothing for a file that is no readable draft. */
-  item: RecoveryItem | undefined;
+  item: DraftItem | undefined;
   /** What this process wrote last, to tell when writing it again would change nothing. */
   model?: WeakRef<DocumentModel>;
   facts?: string;
@@ -87,6 +94,7 @@ export class RecoveryDrafts {
    */
   write(session: DocumentSession, modelJson: () => Uint8Array): void {
     const facts = this.#factsOf(session);
+    const { id, name, path, hash } = facts;
     if (this.#stands(session, JSON.stringify(facts))) return;
 
     const replaced = packagesOf(session).filter(
@@ -94,7 +102,7 @@ export class RecoveryDrafts {
     );
     for (const { name, archive } of replaced) atomicFile(this.#at(`${name}.next`), archive);
     const updated = Date.now();
-    atomicFile(this.#at(`${session.id}.json`), draftPieces({ ...facts, updated }, modelJson()));
+    this.#put({ ...facts, updated }, modelJson());
     for (const { name, archive } of replaced) {
       renameSync(this.#at(`${name}.next`), this.#at(name));
       this.#packages.set(name, { status: entryAt(this.#at(name))!, hash: this.#hashOf(archive) });
@@ -102,7 +110,7 @@ export class RecoveryDrafts {
 
     this.#known.set(`${session.id}.json`, {
       status: entryAt(this.#at(`${session.id}.json`))!,
-      item: { id: session.id, name: session.name, updated },
+      item: { id, name, path, hash, updated },
       model: new WeakRef(session.model),
       facts: JSON.stringify(facts),
     });
@@ -112,12 +120,24 @@ export class RecoveryDrafts {
   continueAt(id: string, target: string, hash: string): void {
     if (!entryAt(this.#at(`${id}.json`))) return;
     const { model, ...facts } = readRecoveryRecord(this.#folder, id);
-    const moved = { ...facts, path: target, name: path.basename(target), hash };
-    atomicFile(this.#at(`${id}.json`), draftPieces(moved, Buffer.from(JSON.stringify(model))));
+    const folder = folderIdentity(target);
+    const moved = { ...facts, path: target, name: path.basename(target), hash, folder };
+    this.#put(moved, Buffer.from(JSON.stringify(model)));
   }
 
   /** Newest first. What is no readable draft is left alone and not listed. */
   list(): RecoveryItem[] {
+    return this.#items().map(({ id, name, updated }) => ({ id, name, updated }));
+  }
+
+  /** The newest draft of a file, where it holds more than the file does now. */
+  newerThan(file: string, { hash, modified }: { hash: string; modified: number }) {
+    return this.#items().find(
+      (item) => item.path === file && (item.hash === hash || item.updated > modified),
+    )?.id;
+  }
+
+  #items(): DraftItem[] {
     const names = readdirSync(this.#folder).filter((name) => draftName.test(name));
     const standing = new Set(names);
     for (const name of this.#known.keys()) if (!standing.has(name)) this.#known.delete(name);
@@ -161,12 +181,18 @@ export class RecoveryDrafts {
         rmSync(this.#at(`${id}.source.${kind}${ending}`), { force: true });
   }
 
+  #put(facts: DraftFacts, modelJson: Uint8Array): void {
+    atomicFile(this.#at(`${facts.id}.json`), draftPieces(facts, modelJson));
+    // The names of the draft and of its packages outlast a power cut, as their bytes do.
+    syncFolder(this.#folder);
+  }
+
   #at(name: string): string {
     return path.join(this.#folder, name);
   }
 
   #factsOf(session: DocumentSession): Omit<DraftFacts, "updated"> {
-    const { id, path, sourcePath, copySources, name, hash } = session;
+    const { id, path, folder, sourcePath, copySources, name, hash } = session;
     const { sourceArchive, sourceMacroArchive, sourceMacroExtension, extension } = session;
     return {
       version: 1,
@@ -176,6 +202,7 @@ export class RecoveryDrafts {
       copySources,
       name,
       hash,
+      folder,
       sourceArchiveHash: sourceArchive && this.#hashOf(sourceArchive),
       sourceMacroArchiveHash: sourceMacroArchive && this.#hashOf(sourceMacroArchive),
       sourceMacroExtension,
@@ -191,7 +218,7 @@ export class RecoveryDrafts {
     return status !== undefined && isSameFile(known.status, status);
   }
 
-  #itemOf(name: string): RecoveryItem | undefined {
+  #itemOf(name: string): DraftItem | undefined {
     const status = entryAt(this.#at(name));
     if (!status) return undefined;
     const known = this.#known.get(name);
@@ -246,19 +273,29 @@ function draftPieces(facts: DraftFacts, modelJson: Uint8Array): Uint8Array[] {
 
 export function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
   const bytes = readRegularFile(path.join(folder, `${id}.json`), { maxBytes: largestDraft });
-  const draft = JSON.parse(bytes.toString()) as RecoveryDraft;
+  const draft = parseDraft(bytes.toString());
   if (draft?.id !== id) throw new Error("Recovery item does not match the saved draft.");
   return draft;
 }
 
-function readItem(folder: string, id: string, status: Stats): RecoveryItem | undefined {
+function parseDraft(text: string): RecoveryDraft {
+  try {
+    return JSON.parse(text) as RecoveryDraft;
+  } catch (error) {
+    throw new Error("This recovery draft is damaged and can’t be opened. It is kept as it is.", {
+      cause: error,
+    });
+  }
+}
+
+function readItem(folder: string, id: string, status: Stats): DraftItem | undefined {
   if (!status.isFile() || status.size > largestDraft) return undefined;
   try {
     const draft =
       readEnds(path.join(folder, `${id}.json`), status.size) ?? readRecoveryRecord(folder, id);
     const { name, updated } = draft;
     const isItem = draft.id === id && typeof name === "string" && Number.isFinite(updated);
-    return isItem ? { id, name, updated } : undefined;
+    return isItem ? { id, name, path: draft.path, hash: draft.hash, updated } : undefined;
   } catch {
     return undefined;
   }

@@ -9,6 +9,7 @@ import {
   renameSync,
   rmSync,
   rmdirSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { spawn } from "node:child_process";
@@ -158,6 +159,7 @@ test("the list of drafts holds what can be read, newest first", () => {
   const later = restart();
   expect(later.recovery()).toEqual(expected);
   expect(() => later.recover("0-0")).toThrow("Recovery item does not match the saved draft.");
+  expect(() => later.recover("0-1")).toThrow("This recovery draft is damaged");
   expect(() => later.recover("../0-2")).toThrow("Invalid recovery item.");
   expect(textOf(later.recover("0-2").model)).toBe("b");
   expect(later.recover(first.id)).toMatchObject({ dirty: true, editable: true, path: "" });
@@ -227,6 +229,126 @@ test("a save to a drive that is gone waits for the drive", async () => {
   expect(readdirSync(drive)).toEqual(["a.txt"]);
   expect(textOf(later.recover(id).model)).toBe("new");
   expect(later.versions(id)).toEqual([]);
+});
+
+const gone = "This folder is no longer there. Your work is kept in Recovery: save a separate copy.";
+
+test.each([
+  ["whose drive is unplugged", (drive: string) => mkdirSync(drive)],
+  ["that was renamed", () => {}],
+])("nothing is saved into a folder %s", async (_, leaveBehind) => {
+  const { folder, store, restart } = openedStore();
+  const drive = path.join(folder, "drive");
+  const target = path.join(drive, "a.txt");
+  mkdirSync(drive);
+  writeFileSync(target, "old");
+  const { id } = store.open(target);
+  renameSync(drive, `${drive}-elsewhere`);
+  leaveBehind(drive);
+  const before = readdirSync(folder, { recursive: true }).filter((name) => !/data/.test(`${name}`));
+
+  await expect(store.save(id, text("new"))).rejects.toThrow(gone);
+  const later = restart();
+  const recovered = later.recover(id);
+  expect(textOf(recovered.model)).toBe("new");
+  await expect(later.save(id, recovered.model)).rejects.toThrow(gone);
+  const now = readdirSync(folder, { recursive: true }).filter((name) => !/data/.test(`${name}`));
+  expect(now).toEqual(before);
+
+  // Back again, perhaps as another device: the file is the one that was opened.
+  rmSync(drive, { recursive: true, force: true });
+  mkdirSync(drive);
+  writeFileSync(target, "old");
+  await later.save(id, recovered.model);
+  expect(readFileSync(target, "utf8")).toBe("new");
+  // A file that alone was deleted is written again.
+  rmSync(target);
+  await later.save(id, text("newer"));
+  expect(readFileSync(target, "utf8")).toBe("newer");
+});
+
+/** No file can be made in the data directory, but for what fits into the spare room. */
+function whileDataDiskIsFull<Result>(store: DocumentStore, action: () => Promise<Result>) {
+  const spare = path.join(store.recoveryDirectory, "spare-room");
+  const hadRoom = existsSync(spare);
+  return atEachStep((_, call, [place, flag]) => {
+    const grows =
+      call === "openSync" && flag === "wx" && `${place}`.startsWith(store.dataDirectory);
+    if (grows && existsSync(spare) === hadRoom) throw systemError("ENOSPC");
+  }, action);
+}
+
+test("a full data disk stops no save, and takes no version", async () => {
+  const { folder, store, file } = openedStore();
+  const target = file("a.txt", "old");
+  const { id } = store.open(target);
+  const save = (content: string, place?: string) =>
+    whileDataDiskIsFull(store, () => store.save(id, text(content), place));
+
+  await expect(save("new")).rejects.toThrow(
+    "This file was not saved. The disk is full. Your latest edits are still open here, but they are not in Recovery yet.",
+  );
+  expect(readFileSync(target, "utf8")).toBe("old");
+  await save("new", path.join(folder, "b.txt"));
+  expect(readFileSync(path.join(folder, "b.txt"), "utf8")).toBe("new");
+
+  store.spareRoom.keep();
+  await save("newer");
+  expect(readFileSync(path.join(folder, "b.txt"), "utf8")).toBe("newer");
+  expect(store.versions(id)).toHaveLength(1);
+  expect(leftovers(store)).toEqual([]);
+});
+
+test("the last drafts fit into the spare room of a full disk", async () => {
+  const { store, restart } = openedStore();
+  const { id } = store.create("text");
+  store.spareRoom.keep();
+  const draft = () => whileDataDiskIsFull(store, async () => store.draft(id, text("last words")));
+  await expect(draft()).rejects.toThrow("they are not in Recovery yet");
+  store.beginLastDrafts();
+  await draft();
+  expect(textOf(restart().recover(id).model)).toBe("last words");
+});
+
+test("the name of a draft is on the disk when its bytes are", async () => {
+  const { store } = openedStore();
+  const { id } = store.create("text");
+  const calls: string[] = [];
+  await atEachStep(
+    (_, call) => void calls.push(call),
+    () => store.draft(id, text("typed")),
+    changes,
+  );
+  expect(calls.lastIndexOf("fsyncSync")).toBeGreaterThan(calls.lastIndexOf("renameSync"));
+});
+
+test("a file says that a draft holds more of it", async () => {
+  const { store, file, restart } = openedStore();
+  const target = file("a.txt", "old");
+  const { id } = store.open(target);
+  expect(store.open(target).newerDraft).toBeUndefined();
+  store.draft(id, text("typed"));
+  const later = restart();
+  expect(later.open(target).newerDraft).toBe(id);
+  // Somebody went on with the file after the draft.
+  writeFileSync(target, "later");
+  utimesSync(target, new Date(), new Date(Date.now() + 60_000));
+  expect(later.open(target).newerDraft).toBeUndefined();
+});
+
+test("input that is not entered yet is drafted beside the open file", () => {
+  const { store, file, restart } = openedStore();
+  const { id } = store.open(file("a.txt", "old"));
+  store.draftUnfinished(id, text("old, half a comm"));
+  expect(store.view(store.session(id))).toMatchObject({ dirty: false, model: text("old") });
+  expect(textOf(restart().recover(id).model)).toBe("old, half a comm");
+  store.draftUnfinished(id, undefined);
+  expect(store.recovery()).toEqual([]);
+
+  store.draft(id, text("typed"));
+  store.draftUnfinished(id, text("typed, half a comm"));
+  store.draftUnfinished(id, undefined);
+  expect(textOf(restart().recover(id).model)).toBe("typed");
 });
 
 test("an application that is killed in the middle of a save has its file back at the next start", async () => {

@@ -28,23 +28,21 @@ const notesFolder = (recoveryDirectory: string) => path.join(recoveryDirectory, 
 const noteFile = (recoveryDirectory: string, id: string) =>
   path.join(notesFolder(recoveryDirectory), `${id}.json`);
 
-export function noteSave(
-  recoveryDirectory: string,
-  save: Commit & Pick<SaveNote, "sha256" | "session">,
-): SaveNote {
-  const folder = entryAt(path.dirname(save.target))!.ino;
-  const note: SaveNote = { version: 1, ...save, folder };
+export function noteOf(save: Commit & Pick<SaveNote, "sha256" | "session">): SaveNote {
+  return { version: 1, ...save, folder: entryAt(path.dirname(save.target))!.ino };
+}
+
+export function keepNote(recoveryDirectory: string, note: SaveNote): void {
   mkdirSync(notesFolder(recoveryDirectory), { recursive: true, mode: 0o700 });
   // The note must be on the disk before the save's first step is. It needs no
   // atomic write: half a note means that nothing has begun.
-  writeNewFile(noteFile(recoveryDirectory, save.id), JSON.stringify(note));
+  writeNewFile(noteFile(recoveryDirectory, note.id), JSON.stringify(note));
   try {
     syncFolder(notesFolder(recoveryDirectory));
   } catch (error) {
     forgetSave(recoveryDirectory, note);
     throw error;
   }
-  return note;
 }
 
 export function forgetSave(recoveryDirectory: string, { id }: SaveNote): void {

@@ -25,9 +25,9 @@ const allCalls = [...looks, ...changes];
 
 type Call = (typeof allCalls)[number];
 
-/** Runs an action with something done before each step. It is given the number of the step, from 1. */
+/** Runs an action with something done before each step, which is given its number, from 1. */
 export async function atEachStep<Result>(
-  before: (step: number, call: Call) => void,
+  before: (step: number, call: Call, given: readonly unknown[]) => void,
   action: () => Result | Promise<Result>,
   calls: readonly Call[] = allCalls,
 ): Promise<Result> {
@@ -36,7 +36,7 @@ export async function atEachStep<Result>(
   for (const [name, original] of originals) {
     const replacement = (...given: unknown[]) => {
       step += 1;
-      before(step, name);
+      before(step, name, given);
       if (name === "writeSync") given = inHalves(given);
       return (original as (...given: unknown[]) => unknown)(...given);
     };
