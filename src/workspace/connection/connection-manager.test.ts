@@ -100,6 +100,16 @@ test("new settings keep the pairing until they name another server or folder", a
   expect((await open().start()).paired).toBe(true); // the sealed credential is still this server's
 });
 
+test("a sync state that can't be opened is told, and new settings try it again", async () => {
+  const { paired, play } = await testConnection();
+  const manager = await paired();
+  play.syncCanStart = false;
+  await expect(manager.configure(manager.settings)).rejects.toThrow("not valid UTF-8 JSON.");
+  expect(manager.view()).toMatchObject({ paired: false, status: { state: "attention" } });
+  play.syncCanStart = true;
+  expect((await manager.configure(manager.settings)).paired).toBe(true);
+});
+
 test("settings that can't be written change nothing", async () => {
   const { clients, dataDirectory, origin, paired } = await testConnection();
   const manager = await paired();
@@ -202,6 +212,8 @@ test("a locked credential store is asked again, with growing pauses", async () =
     await settled();
   }
   expect(vault.asked - asked).toBe(6); // at once, then after 1, 2, 4, 8 and 16 minutes
+  await manager.configure(manager.settings);
+  expect(manager.status.state).toBe("locked"); // the pairing is still there
   vault.isLocked = false;
   for (let minute = 0; minute < 30; minute += 0.25) {
     vi.advanceTimersByTime(15_000);

@@ -28,7 +28,7 @@ import type { ConnectedSync, MakeSync, SyncConfig, SyncOptions } from "../sync/w
 import { assertNoRuleLeftBehind } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
 import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
-import { statusAfterCycle, statusAfterFailure } from "./cycle-status";
+import { passingStatus, statusAfterCycle, statusAfterFailure, statuses } from "./connection-status";
 import {
   CredentialFile,
   isScope,
@@ -74,7 +74,7 @@ export class ConnectionManager implements ConnectionService {
   client: ConnectedSync | null = null;
   mediaClient: LibraryTransport | null = null;
   generation = 0;
-  status = savedHere;
+  status: SyncStatus = statuses.local;
 
   readonly seal: ConnectionOptions["seal"];
   readonly unseal: ConnectionOptions["unseal"];
@@ -118,10 +118,7 @@ export class ConnectionManager implements ConnectionService {
       this.settings = connectionSettings(savedSettings(this.#settingsFile), workspace);
     } catch {
       this.settings = connectionSettings({}, workspace);
-      this.status = fresh(
-        "attention",
-        "Connection settings could not be read. Local files remain available; enter the connection again.",
-      );
+      this.status = statuses.unreadableSettings;
     }
   }
 
@@ -170,20 +167,22 @@ export class ConnectionManager implements ConnectionService {
     const isSameServer =
       next.origin === this.settings.origin && next.remoteFolder === this.settings.remoteFolder;
     const credential = isSameServer ? this.#credential : null;
+    const isLocked = isSameServer && this.status.state === "locked";
     const generation = this.#changeConnection(
       "Connection changed. Pair again with the saved settings.",
     );
     this.#credential = credential;
     this.settings = next;
-    const message = "Applying connection settings. Local files remain saved.";
-    this.status = { ...this.status, state: "paused", message };
+    this.status = passingStatus("applying", this.status);
     this.#changed();
 
     await this.#running;
     if (generation !== this.generation) return this.view(); // a newer change has taken over
-    if (credential) this.attach(credential.token, credential.scope, credential.deviceId);
-    else this.status = fresh("unpaired", "Pair this server to enable synchronization.");
-    this.#changed();
+    if (credential) this.#takeUp(credential);
+    else {
+      this.status = isLocked ? statuses.locked : statuses.unpaired;
+      this.#changed();
+    }
     this.syncNow();
     return this.view();
   }
@@ -224,7 +223,7 @@ export class ConnectionManager implements ConnectionService {
       assertSameRoute();
       await this.#credentialFile.write(credential, assertSameRoute);
       this.#pairing = null;
-      this.attach(credential.token, credential.scope, credential.deviceId);
+      this.#takeUp(credential);
       this.syncNow();
       return this.view();
     } finally {
@@ -252,7 +251,7 @@ export class ConnectionManager implements ConnectionService {
         statePath: path.join(dataDirectory, stateName),
       });
     } catch (error) {
-      this.status = unopened;
+      this.status = statuses.unopenedState;
       throw error;
     }
     this.mediaClient =
@@ -260,7 +259,7 @@ export class ConnectionManager implements ConnectionService {
         { ...settings, token, scope },
         { ...this.#https, interfaces: this.interfaces },
       ) ?? null;
-    this.status = { state: "ready", message: "Ready to sync.", lastSync: this.status.lastSync };
+    this.status = passingStatus("ready", { ...this.status, issues: undefined });
   }
 
   syncNow(): { scheduled: boolean } {
@@ -272,12 +271,11 @@ export class ConnectionManager implements ConnectionService {
     }
     const { client } = this;
     if (client.selections.every(({ mode }) => mode === "off")) {
-      const message = "Automatic file sync is off. Local files stay on this computer.";
-      this.status = { ...this.status, state: "current", message };
+      this.status = passingStatus("off", this.status);
       this.#changed();
       return { scheduled: false };
     }
-    this.status = { ...this.status, state: "syncing", message: "Syncing in the background…" };
+    this.status = passingStatus("syncing", this.status);
     this.#changed();
     this.#running = this.#runCycle(client).finally(() => {
       this.#running = null;
@@ -309,11 +307,8 @@ export class ConnectionManager implements ConnectionService {
   disconnect(): ConnectionView {
     this.#changeConnection("The connection was removed.");
     this.status = this.#credentialFile.forget()
-      ? fresh("local", "Disconnected. Local files remain available.")
-      : fresh(
-          "attention",
-          "Disconnected. The saved connection could not be cleared; check local app-storage permissions. Local files remain available.",
-        );
+      ? statuses.disconnected
+      : statuses.keptAfterDisconnect;
     this.#changed();
     return this.view();
   }
@@ -339,6 +334,14 @@ export class ConnectionManager implements ConnectionService {
     if (this.#isClosed) throw new Error("Zezavav connection is closed.");
   }
 
+  #takeUp({ token, scope, deviceId }: Credential) {
+    try {
+      this.attach(token, scope, deviceId);
+    } finally {
+      this.#changed();
+    }
+  }
+
   /** Ends all that belongs to the connection so far. `reason` goes to a pairing under way. */
   #changeConnection(reason: string): number {
     this.#pairing?.abort(new Error(reason));
@@ -355,11 +358,7 @@ export class ConnectionManager implements ConnectionService {
     const isCurrent = () => generation === this.generation;
     if (this.settings.origin && this.#credentialFile.exists()) {
       const saved = await this.#credentialFile.read().catch(() => "locked" as const);
-      if (isCurrent() && saved === "locked")
-        this.status = fresh(
-          "locked",
-          "Unlock your operating system credential store to resume sync.",
-        );
+      if (isCurrent() && saved === "locked") this.status = statuses.locked;
       else if (isCurrent()) this.#attachSaved(saved as Partial<DeviceCredential> | null);
     }
     if (!this.#isClosed) this.#timer ??= setInterval(() => this.#tick(), timeBetweenCycles).unref();
@@ -368,13 +367,13 @@ export class ConnectionManager implements ConnectionService {
 
   /** A credential for another server is left alone: the user may go back to that server. */
   #attachSaved(saved: Partial<DeviceCredential> | null) {
-    if (this.status.state === "locked") this.status = savedHere;
+    if (this.status.state === "locked") this.status = statuses.local;
     const { origin, token, scope, deviceId } = saved ?? {};
     if (origin !== this.settings.origin || !isScope(scope) || !isToken(token)) return;
     try {
       this.attach(token, scope, deviceId);
     } catch {
-      this.status = unopened;
+      this.status = statuses.unopenedState;
     }
   }
 
@@ -421,15 +420,8 @@ export class ConnectionManager implements ConnectionService {
   #unpair() {
     this.#changeConnection("The active pairing changed.");
     this.status = this.#credentialFile.forget()
-      ? {
-          ...this.status,
-          state: "unpaired",
-          message: "The server disconnected this device. Pair it again.",
-        }
-      : fresh(
-          "unpaired",
-          "This device was disconnected, but its saved connection could not be cleared. Check local app-storage permissions before pairing again.",
-        );
+      ? passingStatus("refused", this.status)
+      : statuses.keptAfterRefusal;
   }
 
   async #mutate<Result>(operation: WorkspaceMutation<Result>, check: () => void): Promise<Result> {
@@ -438,8 +430,7 @@ export class ConnectionManager implements ConnectionService {
     if (client) {
       client.close();
       this.#isInterrupted = true;
-      const message = "Finishing a local file operation. Your files remain saved.";
-      this.status = { ...status, state: "paused", message };
+      this.status = passingStatus("fileAction", status);
     }
     await this.#running;
     try {
@@ -447,10 +438,7 @@ export class ConnectionManager implements ConnectionService {
       return await operation(check, this.#rememberWith(client));
     } finally {
       if (client && client === this.client)
-        this.status =
-          status.state === "syncing"
-            ? { ...status, state: "ready", message: "Ready to sync." }
-            : status;
+        this.status = status.state === "syncing" ? passingStatus("ready", status) : status;
     }
   }
 
@@ -492,23 +480,15 @@ export class ConnectionManager implements ConnectionService {
     }
   }
 
+  /** Whatever the window makes of it, sync goes on. */
   #changed() {
-    this.#options.onChange?.(this.view());
+    try {
+      this.#options.onChange?.(this.view());
+    } catch (error) {
+      console.error(error);
+    }
   }
 }
-
-const fresh = (state: SyncStatus["state"], message: string): SyncStatus => ({
-  state,
-  message,
-  lastSync: null,
-});
-
-const savedHere = fresh("local", "Files are saved on this computer.");
-
-const unopened = fresh(
-  "attention",
-  "Saved sync state could not be opened. Local files and receipts are preserved; check local app-storage permissions or pair this folder again.",
-);
 
 /** Nothing where there is no file. */
 function savedSettings(filename: string): GivenSettings | undefined {
