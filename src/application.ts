@@ -38,6 +38,12 @@ import { documentFiles } from "./documents/word/document-files";
 import { writeRichDocument } from "./documents/word/write-document";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
+import {
+  readVbaProjectSources,
+  readVbaSourceFile,
+  writeVbaSourceFile,
+} from "./vba/project/source/source-files";
+import { VbaController } from "./vba/project/vba-controller";
 import { exportExcelPivot } from "./workbook/files/own/export-pivot";
 import { writeWorkbook } from "./workbook/files/own/write-workbook";
 import { workbookFiles } from "./workbook/files/workbook-files";
@@ -100,6 +106,7 @@ function buildZezavav(
       exportExcelPivot,
     },
     spreadsheetConversions: { writeSpreadsheetFormat },
+    vbaSourceFiles: { readVbaSourceFile, readVbaProjectSources, writeVbaSourceFile },
     delimitedText: { decodeDelimited, parseDelimited, writeDelimited },
     pictureTools: {
       pictureInfo,
@@ -110,6 +117,7 @@ function buildZezavav(
     },
   };
   const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
+  services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
   services.connection = buildConnection(shell, store, () => broadcast(zezavav));
 
   const { website, feedback } = buildSettings;

@@ -13,7 +13,6 @@ import {
   givenAttribute,
   type XmlElement,
 } from "../../core/office/xml/xml-tree";
-import { readOfficeArchive } from "../../core/office/zip/read-archive";
 import type { VbaHostBinding, VbaSourceModule } from "../host";
 import { isStoredName } from "../project-rules";
 
@@ -24,7 +23,7 @@ const strictRelationships = "http://purl.oclc.org/ooxml/officeDocument/relations
 
 /** By module name in lower case. `extension` is that of the file, without its dot. */
 export function readVbaHostBindings(
-  bytes: Uint8Array,
+  files: OfficeFiles,
   extension: string,
   modules: Modules,
 ): Record<string, VbaHostBinding> {
@@ -33,8 +32,7 @@ export function readVbaHostBindings(
     const own = modules.filter(({ type }) => type === "document");
     if (own.length === 1) bindings.add(own[0]!.name, { kind: "document" });
   }
-  if (extension === "xlsm" || extension === "xltm")
-    bindWorkbook(bindings, readOfficeArchive(bytes, { allowMacros: true }));
+  if (extension === "xlsm" || extension === "xltm") bindWorkbook(bindings, files);
   return bindings.record();
 }
 
@@ -76,10 +74,7 @@ function bindWorkbook(bindings: HostBindings, files: OfficeFiles): void {
 
   const relationships = relationshipsById(files);
   const names = new Set<string>();
-  const sheets = childrenNamed(root, root.namespace, "sheets").flatMap((list) =>
-    childrenNamed(list, root.namespace, "sheet"),
-  );
-  for (const sheet of sheets) {
+  for (const sheet of sheetsOf(root)) {
     const sheetName = attribute(sheet, "", "name");
     if (!isStoredName(sheetName) || names.has(sheetName.toLowerCase()))
       throw new Error("Ambiguous VBA worksheet name.");
@@ -87,6 +82,21 @@ function bindWorkbook(bindings: HostBindings, files: OfficeFiles): void {
     const part = worksheetPart(files, relationships.get(relationshipId(sheet)));
     if (part) bindings.add(codeNameOf(part, root.namespace), { kind: "sheet", sheetName });
   }
+}
+
+function sheetsOf(workbook: XmlElement): XmlElement[] {
+  const { namespace } = workbook;
+  return childrenNamed(workbook, namespace, "sheets").flatMap((list) =>
+    childrenNamed(list, namespace, "sheet"),
+  );
+}
+
+/** The names under which a workbook was last saved, in the order of its sheets. */
+export function storedSheetNames(files: OfficeFiles): string[] {
+  const workbook = files.get(workbookPart);
+  if (!workbook) return [];
+  const { root } = parseOfficeXml(workbook, "VBA workbook host");
+  return sheetsOf(root).map((sheet) => attribute(sheet, "", "name"));
 }
 
 function relationshipsById(files: OfficeFiles): ReadonlyMap<string, XmlElement> {
