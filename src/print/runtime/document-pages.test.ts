@@ -2,15 +2,7 @@
 
 import { expect, test } from "vitest";
 import type { BlockNode, CellNode, RichDocument } from "../../documents/model/rich-document";
-import {
-  cell,
-  documentOf,
-  heading,
-  item,
-  paragraph,
-  row,
-  styled,
-} from "../../documents/testing/documents";
+import { cell, documentOf, heading, item, row, styled } from "../../documents/testing/documents";
 import { printedPages, type PrintedPage } from "../testing/printed-pages";
 
 const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words / 5);
@@ -109,10 +101,11 @@ test("contents name the page on which each heading stands", async () => {
     ...several(7, (j) => withNotes(10 * i + j)),
   ]);
   const contents: BlockNode = { type: "tableOfContents", attrs: { levels: 2 } };
-  const pages = await printedPages({
+  const document: RichDocument = {
     ...documentOf(contents, ...chapters.flat()),
     layout: { pageNumbers: true },
-  });
+  };
+  const pages = await printedPages(document);
   const [first] = pages;
   for (const i of [0, 1, 3, 4, 6, 7]) {
     const title = `Chapter ${i}.`;

@@ -4,6 +4,7 @@
 import { memo, useEffect, useLayoutEffect, useState } from "react";
 import { paragraphLineCss } from "../../../documents/model/line-spacing";
 import { documentListCss } from "../../../documents/model/list-style";
+import { documentTextCss } from "../../../documents/model/text-look";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import type { DocumentEditorProps } from "../editor-props";
@@ -37,7 +38,11 @@ function openDocument(props: DocumentEditorProps): OpenDocument | { problem: str
 }
 
 /** The rules that the page shares with print. */
-const textCss = documentListCss(".document-content") + paragraphLineCss;
+const textCss = [
+  documentListCss(".document-content"),
+  documentTextCss(".document-content"),
+  paragraphLineCss,
+].join("\n");
 
 /** Not drawn again for new properties: its parts know what they depend on. */
 const DocumentScreen = memo(function DocumentScreen({ document }: { document: OpenDocument }) {

@@ -14,6 +14,7 @@ import {
   text,
 } from "../../../../documents/testing/documents";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
+import { printedPages } from "../../../../print/testing/printed-pages";
 import { screensInBrowser, type Screens } from "../../../testing/screens-in-browser";
 
 let screens: Screens;
@@ -130,6 +131,63 @@ test("lines are as word processors space them, at each zoom and in each review d
   await button("View").click();
   for (let i = 0; i < 8; i += 1) await button("Zoom in").click();
   await expectMeasuredLines();
+});
+
+type Line = { text: string; y: number }; // points
+
+/** Words that stand at the same height, without the blanks between them. */
+function linesOf(words: Line[]): Line[] {
+  const lines: Line[] = [];
+  for (const { text, y } of words) {
+    const word = text.replace(/[\s•]/g, "");
+    const line = lines.at(-1);
+    if (line && Math.abs(line.y - y) < 4) line.text += word;
+    else if (word) lines.push({ text: word, y });
+  }
+  return lines;
+}
+
+function readWords(): Line[] {
+  const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
+  const words: Line[] = [];
+  const texts = document.createTreeWalker(surface, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text;
+    for (const { 0: text, index } of node.data.matchAll(/\S+/g)) {
+      range.setStart(node, index);
+      range.setEnd(node, index + text.length);
+      words.push({ text, y: range.getClientRects()[0]!.bottom * 0.75 });
+    }
+  }
+  return words;
+}
+
+test("paper has the same lines as the page, as far apart", async () => {
+  const model = documentOf(
+    heading(2, "A  heading\twith a tab"),
+    paragraph(words, text("code", { type: "code" }), words),
+    styled({ lineRule: "atLeast", lineSpacing: 20, indentLeft: 20 }, words),
+    styled({ lineHeight: 2, spaceBefore: 9 }, "one\ttwo\tthree ", words),
+    { type: "codeBlock", content: [text("code\n\tin lines")] },
+    { type: "bulletList", content: [item(paragraph(words)), item(paragraph(words))] },
+    { type: "blockquote", content: [paragraph(words)] },
+    { type: "horizontalRule" },
+    { type: "table", content: [row({ type: "tableHeader", content: [paragraph(words)] })] },
+    paragraph("the end"),
+  );
+  const [sheet] = await printedPages(model);
+  const printed = linesOf(sheet!.items.sort((a, b) => a.y - b.y || a.x - b.x));
+  await open(model);
+  await vi.waitFor(async () => {
+    const shown = linesOf(await page.evaluate(readWords));
+    expect(printed.map(({ text }) => text)).toEqual(shown.map(({ text }) => text));
+    for (const [i, { text, y }] of shown.entries()) {
+      const fromEnd = shown.at(-1)!.y - y;
+      // One is the lower end of the letters, the other their baseline.
+      expect(Math.abs(printed.at(-1)!.y - printed[i]!.y - fromEnd), text).toBeLessThan(2.5);
+    }
+  });
 });
 
 test("lines are measured again when their font arrives, also in a hidden tab", async () => {
