@@ -91,8 +91,8 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const recover = vi.fn(async () => ["unsettled"]);
   const connection = {
     pair,
-    view: () => "paired",
-    syncNow: () => ({ scheduled: true }),
+    view: () => ({ status: { state: "syncing" } }),
+    syncNow: () => ({ scheduled: false }),
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(
         () => {},
@@ -112,7 +112,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
 
 test("sync and the Trash interrupt a running sync only when there is something to recover", async () => {
   const settled = connected({ needsRecovery: false });
-  expect(await settled.run("sync", {})).toEqual({ scheduled: true });
+  expect(await settled.run("sync", {})).toEqual({ scheduled: false });
   expect((await settled.run("workspaceTrash", {})).issues).toEqual(["missing", "unsettled"]);
   expect(settled.recover).not.toHaveBeenCalled();
 
@@ -129,7 +129,7 @@ test("nothing is paired while secrets can't be sealed", async () => {
   expect(pair).not.toHaveBeenCalled();
 
   shell.credentialsAreUnlocked = true;
-  expect(await run("pair", { code: "1234" })).toBe("paired");
+  await run("pair", { code: "1234" });
   expect(pair).toHaveBeenCalledWith("1234", "Tamwick Zezavav");
   expect(recover).toHaveBeenCalledOnce();
 });

@@ -28,7 +28,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 
   async workspaceTrash(zezavav) {
     const actions = needed(zezavav.services.workspaceActions, "File operations");
-    const unsettled = await recoverFileOperations(zezavav);
+    const unsettled = (await recoverFileOperations(zezavav)) ?? [];
     const { items, issues } = await actions.trash();
     return { items, issues: [...new Set([...unsettled, ...issues])] };
   },
@@ -54,8 +54,12 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 
   async sync(zezavav) {
     const connection = connectionOf(zezavav);
-    await tryFileRecovery(zezavav);
-    return connection.syncNow();
+    const hasRecovered = await tryFileRecovery(zezavav);
+    const { scheduled } = connection.syncNow();
+    // After a recovery sync has begun by itself.
+    return {
+      scheduled: scheduled || (hasRecovered && connection.view().status.state === "syncing"),
+    };
   },
 
   disconnect: (zezavav) => connectionOf(zezavav).disconnect(),
@@ -63,17 +67,25 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 
 /**
  * Finishes what a crash interrupted, while nothing else changes the workspace. Where there
- * is nothing to finish, a running sync goes on. Answers the ids of operations that need attention.
+ * is nothing to finish, a running sync goes on, and nothing is answered; otherwise the ids of
+ * operations that need attention.
  */
-async function recoverFileOperations({ services }: Zezavav): Promise<string[]> {
+async function recoverFileOperations({ services }: Zezavav): Promise<string[] | undefined> {
   const { connection, workspaceActions } = services;
-  if (!connection || !(await workspaceActions?.needsRecovery(connection.stateKey))) return [];
+  if (!connection || !(await workspaceActions?.needsRecovery(connection.stateKey)))
+    return undefined;
   return connection.withWorkspaceMutation((_, remember) => workspaceActions!.recover(remember));
 }
 
-/** The same where something else was asked for. The next file action recovers first, and tells. */
-export async function tryFileRecovery(zezavav: Zezavav): Promise<void> {
-  await recoverFileOperations(zezavav).catch(() => {});
+/**
+ * The same where something else was asked for: the next file action recovers first, and tells
+ * what is wrong. Answers whether there was anything to do.
+ */
+export async function tryFileRecovery(zezavav: Zezavav): Promise<boolean> {
+  return recoverFileOperations(zezavav).then(
+    (issues) => issues !== undefined,
+    () => true,
+  );
 }
 
 /** Folders first, then by name. Links and the application's own files are left out. */

@@ -48,6 +48,7 @@ export function httpsClients({ ca }: { ca?: string } = {}): HttpsClients {
 
   async function send(url: string, { address, ...request }: HttpsRequest & { address?: string }) {
     const server = new URL(url);
+    if (server.protocol !== "https:") throw new Error("Invalid local HTTPS route.");
     const key = `${server.host} ${address}`;
     let agent = agents.get(key);
     if (!agent) agents.set(key, (agent = new Agent({ keepAlive: true, timeout: longestIdle, ca })));
@@ -57,8 +58,7 @@ export function httpsClients({ ca }: { ca?: string } = {}): HttpsClients {
   return {
     publicFetch: (url, request = {}) => send(url, request),
     async localFetch(url, request) {
-      if (!url.startsWith("https:") || !privateAddress(request.address))
-        throw new Error("Invalid local HTTPS route.");
+      if (!privateAddress(request.address)) throw new Error("Invalid local HTTPS route.");
       return send(url, request);
     },
   };
