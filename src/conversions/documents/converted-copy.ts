@@ -5,6 +5,7 @@ import type { ModelReadResult } from "../../core/model/document-model";
 import { documentLayout, type DocumentLayout } from "../../documents/model/layout";
 import type { DocNode, RichDocument } from "../../documents/model/rich-document";
 import { validateRichDocument } from "../../documents/model/validate";
+import { withShortRuns } from "./short-runs";
 
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet
@@ -27,7 +28,11 @@ export function convertedCopy(
     ...(warning ? [warning] : []),
   ];
   return {
-    model: validateRichDocument({ kind: "document", doc: body, layout: documentLayout(layout) }),
+    model: validateRichDocument({
+      kind: "document",
+      doc: withShortRuns(body),
+      layout: documentLayout(layout),
+    }),
     editable: true,
     reason: notice.join(" "),
   };

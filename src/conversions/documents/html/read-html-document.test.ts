@@ -33,6 +33,7 @@ test.each([
     "<ul><li>a<li>b</ul><blockquote><p>c</blockquote>",
     ["a", "b", "c"],
   ],
+  ["no control characters", "<p>a\x04b\fc\x05</p>\f", ["ab c"]],
   ["white space as it stands", "<p>a\r\n  b", ["a\n  b"]],
   [
     "nothing that isn't text",

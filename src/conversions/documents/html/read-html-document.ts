@@ -107,7 +107,7 @@ class PageReader {
     if (node.kind === "element" && leftOut.has(node.name)) return [];
     this.#count(depth);
     if (node.kind === "comment") return [];
-    if (node.kind === "text") return this.#textRun(node.text, marks);
+    if (node.kind === "text") return this.#textRun(shownText(node.text), marks);
     if (node.name === "br") return [{ type: "hardBreak" }];
     if (node.name === "table")
       throw new Error(
@@ -135,7 +135,12 @@ class PageReader {
   }
 }
 
+/** Some programs mark fields with control characters, which no browser shows. */
+function shownText(text: string): string {
+  return text.replaceAll("\f", " ").replace(/[\0-\x08\v\x0e-\x1f]/g, "");
+}
+
 /** The white space between two blocks is no paragraph. */
 function isVisible(node: InlineNode): boolean {
-  return node.type === "hardBreak" || (node.type === "text" && /[^ \t\n\f\r]/.test(node.text));
+  return node.type === "hardBreak" || (node.type === "text" && /[^ \t\n\r]/.test(node.text));
 }

@@ -2,6 +2,7 @@
 
 import type { ModelReadResult } from "../../../core/model/document-model";
 import type { BlockNode, InlineNode, RichDocument } from "../../../documents/model/rich-document";
+import { withShortRuns } from "../short-runs";
 import { legacyWordStoryText } from "./story-text";
 
 export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument> {
@@ -10,7 +11,7 @@ export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument>
     i === 0 ? page : [{ type: "pageBreak" }, ...page],
   );
   return {
-    model: { kind: "document", doc: { type: "doc", content } },
+    model: { kind: "document", doc: withShortRuns({ type: "doc", content }) },
     editable: true,
     reason:
       "Converted binary Word text copy. Paragraph, line and page breaks are retained. Formatting, pictures, headers, notes, embedded objects and macros are not imported. Save this copy as DOCX; the original DOC or DOT file is unchanged.",
