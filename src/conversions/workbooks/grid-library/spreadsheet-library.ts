@@ -10,6 +10,7 @@ import {
   write,
   type BookType,
   type CellObject,
+  type ParsingOptions,
   type WorkBook,
   type WorkSheet,
 } from "@e965/xlsx";
@@ -23,6 +24,7 @@ import {
 } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
+import { bareWorkbook, failLocked } from "./bare-workbook";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 
 const codePages = codePageModule as unknown as CP$Module; // its types describe the older module
@@ -41,15 +43,19 @@ const mostSheets = 50;
 
 // --- Reading ------------------------------------------------------------------
 
-const reading = {
+const readingOptions = (): ParsingOptions => ({
   type: "buffer",
   dense: true, // a twentieth of the time for XLSB
   cellFormula: true,
   cellNF: true,
-  cellStyles: true, // column widths
   cellText: false,
   cellHTML: false,
-} as const;
+  cellStyles: true, // for column widths; it also asks for all blank cells, which nobody needs
+  get sheetStubs() {
+    return false;
+  },
+  set sheetStubs(_) {},
+});
 
 /** Reads all cells of a workbook. Formulas and names are as good as the library has them. */
 export function readGrid(bytes: Uint8Array): GridWorkbook {
@@ -64,16 +70,12 @@ export function readGrid(bytes: Uint8Array): GridWorkbook {
 }
 
 function openBook(bytes: Uint8Array): WorkBook {
+  const content = bareWorkbook(bytes);
   try {
-    return read(Buffer.from(bytes), { ...reading });
+    return read(Buffer.from(content), readingOptions());
   } catch (error) {
-    const isLocked = /password|encrypt/i.test((error as Error)?.message);
-    throw new Error(
-      isLocked
-        ? "This workbook is protected by a password. The original file is unchanged."
-        : "This workbook is damaged. The original file is unchanged.",
-      { cause: error },
-    );
+    if (/password|encrypt/i.test((error as Error)?.message)) failLocked();
+    throw new Error("This workbook is damaged. The original file is unchanged.", { cause: error });
   }
 }
 

@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import type { GridCell, GridWorkbook } from "../grid-workbook";
+import { workbookLines } from "../testing/workbook-lines";
+import { importGrid } from "./import-grid";
+
+const range = (row: number, col: number, lastRow: number, lastCol: number) => ({
+  start: { row, col },
+  end: { row: lastRow, col: lastCol },
+});
+
+function book(cells: Record<string, GridCell>, more = {}): GridWorkbook {
+  const sheet = {
+    name: "Data",
+    cells: new Map(Object.entries(cells)),
+    merges: [],
+    columnWidths: new Map(),
+    ...more,
+  };
+  return { sheets: [sheet], date1904: true, names: [] };
+}
+
+const number = (value: number, formula?: string): GridCell => ({
+  type: "number",
+  value,
+  ...(formula && { formula }),
+});
+
+test("a copy has values, formulas, formats, widths and what can be merged here", () => {
+  const { model, editable, reason } = importGrid(
+    book(
+      {
+        A1: { ...number(5), formatCode: "0.00" },
+        B1: { ...number(6, "_xlfn.IFNA(A1,0)+1"), formatCode: "General" },
+        C1: { type: "blank", formatCode: "0%" },
+        A2: { type: "error", value: "#N/A" },
+        B3: { type: "text", value: "" },
+      },
+      {
+        merges: [range(0, 0, 1, 0), range(2, 1, 2, 3)],
+        columnWidths: new Map([
+          [0, 2.5],
+          [1, 150],
+        ]),
+      },
+    ),
+    "xls",
+  );
+  expect(workbookLines(model)).toEqual([
+    "dates from 1904",
+    "Data!A1 5 {0.00}",
+    "Data!B1 6 =IFNA(A1,0)+1",
+    "Data!A2 #N/A",
+    'Data!B3 ""',
+    "Data!A 4 wide",
+    "Data!B 100 wide",
+    "Data!B3:D3 merged",
+  ]);
+  expect(editable).toBe(true);
+  expect(reason).toBe(
+    "Converted XLS copy. Values, supported formulas and dates are imported. Other formatting, charts, macros, connections and advanced features are not imported. 1 unsupported merged ranges were omitted. The original file is unchanged.",
+  );
+});
+
+test("a number that can't be calculated here stays, and so do the formulas that build on it", () => {
+  const { model, reason } = importGrid(
+    book({
+      A1: number(1),
+      A2: number(2),
+      B1: number(3, "SUM(A:A)"), // a whole column
+      B2: number(4, "B1+1"),
+      B3: { ...number(5, "SUM(A1:A2*A1:A2)"), inArray: true },
+      B4: number(2, "A1:A2 A2:B2"),
+      B5: number(7, "Unknown*2"),
+      B6: { type: "error", value: "#NAME?", formula: "Unknown*2" },
+      B7: { type: "text", value: "", formula: 'IF(A1=1,"",A1)' },
+    }),
+    "ods",
+  );
+  expect(workbookLines(model).filter((line) => line.includes("!B"))).toEqual([
+    "Data!B1 3",
+    "Data!B2 4 =B1+1",
+    "Data!B3 5",
+    "Data!B4 2",
+    "Data!B5 7",
+    "Data!B6 #NAME? =Unknown*2",
+    'Data!B7 "" =IF(A1=1,"",A1)',
+  ]);
+  expect(reason).toContain(
+    " 4 unsupported formulas were imported as values. The original file is unchanged.",
+  );
+});
+
+test("a formula that may not run refuses the file and names its cell", () => {
+  expect(() => importGrid(book({ B7: number(1, 'WEBSERVICE("http://a")') }), "xls")).toThrow(
+    /^Data!B7: External .* The source file is unchanged\.$/,
+  );
+});
