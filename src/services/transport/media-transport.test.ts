@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { httpsClients, type HttpsRequest } from "../../workspace/connection/https-client";
 import type { TransportConfig } from "../../workspace/connection/library-transport";
-import { smallServer } from "../../workspace/connection/testing/small-server";
+import { serverOfRoutes } from "../../workspace/connection/testing/server-of-routes";
 import { mediaJson } from "./media-json";
 import { ZezavavMediaTransport } from "./media-transport";
 
@@ -196,21 +196,19 @@ test.each<[string, number, string, string, number | undefined]>([
   expect(failure).toMatchObject({ message: expect.stringContaining(message), status: told });
 });
 
-test("a letter reaches a real server whole, and a broken answer has no status", async () => {
-  const letter = { text: "ä".repeat(3_000_000) };
-  const { ca, origin } = await smallServer(async (request, response) => {
-    let size = 0;
-    for await (const piece of request) size += piece.length;
-    response.writeHead(200, { "Content-Length": 1000 }).write(`{"size":${size}}`);
-    if (request.url!.endsWith("outbox")) response.end(" ".repeat(1000 - `{"size":${size}}`.length));
-    else setTimeout(() => response.destroy(), 20);
+test("a letter reaches the server whole, and a broken answer has no status", async () => {
+  const server = await serverOfRoutes({
+    "POST /api/native/zezavav/mail/outbox": ({ body }) => ({ json: { size: body.length } }),
+    "GET /api/native/zezavav/emails": () => ({ json: [] }),
   });
+  server.devices.set(config.token, { id: "device", name: "", scope: "zezavav" });
+  const { origin, certificate: ca } = server;
   const libraries = new ZezavavMediaTransport({ ...config, origin }, httpsClients({ ca }));
-  const answer = await libraries.request("/api/native/zezavav/mail/outbox", {
-    method: "POST",
-    body: letter,
-  });
-  expect(await mediaJson(answer)).toEqual({ size: Buffer.byteLength(JSON.stringify(letter)) });
+  const body = { text: "ä".repeat(3_000_000) };
+  const sent = await libraries.request("/api/native/zezavav/mail/outbox", { method: "POST", body });
+  expect(await mediaJson(sent)).toEqual({ size: Buffer.byteLength(JSON.stringify(body)) });
+
+  server.inject({ kind: "cut body", after: 1 });
   const failure = await mediaJson(await libraries.request(library)).catch((error) => error);
   expect(failure).toMatchObject({ message: "The connection to your server broke off." });
   expect(failure).not.toHaveProperty("status");

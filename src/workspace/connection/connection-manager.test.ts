@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
-import { testConnection, token, upToDate } from "./testing/test-connection";
+import { testConnection, upToDate } from "./testing/test-connection";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -24,6 +24,7 @@ test("a pairing outlasts a restart, and its token lies readable nowhere", async 
   await settled();
   expect(first.status).toMatchObject({ state: "current", message: "Up to date." });
   await first.close();
+  const { token, deviceId } = clients[0]!.config;
   for (const name of readdirSync(dataDirectory))
     expect(readFileSync(path.join(dataDirectory, name), "latin1")).not.toContain(token);
 
@@ -31,19 +32,21 @@ test("a pairing outlasts a restart, and its token lies readable nowhere", async 
   expect(await second.start()).toMatchObject({ paired: true, status: { state: "ready" } });
   expect(clients[1]!.config).toMatchObject({
     token,
-    deviceId: "device-1",
+    deviceId,
     statePath: clients[0]!.config.statePath,
   });
   expect(second.disconnect()).toMatchObject({ paired: false, status: { state: "local" } });
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
+const token = "t".repeat(43);
+
 test.each<[string, number, unknown, string]>([
   [
     "a refusal in the server's words",
     403,
-    { error: "This code has expired." },
-    "This code has expired.",
+    { error: "This code has ended." },
+    "This code has ended.",
   ],
   ["a refusal without words", 500, {}, "Pairing failed."],
   ["a code for something else", 200, { token, scope: "camera" }, "not a camera code."],
@@ -61,16 +64,15 @@ test.each<[string, number, unknown, string]>([
     "invalid pairing expiry.",
   ],
   ["a list", 200, [], "invalid pairing receipt."],
-])("pairing fails with %s, and nothing is kept", async (_, status, receipt, sentence) => {
-  const { dataDirectory, paired } = await testConnection((_, response) =>
-    response.writeHead(status).end(JSON.stringify(receipt)),
-  );
+])("pairing fails with %s, and nothing is kept", async (_, status, json, sentence) => {
+  const { dataDirectory, paired } = await testConnection({ status, json });
   await expect(paired()).rejects.toThrow(sentence);
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
 test("a newer attempt, and a changed connection, end a pairing", async () => {
-  const { dataDirectory, open, origin } = await testConnection(() => {});
+  const { dataDirectory, open, origin, server } = await testConnection();
+  server.inject({ kind: "late answer", by: Infinity, times: 2 });
   const manager = open();
   await manager.configure({ origin, networkPolicy: "any" });
   const first = manager.pair("first");

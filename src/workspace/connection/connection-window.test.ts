@@ -1,15 +1,13 @@
 // The connection dialog in the real window, against a server with a certificate of its own.
 
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { provideCredentialStore } from "../../shell/testing/credential-store";
 import { provideDisplay } from "../../shell/testing/display";
 import { openApplication } from "../../testing/open-application";
-import { smallServer } from "./testing/small-server";
-
-const token = "t".repeat(43);
+import { serverForTest } from "../../testing/server/server-for-test";
 
 test(
   "pairs, outlasts a locked credential store, and disconnects",
@@ -20,14 +18,12 @@ test(
     onTestFinished(display.end);
     const store = await provideCredentialStore(path.join(folder, "store"));
     onTestFinished(store.end);
-    const { ca, origin } = await smallServer((_, response) =>
-      response.end(JSON.stringify({ token, scope: "zezavav", deviceId: "device-1" })),
-    );
-    const authority = path.join(folder, "authority.pem");
-    writeFileSync(authority, ca);
+    const server = await serverForTest();
 
     const profile = path.join(folder, "profile");
-    async function openDialog(environment: NodeJS.ProcessEnv = { NODE_EXTRA_CA_CERTS: authority }) {
+    async function openDialog(
+      environment: NodeJS.ProcessEnv = { NODE_EXTRA_CA_CERTS: server.certificateFile },
+    ) {
       Object.assign(process.env, environment);
       const application = await openApplication(profile);
       onTestFinished(application.end);
@@ -42,21 +38,22 @@ test(
 
     const stranger = await openDialog({ NODE_EXTRA_CA_CERTS: "" });
     const { dialog } = stranger;
-    await dialog.getByLabel("Trusted HTTPS server address").fill(`${origin}/`);
+    await dialog.getByLabel("Trusted HTTPS server address").fill(`${server.origin}/`);
     await dialog.getByLabel("Automatic sync").selectOption("Any network");
-    await dialog.getByLabel("One-use pairing code").fill("ABC-123");
+    await dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
     await dialog.getByRole("button", { name: "Pair and enable sync" }).click();
     await stranger.says("This computer doesn’t trust your server’s certificate.");
     await stranger.application.end();
 
     const first = await openDialog();
-    await first.dialog.getByLabel("One-use pairing code").fill("ABC-123");
+    await first.dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
     await first.dialog.getByRole("button", { name: "Pair and enable sync" }).click();
     await first.says("Access: Tamwick Zezavav");
     await first.application.end();
+    const [token] = [...server.devices.keys()];
     for (const name of readdirSync(profile, { recursive: true, withFileTypes: true }))
       if (name.isFile())
-        expect(readFileSync(path.join(name.parentPath, name.name), "latin1")).not.toContain(token);
+        expect(readFileSync(path.join(name.parentPath, name.name), "latin1")).not.toContain(token!);
 
     await store.lock();
     const locked = await openDialog();

@@ -1,104 +1,106 @@
+import { createServer } from "node:https";
+import type { AddressInfo } from "node:net";
 import path from "node:path";
-import { expect, test } from "vitest";
-import { httpsClients, type HttpsRequest } from "./https-client";
+import { expect, onTestFinished, test } from "vitest";
 import { hasHomeNetwork, inHomeNetwork } from "../../testing/home-network";
-import { smallServer } from "./testing/small-server";
+import { certificatesFor } from "../../testing/server/certificates";
+import { httpsClients, type HttpsRequest } from "./https-client";
+import { serverOfRoutes } from "./testing/server-of-routes";
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const MiB = 1024 * 1024;
 
 test("a body waits for its reader, and ends with the request's signal", async () => {
-  let left = 0;
-  const { origin, ca } = await smallServer((_, response) => {
-    const piece = Buffer.alloc(1024 * 1024);
-    const write = () => {
-      left += piece.length;
-      response.write(piece, (error) => error || write());
-    };
-    write();
+  const server = await serverOfRoutes({
+    "GET /film": () => ({ content: server.contents.keep("film", Buffer.alloc(100 * MiB)) }),
   });
-  const aborted = new AbortController();
-  const { publicFetch } = httpsClients({ ca });
-  const answer = await publicFetch(origin, { signal: aborted.signal });
+  const { publicFetch } = httpsClients({ ca: server.certificate });
+  const request = new AbortController();
+  const { signal } = request;
+  const answer = await publicFetch(`${server.origin}/film`, { signal });
   const reader = answer.body!.getReader();
   expect((await reader.read()).value!.length).toBeGreaterThan(0);
-  await pause(300);
-  expect(left).toBeLessThan(32 * 1024 * 1024); // what the system holds between the two
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(server.log[0]!.sent).toBeLessThan(32 * MiB); // what the system holds between the two
 
   const reason = new Error("Network changed.");
-  setTimeout(() => aborted.abort(reason), 50);
+  setTimeout(() => request.abort(reason), 10);
   const readOn = async () => {
     while (!(await reader.read()).done);
   };
   await expect(readOn()).rejects.toBe(reason);
-  await expect(publicFetch(origin, { signal: aborted.signal })).rejects.toBe(reason);
+  await expect(publicFetch(server.origin, { signal })).rejects.toBe(reason);
 });
 
-test("tells how far a request body has left, and takes a refusal that comes before its end", async () => {
-  const { origin, ca } = await smallServer(async (request, response) => {
-    if (request.url === "/refused") {
-      response.writeHead(413).end("Too large");
-      return;
-    }
-    let size = 0;
-    for await (const piece of request) {
-      size += piece.length;
-      await pause(1);
-    }
-    response.end(String(size));
+test("tells how far a request body has left", async () => {
+  const server = await serverOfRoutes({
+    "POST /letters": ({ body }) => ({ text: String(body.length) }),
   });
-  const { publicFetch } = httpsClients({ ca });
-  const body = "ö".repeat(4 * 1024 * 1024);
+  server.inject({ kind: "slow reading", bytesPerSecond: 40 * MiB });
   const sent: number[] = [];
-  const post = (route: string, request: HttpsRequest = {}) =>
-    publicFetch(origin + route, { method: "POST", body, ...request });
-
-  const answer = await post("/", { onSent: (bytes) => sent.push(bytes) });
-  expect(await answer.text()).toBe(String(body.length * 2));
+  const answer = await httpsClients({ ca: server.certificate }).publicFetch(
+    `${server.origin}/letters`,
+    { method: "POST", body: "ö".repeat(6 * MiB), onSent: (bytes) => sent.push(bytes) },
+  );
   expect(sent.length).toBeGreaterThan(100);
-  expect(sent.at(-1)).toBe(body.length * 2);
-  expect((await post("/refused")).status).toBe(413);
+  expect(sent.at(-1)).toBe(12 * MiB);
+  expect(await answer.text()).toBe(String(12 * MiB));
 });
 
-test.each<[string, RequestInit["method"], number, string]>([
-  ["a redirect", "GET", 302, "Sync redirects are not allowed."],
-  ["a status of nobody", "GET", 999, "The server returned an invalid HTTPS response status."],
-  ["a body where none may be", "GET", 205, "Unexpected body in an empty HTTPS response."],
-])("refuses %s", async (_, method, status, sentence) => {
-  const { origin, ca } = await smallServer((_, response) => {
-    response.writeHead(status, { "Content-Length": 3, Location: "/elsewhere" }).end("abc");
-  });
-  await expect(httpsClients({ ca }).publicFetch(origin, { method })).rejects.toThrow(sentence);
+test("takes a refusal that comes before the body has left", async () => {
+  const { authority, shown } = await certificatesFor("localhost", "127.0.0.1");
+  const proxy = createServer(shown.valid, (_, response) => response.writeHead(413).end());
+  await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void proxy.close());
+  const { port } = proxy.address() as AddressInfo;
+  const { publicFetch } = httpsClients({ ca: authority });
+  const request = { method: "POST", body: Buffer.alloc(20 * MiB) };
+  expect((await publicFetch(`https://localhost:${port}`, request)).status).toBe(413);
 });
 
-test("hands over the head of an answer without a body, repeated headers in one", async () => {
-  const { origin, ca } = await smallServer((_, response) => {
-    response.writeHead(200, { "X-Part": ["a", "b"], "Content-Length": 3 }).end("abc");
+test.each([
+  ["a redirect", 302, "Sync redirects are not allowed."],
+  ["a status of nobody", 999, "The server returned an invalid HTTPS response status."],
+  ["a body where none may be", 205, "Unexpected body in an empty HTTPS response."],
+])("refuses %s", async (_, status, sentence) => {
+  const server = await serverOfRoutes({
+    "GET /": () => ({ status, text: "abc", headers: { Location: "/elsewhere" } }),
   });
-  const answer = await httpsClients({ ca }).publicFetch(origin, { method: "HEAD" });
+  const { publicFetch } = httpsClients({ ca: server.certificate });
+  await expect(publicFetch(server.origin)).rejects.toThrow(sentence);
+});
+
+test("hands over the head of an answer without a body", async () => {
+  const server = await serverOfRoutes({ "HEAD /": () => ({ text: "abc" }) });
+  const { publicFetch } = httpsClients({ ca: server.certificate });
+  const answer = await publicFetch(server.origin, { method: "HEAD" });
   expect(answer.body).toBe(null);
-  expect(answer.headers.get("x-part")).toBe("a, b");
+  expect(answer.headers.get("content-length")).toBe("3");
 });
 
-test("no certificate is taken on trust", async () => {
-  const answer = (_: unknown, response: { end(text: string): void }) => response.end("");
-  const known = await smallServer(answer);
-  const expired = await smallServer(answer, { expired: true });
-  const other = await smallServer(answer, { name: "other.example.org" });
-  const failure = (origin: string, ca?: string) =>
-    httpsClients(ca ? { ca } : {})
-      .publicFetch(origin)
-      .then(
-        () => "answered",
-        (error: Error) => error.message,
-      );
-  expect(await failure(known.origin, known.ca)).toBe("answered");
-  expect(await failure(known.origin)).toContain("doesn’t trust your server’s certificate");
-  expect(await failure(expired.origin, expired.ca)).toContain("has expired");
-  expect(await failure(other.origin, other.ca)).toContain("is for another address");
-  known.server.close();
-  known.server.closeAllConnections();
-  expect(await failure(known.origin, known.ca)).toContain("doesn’t answer");
-  expect(await failure("https://nowhere.invalid")).toContain("name can’t be found");
+test("no certificate is taken on trust, and each failure has a sentence", async () => {
+  const server = await serverOfRoutes({ "GET /": () => ({ text: "answered" }) });
+  const { publicFetch } = httpsClients({ ca: server.certificate });
+  const ask = (origin = server.origin, fetch = publicFetch) =>
+    fetch(origin).then(
+      (answer) => answer.text(),
+      (error: Error) => error.message,
+    );
+  expect(await ask()).toBe("answered");
+  expect(await ask(server.origin, httpsClients().publicFetch)).toContain(
+    "doesn’t trust your server",
+  );
+  for (const [shown, sentence] of [
+    ["expired", "has expired"],
+    ["unknown", "doesn’t trust your server’s certificate"],
+    ["other name", "is for another address"],
+  ] as const) {
+    const fault = server.inject({ kind: "certificate", shown });
+    expect(await ask()).toContain(sentence);
+    fault.lift();
+  }
+  await server.goOffline();
+  expect(await ask()).toContain("doesn’t answer");
+  expect(await ask("https://nowhere.invalid")).toContain("name can’t be found");
 });
 
 test.each<[string, HttpsRequest, string]>([

@@ -92,14 +92,23 @@ async function exchange(
   const explained = (error: unknown) =>
     signal?.aborted ? signal.reason : explainedConnection(error);
 
+  let isAnswered = false;
   const answer = new Promise<Response>((resolve, reject) => {
     // Also listens on when the answer is there: what fails then fails its body.
-    request.on("error", (error) => reject(explained(error)));
+    request.on("error", (error) => {
+      // A server may close a kept connection at the very moment when it is used again.
+      // Asking once more changes nothing there; sending once more could.
+      const asksOnly = body === undefined && ["GET", "HEAD"].includes(method);
+      if (request.reusedSocket && asksOnly && !isAnswered && !signal?.aborted)
+        resolve(exchange(server, address, agent, { method, headers, signal }));
+      else reject(explained(error));
+    });
     request.on("upgrade", (_, socket) => {
       socket.destroy();
       reject(new Error("Sync HTTPS protocol upgrades are not supported."));
     });
     request.on("response", (message) => {
+      isAnswered = true;
       // A server that refuses a large body may answer before it has all, and read no further.
       message.on("end", () => request.writableEnded || request.destroy());
       message.on("error", () => {}); // told by whoever reads the body

@@ -4,14 +4,13 @@
 import { execFileSync } from "node:child_process";
 import { fetchAlong, httpsClients } from "../https-client";
 import { syncRoute } from "../network-route";
-import { httpsServer } from "./https-server";
+import { ServerCore } from "../../../testing/server/server-core";
 
 const homeAddress = process.argv[2]!;
-const { ca, origin, server } = await httpsServer((_, response) => response.end("Hello"), {
-  name: "home.example.org",
-  address: homeAddress,
-});
-const clients = httpsClients({ ca });
+const server = new ServerCore({ name: "home.example.org", address: homeAddress });
+server.serve({ "GET /": () => ({ text: "Hello" }) });
+await server.goOnline();
+const clients = httpsClients({ ca: server.certificate });
 
 async function ask(server: string): Promise<string> {
   const route = syncRoute({ origin: server, localAddress: homeAddress, networkPolicy: "any" });
@@ -22,11 +21,10 @@ async function ask(server: string): Promise<string> {
   );
 }
 
+const { origin } = server;
 const atHome = await ask(origin);
 const stranger = await ask(origin.replace("home", "other"));
 execFileSync("ip", ["addr", "flush", "dev", "home"]);
 const away = await ask(origin);
 process.stdout.write(JSON.stringify({ atHome, stranger, away }));
-server.closeAllConnections();
-server.close();
-process.exit();
+await server.close();

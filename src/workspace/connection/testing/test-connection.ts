@@ -2,17 +2,17 @@
 // locks, sync clients that the test plays, and a server that pairs.
 
 import { mkdirSync } from "node:fs";
-import type { RequestListener } from "node:http";
 import path from "node:path";
 import { onTestFinished } from "vitest";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import type { LocalSyncChange } from "../../../core/services/workspace";
+import type { Answer } from "../../../testing/server/answers";
+import { serverForTest } from "../../../testing/server/server-for-test";
+import { TestServer } from "../../../testing/server/test-server";
 import type { ConnectedSync, CycleResult } from "../../sync/workspace-sync";
 import { ConnectionManager } from "../connection-manager";
 import { httpsClients } from "../https-client";
-import { smallServer } from "./small-server";
-
-export const token = "t".repeat(43);
+import { serverOfRoutes } from "./server-of-routes";
 
 export const upToDate: CycleResult = { files: 0, issues: [] };
 
@@ -55,15 +55,17 @@ export class PlayedSync implements ConnectedSync {
   assertFollows() {}
 }
 
-export async function testConnection(
-  answer: RequestListener = (_, response) =>
-    response.end(JSON.stringify({ token, scope: "zezavav", deviceId: "device-1" })),
-) {
+/** With a receipt, the server gives that one to whoever pairs. */
+export async function testConnection(receipt?: Answer) {
   const folder = scratchFolder();
   const workspace = path.join(folder, "Tamwick");
   const dataDirectory = path.join(folder, "data");
   for (const directory of [workspace, dataDirectory]) mkdirSync(directory);
-  const { origin, ca } = await smallServer(answer);
+  const server = receipt
+    ? await serverOfRoutes({ "POST /api/native/pair": () => receipt })
+    : await serverForTest();
+  const code = server instanceof TestServer ? server.pairing.code() : "ABC-123";
+  const { origin } = server;
   const vault = { isLocked: false, asked: 0 };
   const clients: PlayedSync[] = [];
   const play = { syncCanStart: true };
@@ -80,7 +82,7 @@ export async function testConnection(
       workspace,
       seal: (text) => sealed(() => Buffer.from(text).map((byte) => byte ^ 0x55)),
       unseal: (bytes) => sealed(() => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString()),
-      ...httpsClients({ ca }),
+      ...httpsClients({ ca: server.certificate }),
       makeSync(config, _, before) {
         if (!play.syncCanStart) throw new Error("The saved sync state is not valid UTF-8 JSON.");
         const client = new PlayedSync(config, before);
@@ -99,13 +101,14 @@ export async function testConnection(
     open,
     origin,
     play,
+    server,
     vault,
     workspace,
     /** Paired, with the first cycle under way. */
     async paired() {
       const manager = open();
       await manager.configure({ origin, networkPolicy: "any" });
-      await manager.pair(" ABC-123 ");
+      await manager.pair(` ${code} `);
       return manager;
     },
   };
