@@ -28,7 +28,7 @@ export function cellHtml(cell: PrintedCell, place: CellPlace, look: CellLook): s
 
   const size = format.size ?? usualSize;
   const padding = Math.max(0, Math.min(4, (height - 0.75 - size * 1.25) / 2));
-  const inner = `height:calc(${height}pt - 1px);overflow:hidden;box-sizing:border-box;padding:${padding}pt 3pt;white-space:${whiteSpace(format)}`;
+  const inner = `height:calc(${height}pt - 1px);overflow:hidden;box-sizing:border-box;padding:${padding}pt 3pt;white-space:${whiteSpaceOf(cell)}`;
   return `<td ${attributes} style="${style};padding:0;vertical-align:top;height:${height}pt"><div style="${inner}">${content}</div></td>`;
 }
 
@@ -38,9 +38,13 @@ function contentHtml({ text, format: { icon } }: PrintedCell): string {
   return icon.showValue === false ? picture : picture + htmlEscape(text);
 }
 
-const whiteSpace = ({ wrap }: EffectiveCellFormat) => (wrap ? "pre-wrap" : "nowrap");
+/** A number on two lines would look like two. */
+function whiteSpaceOf({ format, isNumber }: PrintedCell): string {
+  return format.wrap && !isNumber ? "pre-wrap" : "nowrap";
+}
 
-function cellStyle({ format, standsRight }: PrintedCell, look: CellLook): string {
+function cellStyle(cell: PrintedCell, look: CellLook): string {
+  const { format, standsRight } = cell;
   const { align, font, size, bold, italic, underline, color, fill, dataBar } = format;
   let style = `text-align:${align ?? (standsRight ? "right" : "left")};font-family:${look.fontFamily(font)};font-size:${size ?? usualSize}pt`;
   if (bold) style += ";font-weight:700";
@@ -50,7 +54,7 @@ function cellStyle({ format, standsRight }: PrintedCell, look: CellLook): string
   if (fill) style += `;background:${fill}`;
   if (dataBar) style += `;background-image:${band(dataBar)}`;
   if (!look.hasGridlines) style += ";border:0";
-  return `${style};white-space:${whiteSpace(format)};overflow:hidden`;
+  return `${style};white-space:${whiteSpaceOf(cell)};overflow:hidden`;
 }
 
 function band({ color, start, end }: NonNullable<EffectiveCellFormat["dataBar"]>): string {

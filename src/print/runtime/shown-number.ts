@@ -1,5 +1,5 @@
 // A number, a date or a time shows all of its characters or none: without its last digits it
-// would look like another one. The grid and paper follow this one rule.
+// would look like another one. So it never wraps. The grid and paper follow this one rule.
 
 const mark = "####";
 

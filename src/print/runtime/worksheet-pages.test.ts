@@ -1,0 +1,84 @@
+// Worksheets as another program reads them from the PDF.
+
+import { expect, test } from "vitest";
+import type {
+  CellFormat,
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../workbook/model/workbook-model";
+import { formatCellValue } from "../../workbook/formats/format-cell-value";
+import { createPrintDocument } from "../page/create-print-document";
+import { printPdf, readPages } from "../testing/printed-pages";
+
+async function print(sheet: Partial<WorksheetModel>) {
+  const model: WorkbookModel = {
+    kind: "workbook",
+    sheets: [{ name: "Sheet", cells: {}, ...sheet }],
+  };
+  const { pdf, pagination } = await printPdf(createPrintDocument(model));
+  return { pages: await readPages(pdf), pagination };
+}
+
+const formats: CellFormat[] = [
+  {},
+  { numberFormat: "currency", bold: true },
+  { numberFormat: "date", align: "left" },
+  { numberFormat: "scientific", size: 14, align: "center" },
+  { numberFormat: "custom", formatCode: "#,##0.000", font: "Courier New", wrap: true },
+];
+
+/** Long and short numbers, each in columns from 4 to 22 characters. */
+const cells: Record<string, WorksheetCell> = {};
+const columnWidths: Record<string, number> = {};
+for (const [i, column] of [..."ABCDEFGHIJ"].entries()) {
+  columnWidths[column] = 4 + 2 * i;
+  for (let row = 1; row <= 60; row += 1)
+    cells[`${column}${row}`] = {
+      value: Math.round(1.9 ** (row % 30) * (i + 1) * 1_000) / 1_000,
+      type: "number",
+      format: formats[row % formats.length]!,
+    };
+}
+const allTexts = new Set(
+  Object.values(cells).map(({ value, format }) => formatCellValue(value, format).trim()),
+);
+
+test.each([
+  ["fitted to one page across", { scaling: { mode: "fit" as const } }],
+  [
+    "at 49 percent, with headings",
+    { headings: true, scaling: { mode: "percent" as const, percent: 49 } },
+  ],
+  ["at 130 percent", { scaling: { mode: "percent" as const, percent: 130 } }],
+])(
+  "%s, each page is as planned and each number has all of its digits or none",
+  async (_, printSetup) => {
+    const rowHeights = { "7": 30, "8": 12 };
+    const { pages, pagination } = await print({ cells, columnWidths, rowHeights, printSetup });
+    expect(pages).toHaveLength(pagination!.pages);
+
+    const texts = pages.flatMap(({ items }) => items.flatMap(({ text }) => text.split(/\s+/)));
+    const numbers = texts.filter((text) => /\d[.,]\d|\d{4}/.test(text));
+    expect(numbers.length).toBeGreaterThan(200);
+    expect(numbers.filter((text) => !allTexts.has(text))).toEqual([]);
+    expect(texts).toContain("####");
+  },
+);
+
+test("charts have pages of their own, and titles stand on every page of the table", async () => {
+  const { pages, pagination } = await print({
+    cells,
+    charts: ["One", "Two"].map((name) => ({ type: "bar", name, ref: "A1:B5" })),
+    printSetup: { repeatRows: "1", headings: true, footer: "Foot", landscape: true, paper: "A5" },
+  });
+  const { tablePages } = pagination!.worksheet!;
+  expect(tablePages).toBeGreaterThan(1);
+  expect(pages).toHaveLength(tablePages + 2);
+  expect(pages.slice(-2).map(({ text }) => /One|Two/.exec(text)?.[0])).toEqual(["One", "Two"]);
+  for (const [i, { text, width, height }] of pages.entries()) {
+    expect(text).toContain(`Foot ${i + 1} / ${pages.length}`);
+    expect(width).toBeGreaterThan(height);
+    if (i < tablePages) expect(text).toMatch(/A\s+B\s+C\s+D/);
+  }
+});
