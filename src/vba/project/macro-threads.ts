@@ -6,11 +6,13 @@ import { Worker } from "node:worker_threads";
 import type { VbaWorkerReply, VbaWorkerRequest } from "./worker/messages";
 
 const memory = { maxOldGenerationSizeMb: 128, maxYoungGenerationSizeMb: 32, stackSizeMb: 4 };
+const spareLife = 60_000; // ms
 
 export class MacroThreads {
   readonly #program: string;
   readonly #most: number;
   readonly #alive = new Set<Worker>();
+  #spare: { thread: Worker; timer: NodeJS.Timeout } | undefined;
 
   /** `program` is the built file of `vba-worker`. */
   constructor(program: string, most: number) {
@@ -19,9 +21,40 @@ export class MacroThreads {
   }
 
   start(request: VbaWorkerRequest): Worker {
+    const thread = this.#takeSpare() ?? this.#newThread();
+    thread.ref();
+    thread.postMessage(request);
+    return thread;
+  }
+
+  /**
+   * Keeps a thread that is done for whatever comes next, since loading its program takes
+   * most of a macro's time. People look at their macros before they run one.
+   */
+  release(thread: Worker): void {
+    const last = this.#takeSpare();
+    if (last) stopThread(last);
+    thread.unref();
+    const timer = setTimeout(() => this.endSpare(), spareLife).unref();
+    this.#spare = { thread, timer };
+  }
+
+  endSpare(): void {
+    const thread = this.#takeSpare();
+    if (thread) stopThread(thread);
+  }
+
+  #takeSpare(): Worker | undefined {
+    clearTimeout(this.#spare?.timer);
+    const thread = this.#spare?.thread;
+    this.#spare = undefined;
+    return thread && this.#alive.has(thread) ? thread : undefined;
+  }
+
+  #newThread(): Worker {
     if (this.#alive.size >= this.#most)
       throw new Error("Wait for a macro worker to stop before starting another.");
-    const thread = new Worker(this.#program, { workerData: request, resourceLimits: memory });
+    const thread = new Worker(this.#program, { resourceLimits: memory });
     this.#alive.add(thread);
     thread.on("exit", () => this.#alive.delete(thread));
     // An idle thread that fails would else end the application.
@@ -54,7 +87,7 @@ export function listen<Value>(
   const failWith = (sentence: string) => fail(new Error(sentence));
 
   const receive = (reply: VbaWorkerReply) => {
-    if ("ready" in reply || (reply.token !== token && (reply.ok || reply.token))) return;
+    if (reply.token !== token && (reply.ok || reply.token)) return;
     if (reply.ok) succeed(reply.value as Value);
     else failWith(reply.error || "Macro failed.");
   };

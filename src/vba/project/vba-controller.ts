@@ -156,7 +156,6 @@ export class VbaController implements Macros {
     const message: VbaRunMessage = {
       ...rest,
       ...(known ? { change: changeBetween(known, model) } : { model }),
-      operation: "run",
       token,
     };
     try {
@@ -271,6 +270,7 @@ export class VbaController implements Macros {
     for (const job of this.#jobs.values()) job.cancel();
     this.#discardResults(() => true);
     for (const project of [...this.#projects.values()]) this.#endProject(project);
+    this.#threads.endSpare();
   }
 
   /** Each takes its project with it, but for the one that goes on. */
@@ -305,14 +305,18 @@ export class VbaController implements Macros {
       throw new Error("Finish another macro before running this one.");
   }
 
-  /** A thread for a single answer. */
+  /** A thread for a single answer. One that ran a macro serves nobody else. */
   async #once<Value>(id: string, request: VbaWorkerRequest): Promise<Value> {
     this.#assertFree(id);
     const thread = this.#threads.start(request);
     try {
-      return await this.#answer<Value>(id, thread);
-    } finally {
+      const value = await this.#answer<Value>(id, thread);
+      if (request.operation === "run" || this.#isClosed) stopThread(thread);
+      else this.#threads.release(thread);
+      return value;
+    } catch (error) {
       stopThread(thread);
+      throw error;
     }
   }
 

@@ -21,7 +21,7 @@ export type ProjectSource =
   | { modules: readonly VbaModuleSource[]; compilerConstants: CompilerConstants }
   | { source: string };
 
-/** With what a worker starts. All but a "session" answer once and end. */
+/** A new project for a worker. A "session" keeps it for runs to come; all others are answered. */
 export type VbaWorkerRequest =
   | (ProjectSource & { operation: "inspect"; changes?: readonly VbaModuleChange[] | undefined })
   | (ProjectSource & { operation: "session" })
@@ -37,14 +37,13 @@ export type VbaRun = {
 export type SentModel =
   { model: DocumentModel } | { model?: undefined; change: Change | undefined };
 
-/** What a "session" is asked. */
-export type VbaRunMessage = VbaRun & { operation: "run"; token: string };
+/** Another run of the kept project. */
+export type VbaRunMessage = VbaRun & { token: string };
 
 /** The result's model travels as what differs from the one that the run began with. */
 export type VbaRunAnswer = Omit<VbaRunResult, "model"> & { change: Change | undefined };
 
 /** Without a token, the answer is about the worker as a whole. */
 export type VbaWorkerReply =
-  | { ready: true }
   | { token?: string | undefined; ok: true; value: unknown }
   | { token?: string | undefined; ok: false; error: string };

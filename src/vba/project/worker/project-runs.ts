@@ -27,9 +27,9 @@ export class ProjectRuns {
   /** The model that comes in was accepted by the store; what a macro made of it is checked. */
   run({ entry, context, ...sent }: VbaRun): VbaRunAnswer {
     const model = sent.model ?? this.#changed(sent.change);
-    const aliases = this.#sheetAliases(model);
+    const hostSheetAliases = this.#sheetAliases(model);
     const { model: result, ...rest } = this.#session.run(entry, model, {
-      context: aliases ? { ...context, hostSheetAliases: aliases } : context,
+      context: { ...context, hostSheetAliases },
     });
     if (rest.changed === 0) {
       this.#last = model;

@@ -2,10 +2,10 @@
 // nor the network. Whatever fails here is answered with a sentence; only running out of
 // memory and being stopped are seen from outside.
 
-import { parentPort, workerData } from "node:worker_threads";
+import { parentPort } from "node:worker_threads";
 import { writeVbaProjectCopy } from "../storage/write-project";
 import { inspectProject } from "./inspect-project";
-import type { VbaRunMessage, VbaWorkerReply, VbaWorkerRequest } from "./messages";
+import type { VbaRunAnswer, VbaRunMessage, VbaWorkerReply, VbaWorkerRequest } from "./messages";
 import { projectOf } from "./project-of-request";
 import { ProjectRuns } from "./project-runs";
 
@@ -14,14 +14,24 @@ const longestSentence = 2000; // UTF-16 units
 const port = parentPort!;
 const answer = (reply: VbaWorkerReply) => port.postMessage(reply);
 
-try {
-  begin(workerData as VbaWorkerRequest);
-} catch (error) {
-  refuse(error);
-}
+/** The project that is kept here, between its runs. */
+let kept: ProjectRuns | undefined;
+
+port.on("message", (message: VbaWorkerRequest | VbaRunMessage) => {
+  const token = "token" in message ? message.token : undefined;
+  try {
+    if ("token" in message) answer({ token, ok: true, value: runKept(message) });
+    else begin(message);
+  } catch (error) {
+    kept?.close();
+    const sentence = (error as Error).message || "Macro failed.";
+    answer({ token, ok: false, error: sentence.slice(0, longestSentence) });
+  }
+});
 
 function begin(request: VbaWorkerRequest): void {
   const project = projectOf(request);
+  const runs = () => new ProjectRuns(project, "archive" in request && request.keepsSheets);
   switch (request.operation) {
     case "inspect":
       return answer({ ok: true, value: inspectProject(project, request) });
@@ -30,35 +40,16 @@ function begin(request: VbaWorkerRequest): void {
       return answer({ ok: true, value: writeVbaProjectCopy(archive, extension, changes) });
     }
     case "run":
-      return answer({ ok: true, value: runsOf(request, project).run(request) });
+      return answer({ ok: true, value: runs().run(request) });
     case "session":
-      return serve(runsOf(request, project));
+      kept = runs();
+      return;
     default:
       throw new Error("Unsupported macro operation.");
   }
 }
 
-function runsOf(request: VbaWorkerRequest, project: ReturnType<typeof projectOf>): ProjectRuns {
-  return new ProjectRuns(project, "archive" in request && request.keepsSheets);
-}
-
-/** Answers one run after the other, until somebody stops the thread. */
-function serve(runs: ProjectRuns): void {
-  port.on("message", (message: Partial<VbaRunMessage>) => {
-    const { operation, token } = message;
-    try {
-      if (operation !== "run" || typeof token !== "string")
-        throw new Error("Unsupported project operation.");
-      answer({ token, ok: true, value: runs.run(message as VbaRunMessage) });
-    } catch (error) {
-      runs.close();
-      refuse(error, token);
-    }
-  });
-  answer({ ready: true });
-}
-
-function refuse(error: unknown, token?: string): void {
-  const sentence = (error as Error).message || "Macro failed.";
-  answer({ token, ok: false, error: sentence.slice(0, longestSentence) });
+function runKept(message: VbaRunMessage): VbaRunAnswer {
+  if (!kept) throw new Error("Unsupported project operation.");
+  return kept.run(message);
 }
