@@ -225,8 +225,7 @@ function outcome(session: SessionState): VbaRunResult {
       session.hostSheetNames.set(module, text(session.host.read(object, "name")));
   const result: VbaHostResult = session.host.result();
   return {
-    ...result,
-    model: structuredClone(result.model),
+    ...result, // its model never changes again: the next run edits a copy of its own
     steps: session.steps,
     messages: [...session.messages],
     sourceOnly: true,
