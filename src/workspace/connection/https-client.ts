@@ -39,9 +39,17 @@ export function fetchAlong(
 }
 
 const longestIdle = 4_000; // ms; servers usually drop a silent connection after five seconds
+/** In ms for each address of a name. Node's quarter of a second is too short for a phone's network. */
+const longestConnecting = 2_500;
 
 /** `ca` trusts another authority instead of those that the system knows. */
 export function httpsClients({ ca }: { ca?: string } = {}): HttpsClients {
+  const agentOptions = {
+    keepAlive: true,
+    timeout: longestIdle,
+    autoSelectFamilyAttemptTimeout: longestConnecting,
+    ca,
+  };
   // An agent uses its connections again for the same host, and doesn't know addresses. One
   // for each route keeps requests from going on along a route that is no longer permitted.
   const agents = new Map<string, Agent>();
@@ -51,7 +59,7 @@ export function httpsClients({ ca }: { ca?: string } = {}): HttpsClients {
     if (server.protocol !== "https:") throw new Error("Invalid local HTTPS route.");
     const key = `${server.host} ${address}`;
     let agent = agents.get(key);
-    if (!agent) agents.set(key, (agent = new Agent({ keepAlive: true, timeout: longestIdle, ca })));
+    if (!agent) agents.set(key, (agent = new Agent(agentOptions)));
     return exchange(server, address, agent, request);
   }
 
