@@ -7,6 +7,7 @@ import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { DocumentModel } from "../../core/model/document-model";
 import { openPrintPage } from "../../shell/browser/print-page";
 import type { AddressHandler } from "../../shell/shell";
+import { checkPrintedPages } from "../page/check-printed-pages";
 import { createPrintDocument, type PrintPageOptions } from "../page/create-print-document";
 import { browserPdfOptions } from "../page/pdf-settings";
 import {
@@ -61,9 +62,12 @@ export async function printPdf(
   try {
     await page.load("tamwick://print/test/source.html");
     await page.run("document.fonts.ready.then(() => {})");
-    const pagination = await page.run(document.paginated ? "tamwickPagination" : script);
+    const result = await page.run(document.paginated ? "tamwickPagination" : script);
     const pdf = await page.printToPdf(browserPdfOptions(document));
-    return { pdf, ...(document.paginated && { pagination: pagination as PaginationResult }) };
+    if (!document.paginated) return { pdf };
+    const pagination = result as PaginationResult;
+    checkPrintedPages(pdf, pagination);
+    return { pdf, pagination };
   } finally {
     await page.close();
   }
