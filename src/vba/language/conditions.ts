@@ -1,7 +1,8 @@
 // Works out the expressions of conditional compilation. They know constants and
 // operators alone, and compare texts without regard to capital letters.
 
-import { compareStrings, vbaLike } from "../runtime/library/like";
+import { vbaLike } from "../runtime/library/like";
+import { compareStrings } from "../runtime/library/search-text";
 import {
   compareNumeric,
   numericBinary,

@@ -46,7 +46,8 @@ function currentBinding(
   return { kind: "sheet", sheetName };
 }
 
-function hostModuleOf(session: SessionState, object: VbaValue): VbaModule | undefined {
+/** The document module that belongs to the object. */
+export function hostModuleOf(session: SessionState, object: VbaValue): VbaModule | undefined {
   if (!isOfficeObject(object)) return undefined;
   for (const [module, host] of session.hostModules)
     if (session.host.same(host, object)) return module;

@@ -50,9 +50,10 @@ export class VbaArray {
     bounds: readonly VbaBounds[],
     kind: string | undefined,
     next: () => VbaValue,
+    convert?: (value: VbaValue) => VbaValue,
   ): VbaArray {
     const items = Array.from({ length: elementCount(bounds) }, next);
-    return new VbaArray(bounds, kind, undefined, undefined, newStore(items));
+    return new VbaArray(bounds, kind, convert, undefined, newStore(items));
   }
 
   /** The flat position of an element. */

@@ -29,6 +29,11 @@ export class VbaFailure extends Error {
   }
 }
 
+/** Whether the macro is at fault, or what it works on, and not this program. */
+export function isMacroFailure(error: unknown): boolean {
+  return [VbaError, VbaFailure, VbaFatal].some((kind) => error instanceof kind);
+}
+
 /** The code is none that this runtime runs. To be thrown. */
 export function vbaCompileError(message: string): VbaFatal {
   return new VbaFatal(message, "VBA_COMPILE");

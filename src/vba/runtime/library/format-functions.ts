@@ -1,0 +1,35 @@
+// Format and its relatives, as functions.
+
+import {
+  type DisplayOptions,
+  displayVbaDateTime,
+  displayVbaNumber,
+  type NumberFormatName,
+} from "../format/display-formats";
+import { formatVba } from "../format/format-value";
+import type { BuiltinTable, ValueFunction } from "./builtin-function";
+
+function numberFormat(name: NumberFormatName): ValueFunction {
+  return {
+    takes:
+      "expression ? numdigitsafterdecimal includeleadingdigit useparensfornegativenumbers groupdigits",
+    compute: ({ values: [value, ...options], locale }) =>
+      displayVbaNumber(name, value, options as unknown as DisplayOptions, locale),
+  };
+}
+
+export const formatFunctions: BuiltinTable = {
+  format: {
+    takes: "expression ? format firstdayofweek firstweekofyear",
+    dollar: true,
+    compute: ({ values: [value, style, firstDay, firstWeek], locale }) =>
+      formatVba(value, style, firstDay, firstWeek, locale),
+  },
+  formatnumber: numberFormat("formatnumber"),
+  formatcurrency: numberFormat("formatcurrency"),
+  formatpercent: numberFormat("formatpercent"),
+  formatdatetime: {
+    takes: "date ? namedformat",
+    compute: ({ values: [date, named], locale }) => displayVbaDateTime(date, named, locale),
+  },
+};
