@@ -16,6 +16,7 @@ import { followWindow } from "./core/app/window-life";
 import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
 import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
+import { needed } from "./core/commands/handlers";
 import { tryFileRecovery } from "./core/commands/workspace-commands";
 import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
 import { normalizeStrictOffice } from "./core/office/strict/strict-office";
@@ -50,6 +51,7 @@ import { workbookFiles } from "./workbook/files/workbook-files";
 import type { WorkbookModel } from "./workbook/model/workbook-model";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { withoutSync } from "./workspace/connection/without-sync";
+import type { SyncOptions } from "./workspace/sync/workspace-sync";
 
 export type StartZezavav = {
   /** The folder of the built programs that run beside this one. */
@@ -118,7 +120,7 @@ function buildZezavav(
   };
   const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
   services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
-  services.connection = buildConnection(shell, store, () => broadcast(zezavav));
+  services.connection = buildConnection(shell, store, services, () => broadcast(zezavav));
 
   const { website, feedback } = buildSettings;
   const zezavav = createZezavav({
@@ -135,6 +137,7 @@ function buildZezavav(
 function buildConnection(
   shell: Shell<Handover>,
   { dataDirectory, workspace }: DocumentStore,
+  services: Services,
   onChange: () => void,
 ): ConnectionManager {
   const { credentials } = shell;
@@ -147,8 +150,21 @@ function buildConnection(
     unseal: (bytes) => vaultReady().then(() => credentials.unseal(bytes)),
     makeSync: withoutSync,
     makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
+    clientOptions: remoteAdoptions(services),
     onChange,
   });
+}
+
+/** What the server changes among the folders is done here by the file actions, which come later. */
+function remoteAdoptions(services: Services): Partial<SyncOptions> {
+  const actions = () => needed(services.workspaceActions, "File operations");
+  return {
+    localCaseRename: async (...change) => actions().adoptRemoteCasePath(...change),
+    localCaseDirectoryRename: async (...change) => actions().adoptRemoteCaseDirectory(...change),
+    localDirectoryMove: async (...change) => actions().adoptRemoteDirectoryMove(...change),
+    localDirectoryCreate: async (...change) => actions().adoptRemoteDirectory(...change),
+    localDirectoryRemove: async (...change) => actions().retireRemoteDirectory(...change),
+  };
 }
 
 const officePackages: OfficePackages = {
