@@ -26,6 +26,7 @@ export class StoredFiles {
   /** Rows on a page of each list, and bytes of an upload that are taken at a time. */
   filesPerPage = 1_000;
   foldersPerPage = 200;
+  libraryFilesPerPage = 100;
   chunkSize = 4 * 1024 * 1024;
 
   /** Grows with every change. */

@@ -3,23 +3,31 @@
 
 import { fileRoutes } from "./files";
 import { folderRoutes } from "./folders";
+import { libraryRoutes } from "./library-files";
 import { Mail } from "./mail";
+import { Media } from "./media";
 import { Organizer } from "./organizer";
 import { Pairing } from "./pairing";
 import { ServerCore, type ServerOptions } from "./server-core";
 import { StoredFiles } from "./stored-files";
+import { Streams } from "./streams";
 
 export class TestServer extends ServerCore {
   readonly pairing = new Pairing(this);
   readonly files = new StoredFiles(this.contents, () => this.now());
   readonly organizer = new Organizer(this);
   readonly mail = new Mail(this);
+  readonly media = new Media(this);
+  readonly streams = new Streams(this, this.media);
 
   constructor(options: ServerOptions = {}) {
     super(options);
     this.serve(this.pairing.routes);
     this.serve(this.organizer.routes, this.organizer.older);
     this.serve(this.mail.routes, this.mail.older);
+    this.serve(this.media.routes);
+    this.serve(this.streams.routes);
+    this.serve(libraryRoutes(this.files));
     for (const { now, older } of [fileRoutes(this, this.files), folderRoutes(this, this.files)])
       this.serve(now, older);
   }
