@@ -19,11 +19,20 @@ import { rememberImport } from "./known-imports";
 import { paragraphTexts } from "./paragraph-texts";
 
 export type DocumentReadResult = ModelReadResult<RichDocument>;
+type ReadOnly = { reason: string };
 
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
 
 export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
+  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const read = savedModel(files) ?? importedModel(bytes, files);
+  if ("model" in read) return read;
+  return { model: plainText(files), editable: false, originalPreserved: true, ...read };
+}
+
+/** The same for callers to whom a read-only document is of no use: the reason says it all. */
+export function readEditableDocument(bytes: Uint8Array): DocumentReadResult | ReadOnly {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   return savedModel(files) ?? importedModel(bytes, files);
 }
@@ -44,7 +53,7 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
   }
 }
 
-function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResult {
+function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResult | ReadOnly {
   const { model, issues: reasons } = importWordDocument(files);
   if (reasons.length === 0)
     try {
@@ -55,12 +64,7 @@ function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResul
       reasons.push((error as Error).message);
     }
   const kept = reasons.slice(0, mostReasons).join("; ").replace(/\.$/, "");
-  return {
-    model: plainText(files),
-    editable: false,
-    originalPreserved: true,
-    reason: `This Word file stays read-only to preserve ${kept}.`,
-  };
+  return { reason: `This Word file stays read-only to preserve ${kept}.` };
 }
 
 function plainText(files: OfficeFiles): RichDocument {

@@ -19,7 +19,10 @@ import {
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { addDocumentState } from "../../../documents/word/document-state";
-import { readRichDocument, type DocumentReadResult } from "../../../documents/word/read-document";
+import {
+  readEditableDocument,
+  type DocumentReadResult,
+} from "../../../documents/word/read-document";
 import { freshParts } from "../../../documents/word/write-document";
 
 export const flatPackage = "http://schemas.microsoft.com/office/2006/xmlPackage";
@@ -36,8 +39,8 @@ export function readFlatPackage({ root }: XmlDocument): DocumentReadResult {
     names.add(part.name);
     parts.push(part);
   }
-  const read = readRichDocument(writeOfficeArchive(packageOf(parts), { level: 0 }));
-  if (!read.editable) throw new Error(read.reason);
+  const read = readEditableDocument(writeOfficeArchive(packageOf(parts), { level: 0 }));
+  if (!("model" in read)) throw new Error(read.reason);
   return {
     ...read,
     preserveArchive: false,

@@ -16,13 +16,14 @@ import {
   elements,
   insertBefore,
   isElement,
+  setChildren,
   type XmlDocument,
   type XmlElement,
   type XmlNode,
 } from "../../../core/office/xml/xml-tree";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { RichDocument } from "../../../documents/model/rich-document";
-import { readRichDocument } from "../../../documents/word/read-document";
+import { readEditableDocument } from "../../../documents/word/read-document";
 import { translate, translateElement } from "./translate";
 import { hints, lostElements, word2003 } from "./vocabulary";
 
@@ -43,11 +44,12 @@ export function readWordXmlDocument({ root }: XmlDocument): RichDocument {
   const [styles, ...others] = childrenNamed(root, word2003, "styles");
   if (others.length > 0) throw new Error("Duplicate Word XML styles.");
 
-  const body = createElement(NS.word, "w:body", {}, bodies[0]!.children.flatMap(bodyContent));
+  const body = createElement(NS.word, "w:body");
+  setChildren(body, bodies[0]!.children.flatMap(bodyContent));
   if (descendants(body, NS.word, "sectPr").length > 1)
     throw new Error("Multiple Word XML sections are not implemented yet.");
-  const read = readRichDocument(wordPackage(body, stylesForPackage(styles)));
-  if (!read.editable)
+  const read = readEditableDocument(wordPackage(body, stylesForPackage(styles)));
+  if (!("model" in read))
     throw new Error(
       `This Word XML structure cannot be imported as an editable copy: ${read.reason}`,
     );
