@@ -3,6 +3,7 @@
 
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
+import { failOverLimits, limits } from "../../../core/office/limits";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { contentTypesNamespace, parseOfficeXml } from "../../../core/office/office-xml";
 import { documentStatePart } from "../../../core/office/state-part";
@@ -32,11 +33,15 @@ type Part = { name: string; type: string; bytes: Uint8Array };
 export function readFlatPackage({ root }: XmlDocument): DocumentReadResult {
   const parts: Part[] = [];
   const names = new Set<string>();
+  let size = 0;
   for (const element of descendants(root, flatPackage, "part")) {
     const part = readPart(element);
     if (part.name === "" || /\.\.|\\/.test(part.name) || names.has(part.name))
       throw new Error("Invalid Flat Open XML part.");
     names.add(part.name);
+    // Parts can stand in each other, and would be unpacked once for each part around them.
+    size += part.bytes.length;
+    if (size > limits.total) failOverLimits();
     parts.push(part);
   }
   const read = readEditableDocument(writeOfficeArchive(packageOf(parts), { level: 0 }));
