@@ -167,9 +167,16 @@ export function makeMacroFile(
   );
 }
 
+/** Other programs look for the project by this type. */
+const withProject = (relations: Record<string, [type: string, target: string]>) =>
+  relationships({ ...relations, rId9: ["vbaProject", "vbaProject.bin"] }).replace(
+    `${NS.relationship}/vbaProject`,
+    "http://schemas.microsoft.com/office/2006/relationships/vbaProject",
+  );
+
 const documentParts = {
   "word/document.xml": `<w:document xmlns:w="${NS.word}"><w:body><w:p><w:r><w:t>Hello</w:t></w:r></w:p></w:body></w:document>`,
-  "word/_rels/document.xml.rels": relationships({ rId9: ["vbaProject", "vbaProject.bin"] }),
+  "word/_rels/document.xml.rels": withProject({}),
 };
 
 const worksheet = (codeName: string) =>
@@ -179,10 +186,9 @@ const workbookParts = {
   "xl/workbook.xml":
     `<workbook xmlns="${NS.sheet}" xmlns:r="${NS.relationship}"><workbookPr codeName="ThisWorkbook"/>` +
     `<sheets><sheet name="Data" sheetId="1" r:id="rId1"/><sheet name="Plan" sheetId="2" r:id="rId2"/></sheets></workbook>`,
-  "xl/_rels/workbook.xml.rels": relationships({
+  "xl/_rels/workbook.xml.rels": withProject({
     rId1: ["worksheet", "worksheets/sheet1.xml"],
     rId2: ["worksheet", "worksheets/sheet2.xml"],
-    rId9: ["vbaProject", "vbaProject.bin"],
   }),
   "xl/worksheets/sheet1.xml": worksheet("Sheet1"),
   "xl/worksheets/sheet2.xml": worksheet("Sheet2"),

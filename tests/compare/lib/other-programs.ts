@@ -18,7 +18,7 @@ const libreOffice: Program = {
 const pythonNames = ["/usr/bin/python3", "python3", "python"];
 
 /** What reads and writes the files of each extension. */
-const pythonPrograms: Record<"docx" | "xlsx", Program & { module: string }> = {
+const pythonPrograms: Record<"docx" | "xlsx" | "bin", Program & { module: string }> = {
   docx: {
     module: "docx",
     names: pythonNames,
@@ -30,6 +30,12 @@ const pythonPrograms: Record<"docx" | "xlsx", Program & { module: string }> = {
     names: pythonNames,
     test: ["-c", "import openpyxl"],
     install: "Python with openpyxl (on Debian: python3-openpyxl)",
+  },
+  bin: {
+    module: "olefile",
+    names: pythonNames,
+    test: ["-c", "import olefile"],
+    install: "Python with olefile (on Debian: python3-olefile)",
   },
 };
 
