@@ -1,9 +1,13 @@
 // `npm run server`: the server for use by hand. It begins anew each time.
 
+import { fillServer } from "./plausible-content";
 import { startServer } from "./test-server";
 
-const server = await startServer({ port: 8443 });
-const noted = new Set<string>();
+const server = await startServer({
+  port: 8443,
+  onBreach: (breach) => console.error(`No client may send this: ${breach}`),
+});
+await fillServer(server);
 
 console.log(`
 Server address     ${server.origin}
@@ -17,18 +21,11 @@ NODE_EXTRA_CA_CERTS=${server.certificateFile} npm start
 In "Settings & connection" choose "Any network". Ctrl+C ends the server.
 `);
 
-setInterval(() => {
-  for (const breach of server.breaches)
-    if (!noted.has(breach)) console.error(`No client may send this: ${breach}`);
-  server.breaches.forEach((breach) => noted.add(breach));
-}, 1_000);
+process.on("SIGINT", end).on("SIGTERM", end);
 
-for (const signal of ["SIGINT", "SIGTERM"] as const)
-  process.on(
-    signal,
-    () =>
-      void server
-        .close()
-        .catch(() => undefined)
-        .finally(() => process.exit()),
-  );
+function end() {
+  void server
+    .close()
+    .catch((error: Error) => console.error(error.message))
+    .finally(() => process.exit());
+}

@@ -54,6 +54,8 @@ export type ServerOptions = {
   name?: string;
   address?: string;
   port?: number;
+  /** Told of each request that no client may send. */
+  onBreach?: (breach: string) => void;
 };
 
 export class ServerCore {
@@ -76,7 +78,13 @@ export class ServerCore {
   #forwarded = 0;
 
   constructor(options: ServerOptions) {
-    this.#options = { name: "localhost", address: "127.0.0.1", port: 0, ...options };
+    this.#options = {
+      name: "localhost",
+      address: "127.0.0.1",
+      port: 0,
+      onBreach: () => undefined,
+      ...options,
+    };
   }
 
   /** The server's clock, in ms. Tickets, codes and preparations go by it. */
@@ -292,6 +300,8 @@ export class ServerCore {
 
   #note({ method, address }: ServerRequest, error: unknown): void {
     const text = error instanceof Breach ? error.message : String((error as Error).stack ?? error);
-    this.breaches.push(`${method} ${address}: ${text}`);
+    const breach = `${method} ${address}: ${text}`;
+    this.breaches.push(breach);
+    this.#options.onBreach(breach);
   }
 }
