@@ -18,6 +18,12 @@ export type EditorProps<Model extends DocumentModel> = {
   session: DocumentView<Model>;
   /** Takes the whole model after a change. It must be a new record. */
   onChange: (model: Model) => void;
+  /**
+   * Tells of input that no model holds yet, such as half a comment, whenever it changes. The
+   * function gives the model as if it had been entered: that is what the recovery draft
+   * holds meanwhile. Null when there is none any more.
+   */
+  onUnfinished: (withInput: (() => Model) | null) => void;
   /** `saveAs` asks for a new place. */
   onSave: (saveAs?: boolean) => void;
   onOpen: () => void;

@@ -92,9 +92,11 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       ),
     nextShellFile: () => waiting.shift() ?? null,
     validate: () => true,
-    draft: ({ id, model }) => {
+    draft: ({ id, model, unfinished }) => {
+      if (!model) drafts.delete(id);
+      if (!model) return { dirty: false };
       const view = { ...file(id), model, dirty: true };
-      files.set(id, view);
+      if (!unfinished) files.set(id, view);
       drafts.set(id, view);
       return { dirty: true };
     },

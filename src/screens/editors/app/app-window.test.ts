@@ -203,6 +203,73 @@ test("input that no model holds yet goes into each request", async () => {
   expect(sent("print")).toMatchObject([{ id, model: { text: "cell, committed" } }]);
 });
 
+test("input that is not entered yet is in the draft until it is given up", async () => {
+  const id = await newText("saved");
+  await app.save();
+  const write = (text: string) =>
+    app.files.setUnfinished(id, () => ({ kind: "text", text: `saved, ${text}` }));
+  write("half");
+  write("half a comment");
+  expect(app.state.files).toMatchObject([{ dirty: true }]);
+  await vi.advanceTimersByTimeAsync(450);
+  expect(sent("draft").at(-1)).toMatchObject({
+    model: { text: "saved, half a comment" },
+    unfinished: true,
+  });
+  // It holds the window open, and is in the draft when the system ends it all the same.
+  write("half a comment more");
+  await expect(tamwick.flush()).rejects.toThrow("Finish or cancel the current edit");
+  expect(drafts().at(-1)).toBe("saved, half a comment more");
+
+  app.files.setUnfinished(id, null);
+  await vi.advanceTimersByTimeAsync(450);
+  expect(sent("draft").at(-1)).toEqual({ id });
+  expect(app.state.files).toMatchObject([{ dirty: false }]);
+  await tamwick.flush();
+  await app.close(id);
+  expect(app.state.files).toEqual([]);
+});
+
+test("a file is saved also where its draft can't be written", async () => {
+  const id = await newText("words");
+  tamwick.answer({ draft: refuse("The disk is full.") });
+  await app.save();
+  expect(sent("save")).toMatchObject([{ id, model: { text: "words" } }]);
+  expect(app.state).toMatchObject({ notice: "", files: [{ dirty: false }] });
+});
+
+test("a file whose folder is gone is not called saved any more", async () => {
+  await newText("words");
+  await app.save();
+  const failure = Object.assign(new Error("This folder is no longer there."), {
+    code: "FOLDER_GONE",
+  });
+  tamwick.answer({ save: () => Promise.reject(failure) });
+  await app.save();
+  expect(app.state.files).toMatchObject([{ dirty: true }]);
+});
+
+test("a newer draft takes the place of its file, but not of what was typed there", async () => {
+  const draft = {
+    ...tamwick.files.get(await newText("after the crash"))!,
+    id: "draft",
+    dirty: true,
+  };
+  tamwick.answer({ recover: () => draft });
+  const older = await newText();
+  app.files.store({ ...app.files.get(older)!, newerDraft: "draft" });
+  type(older, "gone on");
+  await app.recoverNewer(older);
+  expect(app.state.active).toBe("draft");
+  expect(app.files.get(older)).toBeDefined();
+
+  await app.close("draft", "keepDraft");
+  app.files.store({ ...app.files.get(older)!, dirty: false });
+  await app.recoverNewer(older);
+  expect(app.state.active).toBe("draft");
+  expect(app.files.get(older)).toBeUndefined();
+});
+
 test("the draft of an open file shows its tab instead of older text", async () => {
   const id = await newText("newer");
   app.chooseSection("spreadsheets");

@@ -167,9 +167,16 @@ export class AppWindow {
 
   /** The draft of an open file is older than what its tab holds. */
   recover(id: string) {
+    return this.run(() => this.#showDraft(id));
+  }
+
+  /** The draft takes the place of its file, unless somebody has typed there by now. */
+  recoverNewer(id: string) {
     return this.run(async () => {
-      if (this.files.get(id)) this.chooseFile(id);
-      else this.show(await this.#tamwick.request("recover", { id }));
+      const draft = this.files.get(id)?.newerDraft;
+      if (!draft) return;
+      await this.#showDraft(draft);
+      if (this.files.isSaved(id)) await this.#closeFile(id);
     });
   }
 
@@ -265,6 +272,11 @@ export class AppWindow {
     return this.run<unknown>(() => this.#tamwick.request(command));
   }
 
+  async #showDraft(id: string) {
+    if (this.files.get(id)) this.chooseFile(id);
+    else this.show(await this.#tamwick.request("recover", { id }));
+  }
+
   async #saveFile(id: string, saveAs: boolean) {
     const saved = await this.files.save(id, saveAs);
     await this.refreshStatus();
@@ -327,7 +339,8 @@ export class AppWindow {
     const known = new Map(this.#state.files.map((file) => [file.id, file]));
     const files = this.files.all().map((file) => {
       const { model, ...rest } = file;
-      const summary: FileSummary = { ...rest, kind: model.kind };
+      const dirty = !this.files.isSaved(file.id);
+      const summary: FileSummary = { ...rest, dirty, kind: model.kind };
       const old = known.get(file.id);
       return old && isSame(old, summary) ? old : summary;
     });

@@ -13,6 +13,8 @@ import type { Flush } from "../editor-props";
 const pause = 450;
 const longestWait = 5000;
 
+const unfinishedInput = "Finish or cancel the current edit before closing.";
+
 /** What becomes of unsaved changes when a file closes. */
 export type CloseChoice = "keepDraft" | "discard";
 
@@ -26,6 +28,8 @@ export class OpenFiles {
   /** In the order in which they were first shown. */
   readonly #records = new Map<string, DocumentView>();
   readonly #flushes = new Map<string, Flush>();
+  /** Files with input that no model holds yet, and how to get the model as if it had been entered. */
+  readonly #unfinished = new Map<string, () => DocumentModel>();
   readonly #timers = new Map<string, { timer: ReturnType<typeof setTimeout>; latest: number }>();
   /** The last draft of each file that was sent and not refused. */
   readonly #drafts = new Map<string, Draft>();
@@ -65,6 +69,21 @@ export class OpenFiles {
     this.#planDraft(id);
   }
 
+  /** The next draft holds the input, or without any more of it no longer does. */
+  setUnfinished(id: string, withInput: (() => DocumentModel) | null) {
+    const wasUnfinished = this.#unfinished.has(id);
+    if (!this.#records.has(id) || (!withInput && !wasUnfinished)) return;
+    if (withInput) this.#unfinished.set(id, withInput);
+    else this.#unfinished.delete(id);
+    this.#planDraft(id);
+    if (wasUnfinished !== (withInput !== null)) this.#tell();
+  }
+
+  /** Whether the file on disk has all that the user sees. */
+  isSaved(id: string): boolean {
+    return !this.#records.get(id)?.dirty && !this.#unfinished.has(id);
+  }
+
   /** Keeps a function that hands over input which no model holds yet. */
   registerFlush(key: string, flush: Flush | null) {
     if (flush) this.#flushes.set(key, flush);
@@ -73,9 +92,17 @@ export class OpenFiles {
 
   /** Brings every edit of the file into a draft and gives the record to send. */
   async prepare(id: string): Promise<DocumentView> {
+    await this.#takeInput(id);
+    await this.#writeDraft(id);
+    return this.#record(id);
+  }
+
+  async #takeInput(id: string) {
     this.#handedOver.clear();
     await this.#flushes.get(id)?.();
-    await this.#writeDraft(id);
+  }
+
+  #record(id: string): DocumentView {
     const file = this.#records.get(id);
     if (!file) throw new Error("This document is no longer open.");
     return file;
@@ -84,34 +111,64 @@ export class OpenFiles {
   async #writeDraft(id: string): Promise<void> {
     this.#forgetTimer(id);
     const file = this.#records.get(id);
-    if (!file?.dirty || !file.editable) return;
+    if (!file?.editable) return;
     const last = this.#drafts.get(id);
-    if (last?.model === file.model) return last.done;
+    const unfinished = this.#withInput(id);
+    const model = unfinished ?? file.model;
+    // Only input that was given up can have left a draft of a saved file.
+    const isGivenUp = !unfinished && !file.dirty;
+    if (isGivenUp ? !last : last?.model === model) return last?.done;
 
-    const { model } = file;
-    const sent = this.request("draft", { id, model });
+    const sent = isGivenUp
+      ? this.request("draft", { id })
+      : this.request("draft", { id, model, ...(unfinished && { unfinished: true }) });
     const draft = { model, done: inOrder(last?.done, sent) };
     this.#drafts.set(id, draft);
     try {
       await draft.done;
+      if (isGivenUp && this.#drafts.get(id) === draft) this.#drafts.delete(id);
     } catch (failure) {
       if (this.#drafts.get(id) === draft) this.#drafts.delete(id);
       throw failure;
     }
   }
 
+  #withInput(id: string): DocumentModel | undefined {
+    try {
+      return this.#unfinished.get(id)?.();
+    } catch {
+      return undefined; // What can't be entered says so when somebody tries.
+    }
+  }
+
   /** Null when the user cancelled. */
   async save(id: string, saveAs = false): Promise<DocumentView | null> {
-    const before = await this.prepare(id);
-    const saved = await this.request("save", { id, model: before.model, saveAs });
+    await this.#takeInput(id);
+    // Where no draft can be written, a save is needed all the more.
+    await this.#writeDraft(id).catch(() => {});
+    const before = this.#record(id);
+    const saved = await this.#requestSave(before, saveAs);
     const after = this.#records.get(id);
     if (!saved || !after) return saved;
     // A save clears the draft on disk.
     this.#drafts.delete(id);
     // Editors know their model by its identity, so the answer's copy stays out.
     this.store({ ...saved, model: after.model, dirty: after !== before || saved.dirty });
-    if (after !== before) await this.#writeDraft(id);
+    if (after !== before || this.#unfinished.has(id)) await this.#writeDraft(id);
     return saved;
+  }
+
+  async #requestSave({ id, model }: DocumentView, saveAs: boolean) {
+    try {
+      return await this.request("save", { id, model, saveAs });
+    } catch (failure) {
+      const file = this.#records.get(id);
+      const { code = "" } = failure as { code?: string };
+      // What was saved once is no longer there, or another program has replaced it.
+      if (file && ["FOLDER_GONE", "EXTERNAL_CHANGE"].includes(code))
+        this.store({ ...file, dirty: true });
+      throw failure;
+    }
   }
 
   /**
@@ -123,7 +180,7 @@ export class OpenFiles {
     if (choice === "discard") await this.#stopDrafts(id);
     else {
       const problem = await this.#draftBeforeClosing(id, choice);
-      if (!choice && (problem || this.#records.get(id)?.dirty)) return { problem };
+      if (!choice && (problem || !this.isSaved(id))) return { problem };
     }
     try {
       await this.request("closeDocument", {
@@ -138,6 +195,7 @@ export class OpenFiles {
     this.#forgetTimer(id);
     this.#records.delete(id);
     this.#flushes.delete(id);
+    this.#unfinished.delete(id);
     this.#drafts.delete(id);
     this.#tell();
     return "closed";
@@ -157,6 +215,8 @@ export class OpenFiles {
       this.#writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
     );
     await Promise.all(drafts);
+    for (const id of this.#unfinished.keys())
+      failures.push({ id, failure: new Error(unfinishedInput) });
     // After a failure the window stays open, and nobody but the page saves its files.
     if (failures.length > 0) return failures[0];
     for (const file of this.all()) if (file.dirty) this.#handedOver.set(file.id, file);
@@ -197,6 +257,7 @@ export class OpenFiles {
 
   /** A draft still on its way would bring a discarded text back. */
   async #stopDrafts(id: string) {
+    this.#unfinished.delete(id);
     this.#forgetTimer(id);
     await this.#drafts.get(id)?.done.catch(() => {});
     this.#drafts.delete(id);

@@ -6,7 +6,7 @@ import type { EditorProps, PrintMode } from "../editor-props";
 import type { RibbonControl } from "./ribbon-control";
 
 /** Without `onChange`, which takes the models of one editor only. */
-type OfficeFile = { props: Omit<EditorProps<DocumentModel>, "onChange"> };
+type OfficeFile = { props: Omit<EditorProps<DocumentModel>, "onChange" | "onUnfinished"> };
 
 /** `kind` begins the names of the formats: DOCX, and DOCM with macros. */
 export function openAndSave(kind: "DOC" | "XLS"): RibbonControl<OfficeFile>[] {

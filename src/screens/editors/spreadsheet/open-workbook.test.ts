@@ -23,6 +23,8 @@ type Opened = {
   /** Types and presses Enter. */
   enter: (...texts: string[]) => void;
   shown: (...addresses: string[]) => string[];
+  /** What the recovery draft holds while a text is typed. */
+  unfinishedCells: () => WorksheetModel["cells"] | undefined;
 };
 
 function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Opened {
@@ -31,6 +33,7 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
     sheets: [{ name: "One", cells: {}, ...sheet }],
   });
   const accepted: WorkbookModel[] = [];
+  let unfinished: (() => WorkbookModel) | null = null;
   const messages: string[] = [];
   let notice = "";
   const checks: ((refusal?: string) => void)[] = [];
@@ -42,6 +45,7 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
   const workbook = new OpenWorkbook({
     session: { id: "a", model, editable, imported: false },
     onChange: (changed: WorkbookModel) => accepted.push(changed),
+    onUnfinished: (withInput: (() => WorkbookModel) | null) => (unfinished = withInput),
     report(message: string) {
       notice = message;
       if (message) messages.push(message);
@@ -52,6 +56,7 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
     accepted,
     messages,
     notice: () => notice,
+    unfinishedCells: () => unfinished?.().sheets[0]!.cells,
     async answer(refusal) {
       await vi.waitFor(() => expect(checks).not.toHaveLength(0));
       checks.shift()!(refusal);
@@ -124,6 +129,33 @@ test("a refused text is back in its editor, and nothing typed behind it is store
   workbook.cancelCellEdit();
   await workbook.flush();
   expect(accepted.at(-1)).toBe(workbook.model);
+});
+
+test.each([
+  ["7", { value: "7", type: "number" }],
+  ["=SUM(A2", { value: "", formula: "=SUM(A2" }],
+  ['="half', { value: '="half', type: "text" }],
+  ["Blue", { value: "Blue", type: "text" }], // which the rule will refuse
+])("while %s is typed, the draft holds it, until it is given up", async (typed, cell) => {
+  const list = { ref: "A1:A9", type: "list", allowBlank: true, message: "", items: ["7"] };
+  const { workbook, unfinishedCells } = open({
+    validations: [list] as WorksheetModel["validations"],
+  });
+  workbook.beginCellEdit("");
+  expect(unfinishedCells()).toBeUndefined();
+  workbook.beginCellEdit(typed);
+  expect(unfinishedCells()).toEqual({ A1: cell });
+  workbook.cancelCellEdit();
+  expect(unfinishedCells()).toBeUndefined();
+});
+
+test("a typed text stays in the draft while it is checked", async () => {
+  const { accepted, answer, enter, unfinishedCells } = open();
+  enter("first");
+  expect(unfinishedCells()).toMatchObject({ A1: { value: "first" } });
+  await answer();
+  expect(accepted).toHaveLength(1);
+  expect(unfinishedCells()).toBeUndefined();
 });
 
 test("an edit behind a refused command is made on what was there before", async () => {

@@ -6,7 +6,11 @@
 // took no time. A refused edit is taken back with everything that was typed behind it.
 
 import type { ReactNode } from "react";
-import { cellInputText, enterCellText } from "../../../workbook/edits/cells/cell-input";
+import {
+  cellInputText,
+  enterCellText,
+  withHalfTypedText,
+} from "../../../workbook/edits/cells/cell-input";
 import { shownCell } from "../../../workbook/edits/cells/merged-cells";
 import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
@@ -70,6 +74,7 @@ export class OpenWorkbook {
   readonly #known = new WeakSet<object>();
   #place: Place = { sheetIndex: 0, activeCell: "A1", selection: "A1" };
   #cellEdit: CellEdit | null = null;
+  #draftedEdit: WorkbookEdit | null = null;
   #view = firstView;
   #values: SheetValues | undefined;
   #dragAnchor: string | null = null;
@@ -198,6 +203,12 @@ export class OpenWorkbook {
     return this.#makeEdit((model) => edit(model, this.#editPlace(model, place)), { next });
   }
 
+  /** What is still being written in a dialog. The recovery draft holds it as if it were made. */
+  draftEdit(edit: WorkbookEdit | null) {
+    this.#draftedEdit = edit;
+    this.#tellUnfinished();
+  }
+
   readonly undo = () => this.#travel(undone);
   readonly redo = () => this.#travel(redone);
 
@@ -235,6 +246,7 @@ export class OpenWorkbook {
   beginCellEdit(text: string, address = this.activeCell, origin: CellEdit["origin"] = "cell") {
     if (!this.isEditable) return;
     this.#cellEdit = { sheetIndex: this.sheetIndex, address, text, origin };
+    this.#tellUnfinished();
     this.#tell();
   }
 
@@ -246,6 +258,7 @@ export class OpenWorkbook {
   cancelCellEdit() {
     this.#forgetFailure();
     this.#cellEdit = null;
+    this.#tellUnfinished();
     this.#tell();
     this.focusGrid();
   }
@@ -429,19 +442,39 @@ export class OpenWorkbook {
     const entry = this.#cellEdit;
     if (!entry) return Promise.resolve();
     const { sheetIndex, address, text } = entry;
-    const cell = this.model.sheets[sheetIndex]?.cells[address];
-    if (text === cellInputText(cell)) {
+    if (text === this.#storedText(entry)) {
       this.#cellEdit = null;
+      this.#tellUnfinished();
       this.#tell();
       return Promise.resolve();
     }
     const done = this.#makeEdit((model) => enterCellText(model, sheetIndex, address, text), {
       entry,
     });
-    done.catch((failure: unknown) => this.report(failure));
+    // Until its check is over, only the draft of the typed text has it.
+    done.catch((failure: unknown) => this.report(failure)).finally(() => this.#tellUnfinished());
     this.#cellEdit = null;
     this.#tell();
     return done;
+  }
+
+  /** The recovery draft holds what is being typed as if it had been entered. */
+  #tellUnfinished() {
+    const entry = this.#cellEdit;
+    const isTyped = entry !== null && entry.text !== this.#storedText(entry);
+    this.#props.onUnfinished(isTyped || this.#draftedEdit ? () => this.#modelWithInput() : null);
+  }
+
+  #modelWithInput(): WorkbookModel {
+    const { model } = this;
+    if (this.#draftedEdit) return this.#draftedEdit(model, this.#editPlace(model, this.#place));
+    if (!this.#cellEdit) return model;
+    const { sheetIndex, address, text } = this.#cellEdit;
+    return withHalfTypedText(model, sheetIndex, address, text);
+  }
+
+  #storedText({ sheetIndex, address }: CellEdit): string {
+    return cellInputText(this.model.sheets[sheetIndex]?.cells[address]);
   }
 
   /** Nothing typed behind a refused text is kept: it belonged after it. */

@@ -1,9 +1,10 @@
 // Reads what is typed into a cell, and says what to type for what a cell holds. A leading
 // apostrophe makes anything a text.
 
+import { safeZezavavFormula } from "../../../formula/formula-policy";
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
-import { withEnteredCells } from "./entered-cells";
+import { withEnteredCells, withUncheckedCells } from "./entered-cells";
 import { emptiedCell } from "./with-cells";
 
 /** Numbers keep their text, so that 1.50 stays what was typed; only `type` makes them numbers. */
@@ -43,4 +44,29 @@ export function enterCellText(
 ): WorkbookModel {
   const cell = parseCellInput(text, model.sheets[sheetIndex]?.cells[address]);
   return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
+}
+
+/**
+ * The workbook with a text that is still being typed. No rule is asked yet, and half a
+ * formula is a text, so that it can be kept whatever it becomes.
+ */
+export function withHalfTypedText(
+  model: WorkbookModel,
+  sheetIndex: number,
+  address: string,
+  text: string,
+): WorkbookModel {
+  const typed = isHalfFormula(text) ? `'${text}` : text;
+  const cell = parseCellInput(typed, model.sheets[sheetIndex]?.cells[address]);
+  return withUncheckedCells(model, sheetIndex, new Map([[address, cell]]));
+}
+
+function isHalfFormula(text: string): boolean {
+  if (!text.startsWith("=")) return false;
+  try {
+    safeZezavavFormula(text);
+    return false;
+  } catch {
+    return true;
+  }
 }

@@ -16,10 +16,18 @@ export function withEnteredCells(
   sheetIndex: number,
   entered: ChangedCells,
 ): WorkbookModel {
-  const edited = withCells(model, sheetIndex, entered);
-  const followed = withRenamedHeadings(model, edited, sheetIndex);
+  const followed = withUncheckedCells(model, sheetIndex, entered);
   checkEntries(followed, sheetIndex, entered.keys());
   return followed;
+}
+
+/** The same without asking the validation rules. */
+export function withUncheckedCells(
+  model: WorkbookModel,
+  sheetIndex: number,
+  entered: ChangedCells,
+): WorkbookModel {
+  return withRenamedHeadings(model, withCells(model, sheetIndex, entered), sheetIndex);
 }
 
 /** Each check may cost as much as if it were the only one, however many cells were pasted. */

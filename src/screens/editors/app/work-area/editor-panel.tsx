@@ -14,6 +14,7 @@ import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
 import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
+import { NewerDraft } from "./newer-draft";
 
 type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedScreens> };
 
@@ -44,6 +45,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
           {session.reason || "This file is read-only."}
         </p>
       )}
+      <NewerDraft session={session} />
       <FaultBoundary>
         <Suspense>
           <Editor session={session} screens={screens} />
@@ -93,6 +95,7 @@ function Editor({ session, screens }: { session: DocumentView; screens: Partial<
 function editorActions(app: AppWindow, id: string) {
   return {
     onChange: (model) => app.files.change(id, model),
+    onUnfinished: (withInput) => app.files.setUnfinished(id, withInput),
     onSave: (saveAs = false) => void app.save(saveAs),
     onOpen: () => void app.openFile(),
     onProjectCopy: app.show,

@@ -2,6 +2,7 @@
 
 import {
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
@@ -17,6 +18,7 @@ import {
 import { failureMessage } from "../../../failure-message";
 import { shortcutKey } from "../../../shortcut-key";
 import { Modal } from "../../dialogs/modal";
+import { useUnfinished } from "../../dialogs/use-unfinished";
 import type { CommentValue } from "./comment-actions";
 import { commentBodyOf, createCommentEditor } from "./comment-editor";
 import "./comment-editor-dialog.css";
@@ -29,6 +31,8 @@ type CommentEditorDialogProps = {
   /** The comment answers another one. */
   reply?: boolean;
   onClose: () => void;
+  /** Told what is being written. Null when it is nothing new. */
+  onWrite: (value: CommentValue | null) => void;
   /** Throws a sentence for the user when the comment can't be kept. */
   onApply: (value: CommentValue) => void;
 };
@@ -37,7 +41,7 @@ const emptyBody: CommentBody = { type: "doc", content: [{ type: "paragraph" }] }
 const count = new Intl.NumberFormat();
 
 export function CommentEditorDialog(props: CommentEditorDialogProps) {
-  const { comment, onClose, onApply } = props;
+  const { comment, onClose, onWrite, onApply } = props;
   const isReply = props.reply || comment?.parentId !== undefined;
   const [problem, setProblem] = useState("");
   const [link, setLink] = useState<OpenLink>();
@@ -55,8 +59,13 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
     },
     () => editor.state,
   );
-  const body = commentBodyOf(doc);
-  const text = commentBodyText(body);
+  const [firstDoc] = useState(doc);
+  const value = useMemo(() => {
+    const body = commentBodyOf(doc);
+    return { body, text: commentBodyText(body) };
+  }, [doc]);
+  const { body, text } = value;
+  useUnfinished(text.trim() === "" || doc.eq(firstDoc) ? null : value, onWrite);
 
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

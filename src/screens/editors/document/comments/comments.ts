@@ -5,9 +5,11 @@ import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import type { Selection, Transaction } from "@tiptap/pm/state";
 import type { DocumentComment } from "../../../../documents/model/review-state";
+import type { RichDocument } from "../../../../documents/model/rich-document";
 import { applyChange } from "../edits/apply-change";
 import { documentSummary } from "../model/document-summary";
 import { changeReview, reviewOf, setComments } from "../model/review";
+import { toModel } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
@@ -19,11 +21,30 @@ export type PendingComment = Pick<CommentAction, "kind" | "id"> & {
 
 /** Throws a sentence for the user when the comment can't be kept. */
 export function applyPendingComment(
+  document: Pick<OpenDocument, "editor" | "model">,
+  pending: PendingComment,
+  value: CommentValue,
+): void {
+  const tr = commentEdit(document, pending, value);
+  const problem = applyChange(() => document.editor.view.dispatch(tr));
+  if (problem) throw new Error(problem);
+}
+
+/** The document as if the comment had been applied. */
+export function withPendingComment(
+  document: Pick<OpenDocument, "editor" | "model">,
+  pending: PendingComment,
+  value: CommentValue,
+): RichDocument {
+  return toModel(document.model, commentEdit(document, pending, value).doc);
+}
+
+function commentEdit(
   { editor, model }: Pick<OpenDocument, "editor" | "model">,
   { kind, id, doc, selection }: PendingComment,
   value: CommentValue,
-): void {
-  const { state, view, schema } = editor;
+): Transaction {
+  const { state, schema } = editor;
   if (state.doc !== doc)
     throw new Error(
       "The document changed while this comment was open. Reopen the comment and try again.",
@@ -34,8 +55,7 @@ export function applyPendingComment(
     const anchor = schema.marks.comment!.create({ id: anchorId });
     for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, anchor);
   }
-  const problem = applyChange(() => view.dispatch(tr));
-  if (problem) throw new Error(problem);
+  return tr;
 }
 
 /** Resolves or reopens a comment, for example. */

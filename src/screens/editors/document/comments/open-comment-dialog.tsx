@@ -2,7 +2,7 @@ import type { DocumentComment } from "../../../../documents/model/review-state";
 import type { OpenDocument } from "../open-document";
 import type { CommentAction } from "./comment-actions";
 import { CommentEditorDialog } from "./comment-editor-dialog";
-import { applyPendingComment, type PendingComment } from "./comments";
+import { applyPendingComment, withPendingComment, type PendingComment } from "./comments";
 
 /** `comment` is the one that is answered or edited. A new one is about the selection. */
 export function openCommentDialog(
@@ -22,6 +22,9 @@ export function openCommentDialog(
       comment={kind === "edit" ? comment : undefined}
       reply={kind === "reply"}
       onClose={() => document.showDialog(null)}
+      onWrite={(value) =>
+        document.props.onUnfinished(value && (() => withPendingComment(document, pending, value)))
+      }
       onApply={(value) => {
         applyPendingComment(document, pending, value);
         document.setView({ reviewPanel: true, dialog: null });

@@ -2,11 +2,12 @@
 
 import type { Node } from "@tiptap/pm/model";
 import { Selection, type EditorState, type Transaction } from "@tiptap/pm/state";
-import type { CitationAttributes } from "../../../../documents/model/rich-document";
+import type { CitationAttributes, RichDocument } from "../../../../documents/model/rich-document";
 import { applyFromDialog } from "../dialogs/apply-from-dialog";
 import { refuse } from "../edits/apply-change";
 import { setAttributes } from "../edits/set-attributes";
 import { documentSummary, type Place } from "../model/document-summary";
+import { toModel } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { sourceKey } from "./source-key";
 
@@ -33,6 +34,15 @@ export function applyReference(
       );
     return view.dispatch(change(state, reference, edited));
   });
+}
+
+/** The document as if the reference had been applied. */
+export function withReference(
+  { editor, model }: OpenDocument,
+  reference: Reference,
+  edited?: Place,
+): RichDocument {
+  return toModel(model, change(editor.state, reference, edited).doc);
 }
 
 function isThere(doc: Node, { pos, node }: Place): boolean {

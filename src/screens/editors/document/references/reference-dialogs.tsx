@@ -7,7 +7,7 @@ import { closeDialog } from "../dialogs/apply-from-dialog";
 import { TextFieldDialog } from "../dialogs/text-field-dialog";
 import { documentSummary, type Place } from "../model/document-summary";
 import type { OpenDocument } from "../open-document";
-import { applyReference } from "./apply-reference";
+import { applyReference, withReference } from "./apply-reference";
 import { BibliographyDialog } from "./bibliography-dialog";
 import { CitationDialog } from "./citation-dialog";
 import { ContentsDialog } from "./contents-dialog";
@@ -23,6 +23,11 @@ export function openNote(
       label="Note text"
       initial={edited?.node.attrs.text ?? ""}
       max={longestNote}
+      onWrite={(text) =>
+        document.props.onUnfinished(
+          text === null ? null : () => withReference(document, { type, attrs: { text } }, edited),
+        )
+      }
       onApply={(text) => applyReference(document, { type, attrs: { text } }, edited)}
       onClose={() => closeDialog(document)}
     />,

@@ -51,6 +51,28 @@ test("notes are numbered by their place, each kind for itself", async () => {
   expect(text()).toEqual(["one[1]1 two[2]", "three2"]);
 });
 
+test("half a note and half a comment are in the draft until they are given up", async () => {
+  const screen = await openScreen(documentOf(paragraph("one")));
+  await screen.select(1, 4);
+  await screen.click("References", "Footnote");
+  expect(screen.unfinishedModel()).toBeUndefined();
+  await screen.fill({ "Note text": "half" });
+  expect(screen.unfinishedModel()!.doc.content).toEqual([paragraph("one", footnote("half"))]);
+  await screen.click("Cancel");
+  expect(screen.unfinishedModel()).toBeUndefined();
+
+  await screen.click("Review", "New comment");
+  expect(screen.unfinishedModel()).toBeUndefined();
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>(
+    ".comment-edit-content",
+  )!;
+  await actAndDraw(() => editor.commands.insertContent("half a thought"));
+  expect(screen.unfinishedModel()!.review!.comments).toMatchObject([{ text: "half a thought" }]);
+  expect(screen.model().review?.comments ?? []).toEqual([]);
+  await screen.click("Cancel");
+  expect(screen.unfinishedModel()).toBeUndefined();
+});
+
 test("a note that is changed keeps its place", async () => {
   const screen = await openScreen(documentOf(paragraph("one", footnote("a"), " two")));
   await screen.doubleClick(".reference-note");

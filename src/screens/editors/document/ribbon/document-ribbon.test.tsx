@@ -30,6 +30,7 @@ async function open(content: object[], settings: Settings = {}) {
   const props = {
     session: { id: "file", model, editable: true, path: "", ...session },
     onChange: () => {},
+    onUnfinished: () => {},
     report: (message: string) => message && messages.push(message),
     fullScreen,
   } as unknown as DocumentEditorProps;

@@ -41,6 +41,7 @@ test("whatever is clicked leaves a document that can be saved, and can be undone
       const props = {
         session: { id: "file", model, editable: true },
         onChange: () => {},
+        onUnfinished: () => {},
         report: () => {},
       } as unknown as DocumentEditorProps;
       const document = new OpenDocument(props);

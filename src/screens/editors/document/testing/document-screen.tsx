@@ -29,9 +29,11 @@ globalThis.IntersectionObserver ??= Observer as unknown as typeof IntersectionOb
 export async function openScreen(model: RichDocument, view: Partial<DocumentView> = {}) {
   const messages: string[] = [];
   const exported: string[] = [];
+  let unfinished: (() => RichDocument) | null = null;
   let session = { id: "file", model, editable: true, path: "", ...view } as DocumentView;
   const actions = {
     onChange: (model: RichDocument) => draw({ model }),
+    onUnfinished: (withInput: typeof unfinished) => (unfinished = withInput),
     onExport: (format: string) => void exported.push(dialog() ? "too early" : format),
     report: (message: string) => message && messages.push(message),
   };
@@ -51,6 +53,8 @@ export async function openScreen(model: RichDocument, view: Partial<DocumentView
   return {
     editor: content.editor,
     model: () => session.model as RichDocument,
+    /** With what is being written in a dialog. */
+    unfinishedModel: () => unfinished?.(),
     messages,
     exported,
     close: () => act(async () => root.unmount()),

@@ -1,17 +1,20 @@
 // Writes the note of a cell.
 
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { setCellNote } from "../../../../workbook/edits/cells/set-cell-note";
 import { longestNote, longestNoteAuthor } from "../../../../workbook/model/cell-note";
 import type { CellNote } from "../../../../workbook/model/workbook-model";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
+import { useUnfinished } from "../../dialogs/use-unfinished";
 import type { OpenWorkbook } from "../open-workbook";
 
 type CellNoteDialogProps = {
   address: string;
   /** The one that the cell has. */
   note: CellNote | undefined;
+  /** Told what is being written. Null when it is nothing new. */
+  onWrite: (note: CellNote | null) => void;
   /** As typed. */
   onApply: (note: CellNote) => Promise<void>;
   onClose: () => void;
@@ -19,9 +22,12 @@ type CellNoteDialogProps = {
 
 const newNote: CellNote = { author: "Tamwick user", text: "" };
 
-export function CellNoteDialog({ address, note, onApply, onClose }: CellNoteDialogProps) {
+export function CellNoteDialog(props: CellNoteDialogProps) {
+  const { address, note, onWrite, onApply, onClose } = props;
   const [author, setAuthor] = useState((note ?? newNote).author);
   const [text, setText] = useState((note ?? newNote).text);
+  const written = useMemo(() => ({ author, text }), [author, text]);
+  useUnfinished(text.trim() === "" || text === note?.text ? null : written, onWrite);
   return (
     <FormDialog
       title={`Note for ${address}`}
@@ -53,6 +59,13 @@ export function openCellNote(workbook: OpenWorkbook) {
     <CellNoteDialog
       address={workbook.activeCell}
       note={workbook.sheet.cells[workbook.activeCell]?.note}
+      onWrite={(note) =>
+        workbook.draftEdit(
+          note &&
+            ((model, { sheetIndex, activeCell }) =>
+              setCellNote(model, sheetIndex, activeCell, note)),
+        )
+      }
       onApply={(note) =>
         workbook.submitEdit((model, { sheetIndex, activeCell }) =>
           setCellNote(model, sheetIndex, activeCell, note),

@@ -66,7 +66,7 @@ test.each<[string, Parameters<typeof show>[0], Record<string, string | boolean>,
   [
     "a note as it was typed",
     (onApply, onClose) => (
-      <CellNoteDialog address="B2" note={undefined} {...{ onApply, onClose }} />
+      <CellNoteDialog address="B2" note={undefined} onWrite={() => {}} {...{ onApply, onClose }} />
     ),
     { Note: " Why?\n" },
     "Save note",

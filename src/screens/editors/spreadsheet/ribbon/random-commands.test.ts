@@ -30,6 +30,7 @@ test("whatever is clicked leaves a workbook that can be saved, and can be undone
       const workbook = new OpenWorkbook({
         session: { id: "a", model, editable: true, imported: false },
         onChange: () => {},
+        onUnfinished: () => {},
         report: () => {},
       } as unknown as SpreadsheetEditorProps);
       for (const { control, choice, sheetIndex, selection } of steps) {

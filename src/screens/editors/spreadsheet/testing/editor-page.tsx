@@ -105,6 +105,7 @@ const actions = {
     page.file = { ...page.file, model, dirty: true };
     tell();
   },
+  onUnfinished: () => {},
   registerFlush: (flush: Flush | null) => void (page.flush = flush),
   report(message: string) {
     page.messages.push(message);

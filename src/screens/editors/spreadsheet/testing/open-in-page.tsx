@@ -30,6 +30,7 @@ export async function openInPage(model: WorkbookModel, options: Options = {}) {
   const workbook = new OpenWorkbook({
     session: { id: "file", model, editable: true, imported: false, ...session },
     onChange: () => {},
+    onUnfinished: () => {},
     report: (message: string) => message && messages.push(message),
     ...actions,
   } as unknown as SpreadsheetEditorProps);

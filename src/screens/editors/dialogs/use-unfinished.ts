@@ -1,0 +1,17 @@
+import { useEffect, useRef } from "react";
+
+/**
+ * Tells what somebody writes in a dialog each time it changes, so that the recovery draft can
+ * hold it. Null says that there is nothing to lose, which is also told when the dialog goes.
+ */
+export function useUnfinished<Input>(
+  input: Input | null,
+  tell: ((input: Input | null) => void) | undefined,
+): void {
+  const latest = useRef(tell);
+  useEffect(() => {
+    latest.current = tell;
+  });
+  useEffect(() => void latest.current?.(input), [input]);
+  useEffect(() => () => void latest.current?.(null), []);
+}
