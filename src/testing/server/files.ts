@@ -4,7 +4,7 @@
 import { createHash, type Hash } from "node:crypto";
 import { appendFileSync, writeFileSync } from "node:fs";
 import { Listing } from "./listing";
-import { isServerPath, nameOf, sameButForCase } from "./paths";
+import { isServerPath, nameOf, isChangeOfCase } from "./paths";
 import {
   Breach,
   expectHeader,
@@ -64,7 +64,7 @@ export function fileRoutes(core: ServerCore, stored: StoredFiles): { now: Routes
     "PATCH /api/native/files/:id/path": (request) => {
       const body = jsonBody(request, { revision: isCount, path: isPath, source: optional(isPath) });
       const { id, path } = current(request, body.revision, body.source);
-      if (!sameButForCase(path, body.path)) expectFree(body.path);
+      if (!isChangeOfCase(path, body.path)) expectFree(body.path);
       stored.move(path, body.path);
       return { json: { id, path: body.path, revision: stored.file(id)!.revision } };
     },

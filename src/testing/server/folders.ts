@@ -11,7 +11,7 @@ import {
   type FolderRow,
 } from "./folder-moves";
 import { Listing } from "./listing";
-import { isBelow, isServerPath, parentOf, sameButForCase } from "./paths";
+import { isBelow, isServerPath, parentOf, isChangeOfCase } from "./paths";
 import {
   expectHeader,
   isCount,
@@ -99,8 +99,7 @@ export function folderRoutes(
       const folder = stored.at(source);
       if (folder?.kind !== "folder" || !sameRows(treeAt(source).files, files))
         throw new Refusal(409, "This folder has changed on the server.");
-      const hasSameParent = parentOf(source) === parentOf(destination);
-      if (!hasSameParent || !sameButForCase(source, destination))
+      if (!isChangeOfCase(source, destination))
         throw new Refusal(422, "Only the letter case of the name can change here.");
       stored.move(source, destination);
       const moved = treeAt(destination).files;
@@ -174,7 +173,7 @@ export function folderRoutes(
   function moveFolder(source: string, destination: string, parentId: string | null): void {
     if (isBelow(destination.toLowerCase(), source.toLowerCase()))
       throw new Refusal(422, "A folder can't move into itself.");
-    if (!sameButForCase(source, destination)) expectPlace(destination, parentId);
+    if (!isChangeOfCase(source, destination)) expectPlace(destination, parentId);
     stored.move(source, destination);
   }
 }

@@ -12,7 +12,9 @@ export function libraryRoutes(stored: StoredFiles): Routes {
       const query = expectQuery(request, "kind", "folder", "q", "offset");
       const offset = Number(query.get("offset"));
       const words = query.get("q")!;
-      if (!isCount(offset) || words.length > 160) throw new Breach("This isn't a library page.");
+      const isKnown = /^(files|photos)$/.test(query.get("kind")!);
+      if (!isKnown || !isCount(offset) || words.length > 160)
+        throw new Breach("This isn't a library page.");
       const folder = folderOf(request);
       const found = query.get("kind") === "photos" ? photos(folder) : files(folder, words);
       const all = found.filter(({ path }) =>

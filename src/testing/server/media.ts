@@ -28,6 +28,8 @@ export type Song = {
   artist?: string;
   album?: string;
   duration?: number; // in seconds
+  /** The document whose cover it shows, when it has none of its own. */
+  artworkSource?: string;
   /** "converted" songs have a ticket of their own; "file" is fetched as it lies there. */
   plays: "file" | "converted";
 };
@@ -263,7 +265,7 @@ export class Media {
   /** As it is sent. What only the server knows stays here. */
   #row(item: MediaItem) {
     const { content, cover, plays, readyAt, kind, ...row } = item;
-    const artwork = kind === "music" ? !!cover : undefined;
+    const artwork = kind === "music" ? !!(cover ?? item.artworkSource) : undefined;
     return { ...row, size: content.size, ready: this.isReady(item), artwork, artworkRevision: 1 };
   }
 

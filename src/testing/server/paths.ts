@@ -35,6 +35,8 @@ export function isBelow(path: string, folder: string): boolean {
   return path.startsWith(`${folder}/`);
 }
 
-export function sameButForCase(one: string, other: string): boolean {
-  return one.toLowerCase() === other.toLowerCase();
+/** Whether a rename changes nothing but the letter case of the last name. */
+export function isChangeOfCase(source: string, destination: string): boolean {
+  const isSameFolder = parentOf(source) === parentOf(destination);
+  return isSameFolder && source.toLowerCase() === destination.toLowerCase();
 }

@@ -11,6 +11,7 @@ import { Pairing } from "./pairing";
 import { ServerCore, type ServerOptions } from "./server-core";
 import { StoredFiles } from "./stored-files";
 import { Streams } from "./streams";
+import { withinRoot } from "./workspace-root";
 
 export class TestServer extends ServerCore {
   readonly pairing = new Pairing(this);
@@ -29,7 +30,7 @@ export class TestServer extends ServerCore {
     this.serve(this.streams.routes);
     this.serve(libraryRoutes(this.files));
     for (const { now, older } of [fileRoutes(this, this.files), folderRoutes(this, this.files)])
-      this.serve(now, older);
+      this.serve(withinRoot(this.files, now), older);
   }
 }
 
