@@ -1,6 +1,6 @@
 // Runs every script of a folder, one after the other: `npm run bench` those that
 // measure speed, `npm run compare` those that need a second program. A word after
-// `--` picks the scripts whose name holds it.
+// `--` picks the scripts whose name holds it. `npm run server` starts just one.
 
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
