@@ -1,6 +1,15 @@
 import { defineConfig } from "vitest/config";
 
+/** Programs in other languages are imported as their text, as the build does it. */
+const textFiles = {
+  name: "text-files",
+  enforce: "pre" as const,
+  transform: (code: string, id: string) =>
+    /\.(py|cs)$/.test(id) ? `export default ${JSON.stringify(code)}` : undefined,
+};
+
 export default defineConfig({
+  plugins: [textFiles],
   test: {
     include: ["src/**/*.test.{ts,tsx}"],
     setupFiles: ["src/testing/same-cases.ts"],

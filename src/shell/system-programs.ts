@@ -1,6 +1,7 @@
 // The programs that the application and its tests need from the system, apart from
 // Node. `npm start` and `npm test` ask for this list before they begin.
 
+import { spawnSync } from "node:child_process";
 import { findBrowser } from "./browser/find-browser";
 import { findProgram } from "./find-program";
 
@@ -30,6 +31,11 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
     missing.push({ package: "zenity", advice: "Install zenity, which shows the dialogs." });
   if (isLinux && !isThere("flock"))
     missing.push({ package: "util-linux", advice: "Install util-linux, which has flock." });
+  if (isLinux && !hasPython())
+    missing.push({
+      package: "python3",
+      advice: "Install python3, which moves and removes files safely.",
+    });
   if (isLinux && virtualDisplay && !process.env.DISPLAY && !isThere("Xvfb"))
     missing.push({
       package: "xvfb",
@@ -40,4 +46,9 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
       if (!isThere(program))
         missing.push({ package: name, advice: `Install ${name}, which the tests need.` });
   return missing;
+}
+
+/** The smallest Python lacks the module that speaks with the system. */
+function hasPython(): boolean {
+  return spawnSync("/usr/bin/python3", ["-I", "-c", "import ctypes"]).status === 0;
 }

@@ -1,0 +1,130 @@
+# Begins both Linux helpers. An entry is reached from the workspace folder by folder, each
+# opened without following a link, so that nobody can lead the way elsewhere. Names are
+# bytes: their encoding is no business of the user's language.
+
+import base64
+import ctypes
+import fcntl
+import hashlib
+import json
+import os
+import signal
+import stat
+import sys
+
+FOLDER = os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW | os.O_CLOEXEC
+NO_REPLACE = 1
+ENDING = {signal.SIGTERM, signal.SIGINT, signal.SIGHUP}
+
+libc = ctypes.CDLL(None, use_errno=True)
+request = json.loads(base64.b64decode(sys.argv[1]))
+
+
+class Refused(Exception):
+    pass
+
+
+def stop(number, frame):
+    raise Refused("The helper was stopped")
+
+
+for each in ENDING:
+    signal.signal(each, stop)
+
+
+def finish_first():
+    """From here on the helper can't be stopped half way."""
+    signal.pthread_sigmask(signal.SIG_BLOCK, ENDING)
+
+
+def open_root(refusal):
+    root = request["root"].encode()
+    if os.path.realpath(root) != root:
+        raise Refused(refusal)
+    return os.open(root, FOLDER)
+
+
+def open_parent(root, path):
+    """The folder of an entry, and the entry's name in it."""
+    *folders, name = path.encode().split(b"/")
+    folder = root
+    for each in folders:
+        folder = os.open(each, FOLDER, dir_fd=folder)
+    return folder, name
+
+
+def status_of(name, folder):
+    return os.stat(name, dir_fd=folder, follow_symlinks=False)
+
+
+def is_requested(status):
+    return str(status.st_ino) == request["inode"] and str(status.st_dev) == request["device"]
+
+
+def rename(folder, name, new_folder, new_name, refusal):
+    """Never replaces an entry."""
+    if libc.renameat2(folder, name, new_folder, new_name, NO_REPLACE) != 0:
+        raise Refused(f"{refusal}: {os.strerror(ctypes.get_errno())}")
+
+
+def keep(*folders):
+    """Makes their names outlast a power cut, where the system can do that."""
+    for folder in folders:
+        try:
+            os.fsync(folder)
+        except OSError:
+            pass
+
+
+class Capture:
+    """A private folder, in which nobody else reaches an entry by its path."""
+
+    def __init__(self, parent, name):
+        self.parent, self.name = parent, name.encode()
+        os.mkdir(self.name, 0o700, dir_fd=parent)
+        self.folder = os.open(self.name, FOLDER, dir_fd=parent)
+
+    def take(self, folder, name, refusal):
+        rename(folder, name, self.folder, b"payload", refusal)
+
+    def is_empty(self):
+        return os.listdir(self.folder) == []
+
+    def put_back(self, folder, name):
+        """Answers whether there was something to put back, and it is in its place again."""
+        if self.is_empty():
+            return False
+        try:
+            rename(self.folder, b"payload", folder, name, "")
+            return True
+        except Refused:
+            return False
+
+    def remove(self):
+        """An entry that could not be put back stays in it."""
+        try:
+            os.rmdir(self.name, dir_fd=self.parent)
+        except OSError:
+            pass
+
+
+def ask_to_commit(refusal):
+    print("READY", flush=True)
+    if sys.stdin.readline().strip() != "COMMIT":
+        raise Refused(refusal)
+
+
+def answer(**result):
+    print(json.dumps(result), flush=True)
+
+
+def end_with(error, capture, folder, name, **result):
+    """Whatever failed, the entry goes back to its place, or stays captured."""
+    finish_first()
+    restored = capture is not None and capture.put_back(folder, name)
+    is_held = capture is not None and not capture.is_empty()
+    if capture:
+        capture.remove()
+    recovery = request["recovery"] if is_held else None
+    answer(**result, retained=True, restored=restored, recovery=recovery, error=str(error))
+    sys.exit(2)
