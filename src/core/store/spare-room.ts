@@ -29,11 +29,10 @@ export class SpareRoom {
     });
   }
 
-  /** Takes it again after it was given up. */
+  /** Takes back what is left of the room after it was given up. */
   renew(): void {
-    if (!this.#wasGivenUp) return;
-    this.keep();
-    this.#wasGivenUp = entryAt(this.#file) === undefined;
+    if (this.#wasGivenUp) quietly(() => this.#fill());
+    this.#wasGivenUp = false;
   }
 
   /** Runs a step. If the disk is full, it runs again in the spare room, where there is any. */
@@ -56,9 +55,6 @@ export class SpareRoom {
       // Some disks would store zeros in no room at all.
       const piece = randomBytes(mebibyte);
       for (let filled = 0; filled < size;) filled += writeSync(file, piece);
-    } catch (error) {
-      rmSync(this.#file, { force: true });
-      throw error;
     } finally {
       closeSync(file);
     }
