@@ -95,7 +95,7 @@ export interface VbaHost {
   result(): VbaHostResult;
 }
 
-/** Edits the given model in place, so it gets a copy. */
+/** The given model stays as it is. The result shares what the macro left alone. */
 export type VbaOfficeModel = (model: DocumentModel, options: VbaHostOptions) => VbaHost;
 
 // --- Runs -----------------------------------------------------------------------

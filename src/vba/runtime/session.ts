@@ -1,6 +1,6 @@
-// Sessions. A session runs the macros of one project, one after another, each on a copy
-// of the open file's model. What the project keeps in its variables lasts until the
-// session closes; a run that fails closes it.
+// Sessions. A session runs the macros of one project, one after another, each on a model
+// of the open file that stays as it is. What the project keeps in its variables lasts until
+// the session closes; a run that fails closes it.
 
 import type { DocumentModel } from "../../core/model/document-model";
 import type {
@@ -137,12 +137,11 @@ function run(
   }
 }
 
-/** Puts the session on a copy of the model, along with the objects that it kept. */
-function begin(session: SessionState, model: DocumentModel, context: VbaRunContext): void {
+/** Puts the session on the model, along with the objects that it kept. */
+function begin(session: SessionState, next: DocumentModel, context: VbaRunContext): void {
   Object.assign(session, noCounts, { messages: [], context });
   session.sheetAliases = compileVbaHostSheetAliases(context.hostSheetAliases);
   clearErr(session.err);
-  const next = structuredClone(model);
   const previous = session.model;
   const kept = session.initialized ? keptObjects(session) : [];
   const persistentSelection = previous && session.host.wordSelectionObject();
@@ -224,8 +223,9 @@ function outcome(session: SessionState): VbaRunResult {
     if (module.definition.hostBinding?.kind === "sheet")
       session.hostSheetNames.set(module, text(session.host.read(object, "name")));
   const result: VbaHostResult = session.host.result();
+  session.model = result.model;
   return {
-    ...result, // its model never changes again: the next run edits a copy of its own
+    ...result,
     steps: session.steps,
     messages: [...session.messages],
     sourceOnly: true,

@@ -1,0 +1,84 @@
+// The workbook, its list of worksheets, and each worksheet.
+
+import { renameWorksheet } from "../../../workbook/edits/worksheets/rename-worksheet";
+import { VbaError, vbaFailure } from "../../runtime/values/failures";
+import { longNumber } from "../../runtime/values/numbers";
+import { text } from "../../runtime/values/text";
+import type { VbaValue } from "../../runtime/values/vba-value";
+import { members, ownerMembers, readOnly } from "../object-kinds";
+import { excelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
+import type { WorkbookRun } from "./workbook-run";
+
+const workbookMember = readOnly(() => excelObject("workbook", {}));
+const allSheets = { read: () => excelObject("sheets", {}) };
+
+export const workbookKind: ExcelObjectKind<"workbook"> = {
+  members: members({
+    ...ownerMembers,
+    parent: ownerMembers.application,
+    worksheets: allSheets,
+    sheets: allSheets,
+    name: { read: () => "ThisWorkbook" }, // whatever the file is called
+  }),
+  moduleMembers: ["worksheets", "sheets", "names", "name", "parent", "application", "creator"],
+  isSame: () => true,
+};
+
+export const sheetsKind: ExcelObjectKind<"sheets"> = {
+  members: members<WorkbookRun, ExcelObject<"sheets">>({
+    ...ownerMembers,
+    parent: workbookMember,
+    count: { read: ({ model }) => longNumber(model.sheets.length) },
+  }),
+  call(run, _sheets, args) {
+    if (args.length !== 1) throw vbaFailure("Choose one worksheet.");
+    return excelObject("sheet", { sheet: sheetPosition(run, args[0]) });
+  },
+  items: ({ model }) => model.sheets.map((_, sheet) => excelObject("sheet", { sheet })),
+  isSame: () => true,
+};
+
+/** A number is a position from 1, anything else a name. */
+function sheetPosition({ model }: WorkbookRun, chosen: VbaValue): number {
+  const name = typeof chosen === "number" ? undefined : text(chosen).toLowerCase();
+  const found =
+    name === undefined
+      ? (chosen as number) - 1
+      : model.sheets.findIndex((sheet) => sheet.name.toLowerCase() === name);
+  if (!model.sheets[found]) throw vbaFailure("Worksheet not found.");
+  return found;
+}
+
+export const sheetKind: ExcelObjectKind<"sheet"> = {
+  members: members<WorkbookRun, ExcelObject<"sheet">>({
+    ...ownerMembers,
+    parent: workbookMember,
+    index: { read: (_run, { sheet }) => longNumber(sheet + 1) },
+    name: { read: (run, { sheet }) => run.sheet(sheet)!.name, write: rename },
+    standardheight: { read: (run, { sheet }) => run.sheet(sheet)!.defaultRowHeight ?? 22.5 },
+    standardwidth: { read: (run, { sheet }) => run.sheet(sheet)!.defaultColumnWidth ?? 14 },
+    activate: {
+      call(run, { sheet }) {
+        run.select({ sheet, row: 0, col: 0, lastRow: 0, lastCol: 0 });
+        return undefined;
+      },
+    },
+    /** Formulas are calculated whenever a value is read. */
+    calculate: { call: () => undefined },
+  }),
+  moduleMembers: [
+    ...["range", "cells", "rows", "columns", "names", "pagesetup", "usedrange", "name", "index"],
+    ...["standardheight", "standardwidth", "activate", "calculate"],
+    ...["parent", "application", "creator"],
+  ],
+  isSame: (one, other) => one.sheet === other.sheet,
+};
+
+function rename(run: WorkbookRun, { sheet }: ExcelObject<"sheet">, name: VbaValue): void {
+  try {
+    run.replaceModel(renameWorksheet(run.model, sheet, name as string));
+  } catch (error) {
+    throw new VbaError(1004, (error as Error).message);
+  }
+  run.edited();
+}
