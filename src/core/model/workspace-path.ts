@@ -5,7 +5,7 @@
 
 import { isWellFormed } from "./unicode";
 
-const longestPath = 900; // in UTF-16 units, like the next
+export const longestPath = 900; // in UTF-16 units, like the next
 const longestName = 200;
 
 const refusedCharacters = /[\\<>:"|?*\u0000-\u001f]/;
@@ -42,7 +42,8 @@ export function decoratedWorkspaceName(name: string, suffix: string, directory =
   return directory || dot < 1 ? name + suffix : name.slice(0, dot) + suffix + name.slice(dot);
 }
 
-function isWorkspaceName(name: string): boolean {
+/** One name of a path. */
+export function isWorkspaceName(name: string): boolean {
   return (
     name !== "" &&
     name.length <= longestName &&

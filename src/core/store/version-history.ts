@@ -16,6 +16,8 @@ import { sha256 } from "../files/sha256";
 const mostLookedAt = 1_000;
 const largestRecord = 8_192; // bytes
 
+type Places = { recoveryDirectory: string; workspace: string };
+
 type KeptFile = {
   id: string;
   /** The file that this was an earlier version of. */
@@ -46,9 +48,9 @@ export type LegacyVersion = KeptFile & { legacy: true };
 export type VersionEntry = VersionRecord | LegacyVersion;
 
 const idPattern = "[0-9a-f-]{36}";
-const isId = matcher(idPattern);
-const isHash = matcher("[0-9a-f]{64}");
-const isRecordName = matcher(`\\d{13}-${idPattern}\\.json`);
+export const isId = matcher(idPattern);
+export const isHash = matcher("[0-9a-f]{64}");
+export const isRecordName = matcher(`\\d{13}-${idPattern}\\.json`);
 const isLegacyName = matcher(`\\d{13}-${idPattern}\\.[A-Za-z0-9]+`);
 
 /** The name of a file's folder of records. */
@@ -80,10 +82,7 @@ export function dropVersionRecord(
 }
 
 /** All versions whose bytes are still there, newest first. */
-export function readVersionEntries(
-  store: { recoveryDirectory: string; workspace: string },
-  target: string,
-): VersionEntry[] {
+export function readVersionEntries(store: Places, target: string): VersionEntry[] {
   const folder = historyFolder(store.recoveryDirectory, target);
   const status = entryAt(folder);
   if (!status) return [];
@@ -126,57 +125,71 @@ function sizeOfKept(previous: string): number | undefined {
   return status?.isFile() && status.size <= defaultMaxBytes ? status.size : undefined;
 }
 
-/** A record that can't be read is no version; the others still are. */
-function readRecord(filename: string): VersionRecord | undefined {
+/** Nothing where it can't be read: it is no version then, and the others still are. */
+export function readRecord(filename: string): VersionRecord | undefined {
   try {
     const record = JSON.parse(
       readRegularFile(filename, { maxBytes: largestRecord }).toString(),
     ) as VersionRecord;
-    const isRecord =
-      (record.version === 1 || record.version === 2) &&
-      isId(record.id) &&
-      isCount(record.created) &&
-      isCount(record.bytes) &&
-      isHash(record.sha256) &&
-      typeof record.previous === "string" &&
-      recordName(record) === path.basename(filename);
-    return isRecord ? record : undefined;
+    return isVersionRecord(record) && recordName(record) === path.basename(filename)
+      ? record
+      : undefined;
   } catch {
     return undefined;
   }
 }
 
-/** Whether a record's bytes lie where only a save or a file action of ours can have put them. */
-function isConsistent(
-  record: VersionRecord,
-  store: { recoveryDirectory: string; workspace: string },
-): boolean {
-  if (record.storage === "legacy-archive") return isInArchive(record, store.recoveryDirectory);
+export function isVersionRecord(value: unknown): value is VersionRecord {
+  const record = value as VersionRecord | null;
+  return (
+    (record?.version === 1 || record?.version === 2) &&
+    isId(record.id) &&
+    isCount(record.created) &&
+    isCount(record.bytes) &&
+    isHash(record.sha256) &&
+    typeof record.target === "string" &&
+    typeof record.previous === "string"
+  );
+}
+
+function isConsistent(record: VersionRecord, store: Places): boolean {
+  const folder = path.dirname(record.previous);
+  const folders =
+    record.storage === "legacy-archive"
+      ? [folder, path.dirname(folder), path.dirname(path.dirname(folder))]
+      : [folder];
+  return fitsPlace(record, store) && folders.every(isRealFolder);
+}
+
+/**
+ * Whether a record's bytes would lie where only a save or a file action of ours can put
+ * them. What is there now, it doesn't tell.
+ */
+export function fitsPlace(record: VersionRecord, store: Places): boolean {
+  if (record.storage === "legacy-archive") return fitsArchive(record, store.recoveryDirectory);
   const owner = record.version === 1 ? record.target : record.previousOwner;
   if (!owner || (record.version === 2 && !isWorkspaceFile(owner, store.workspace))) return false;
   const stage = path.dirname(record.previous);
   return (
     path.dirname(stage) === path.dirname(owner) &&
     matcher(`\\.tamwick-save-${record.id}-[A-Za-z0-9]{6}`)(path.basename(stage)) &&
-    path.basename(record.previous) === `previous${path.extname(owner)}` &&
-    isRealFolder(stage)
+    path.basename(record.previous) === `previous${path.extname(owner)}`
   );
 }
 
-function isInArchive(record: VersionRecord, recoveryDirectory: string): boolean {
+function fitsArchive(record: VersionRecord, recoveryDirectory: string): boolean {
   const { relocation, legacyOwner, legacyName, id, created, previous } = record;
   if (!isId(relocation) || !isHash(legacyOwner) || !isLegacyName(legacyName)) return false;
-  const archive = path.join(recoveryDirectory, "history-relocations");
-  const folder = path.join(archive, relocation, legacyOwner);
   return (
     legacyName.slice(14, 50) === id &&
     Number(legacyName.slice(0, 13)) === created &&
-    previous === path.join(folder, legacyName) &&
-    [archive, path.dirname(folder), folder].every(isRealFolder)
+    previous ===
+      path.join(recoveryDirectory, "history-relocations", relocation, legacyOwner, legacyName)
   );
 }
 
-function isWorkspaceFile(file: string, workspace: string): boolean {
+/** Also a trashed one, which lies in a private folder. */
+export function isWorkspaceFile(file: string, workspace: string): boolean {
   const relative = path.relative(workspace, file).split(path.sep).join("/");
   const isPrivate = relative.includes(".tamwick-fileop-");
   try {
