@@ -23,17 +23,18 @@ export async function send(
   request: ServerRequest,
   answer: Answer,
   faults: Fault[],
-  hasLeft: (bytes: number) => void,
+  logged: { status: number; sent: number },
 ): Promise<void> {
   const spoilt = faults.some(({ kind }) => kind === "no JSON") ? webPage(answer) : answer;
   const { status, headers, body } = prepare(request, spoilt);
+  logged.status = status;
   response.writeHead(status, { ...headers, ...length(body, status, faults) });
   if (request.method !== "HEAD" && hasBody(status)) {
     response.flushHeaders();
     const pieces = faults.reduce((all, fault) => troubled(all, fault, response), body.pieces);
     for await (const piece of pieces) {
       if (!(await hasBeenWritten(response, piece))) return;
-      hasLeft(piece.length);
+      logged.sent += piece.length;
     }
   }
   response.end();

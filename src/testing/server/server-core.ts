@@ -75,6 +75,7 @@ export class ServerCore {
   readonly #routes: ServedRoute[] = [];
   #server?: Server;
   #certificates?: Certificates;
+  #shown: ShownCertificate = "valid";
   #forwarded = 0;
 
   constructor(options: ServerOptions) {
@@ -134,10 +135,12 @@ export class ServerCore {
       this.#certificates = await certificatesFor(name, address);
       writeFileSync(this.certificateFile, this.certificate);
     }
-    const server = createServer(this.#certificates.shown.valid, (incoming, response) =>
+    const server = createServer(this.#certificates.shown[this.#shown], (incoming, response) =>
       this.#take(incoming, response),
     );
+    // Neither a slow upload nor an idle connection ends by itself.
     server.requestTimeout = 0;
+    server.keepAliveTimeout = 0;
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
       server.listen(this.#options.port, address, resolve);
@@ -166,8 +169,9 @@ export class ServerCore {
   }
 
   #show(certificate: ShownCertificate): void {
-    this.#server!.setSecureContext(this.#certificates!.shown[certificate]);
-    this.#server!.closeAllConnections();
+    this.#shown = certificate;
+    this.#server?.setSecureContext(this.#certificates!.shown[certificate]);
+    this.#server?.closeAllConnections();
   }
 
   async #take(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -194,8 +198,7 @@ export class ServerCore {
       logged.device = request.device?.id;
       if (!answer) return void response.destroy();
       for (const fault of faults) if (fault.kind === "late answer") await pause(fault.by, response);
-      logged.status = answer.status ?? 200;
-      await send(response, request, answer, faults, (bytes) => (logged.sent += bytes));
+      await send(response, request, answer, faults, logged);
     } catch (error) {
       // A client that goes away in the middle breaks no rule.
       const isOver = !incoming.complete && !(error instanceof Breach);

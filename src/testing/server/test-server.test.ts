@@ -57,7 +57,8 @@ test("a film leaves in the ranges that are asked for, and each byte is counted",
   expect(await part("bytes=8-99")).toEqual([206, "bytes 8-9/10", "89"]);
   expect(await part("bytes=-3")).toEqual([206, "bytes 7-9/10", "789"]);
   expect(await part("bytes=10-")).toEqual([416, "bytes */10", ""]);
-  expect(server.log.map(({ sent }) => sent)).toEqual([3, 3, 2, 3, 0]);
+  const left = server.requests("GET /film").map(({ status, sent }) => [status, sent]);
+  expect(left).toEqual([[206, 3], [206, 3], [206, 2], [206, 3], [416, 0]]); // prettier-ignore
 });
 
 const digits = "0123456789".repeat(100);
