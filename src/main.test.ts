@@ -1,7 +1,7 @@
 // The built application in a real window, as a person has it.
 
 import { spawnSync } from "node:child_process";
-import { readFileSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, readdirSync, readlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "./core/files/testing/scratch-folder";
@@ -29,10 +29,13 @@ test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, 
   await before.page.keyboard.type("typed");
   const recovery = path.join(profile, "recovery");
   await expect.poll(() => drafts(recovery), { timeout: 10_000 }).toContain("typed");
+  const socket = readlinkSync(path.join(profile, "shell", "browser", "SingletonSocket"));
   await before.kill();
   expect(readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\n");
 
   const after = await start();
+  // Of the killed browser nothing is left among the system's temporary files.
+  expect(existsSync(path.dirname(socket))).toBe(false);
   await after.page.getByRole("button", { name: /note\.txt/ }).click();
   await after.page.locator("textarea").press("Control+s");
   await expect.poll(() => readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\ntyped");

@@ -3,7 +3,7 @@
 import path from "node:path";
 import { Browser } from "./browser/browser";
 import type { FromPage } from "./browser/page-channel-script";
-import { profileFolder } from "./browser/prepare-profile";
+import { printProfiles, profileFolder } from "./browser/prepare-profile";
 import { openPrintPage } from "./browser/print-page";
 import { credentials } from "./credentials";
 import { dialogs } from "./dialogs/dialogs";
@@ -46,7 +46,8 @@ export async function startShell<Handover>(
     return answer(message.value, sender);
   }
 
-  const browser = new Browser(profileFolder(ownFolder), receive);
+  const profile = profileFolder(ownFolder);
+  const browser = new Browser(profile, receive);
   let quitting: Promise<void> | undefined;
 
   return {
@@ -65,7 +66,7 @@ export async function startShell<Handover>(
     answerAddresses: (handler) => {
       browser.answerAddresses = handler;
     },
-    openPrintPage,
+    openPrintPage: (page) => openPrintPage(printProfiles(profile), page),
     messages: {
       onRequest: (name, handler) => void requests.set(name, handler),
       onMessage: (name, listener) => void listeners.set(name, listener),

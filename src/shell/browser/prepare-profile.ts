@@ -6,12 +6,14 @@ import { createHash } from "node:crypto";
 import {
   mkdirSync,
   readFileSync,
+  readdirSync,
   readlinkSync,
   realpathSync,
   rmSync,
+  rmdirSync,
   writeFileSync,
 } from "node:fs";
-import { homedir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { findBrowser } from "./find-browser";
@@ -24,13 +26,21 @@ export function profileFolder(dataFolder: string): string {
   const program = findBrowser();
   if (!program || realpathSync(program) !== "/usr/bin/snap")
     return path.join(dataFolder, "browser");
-  const name = createHash("sha256").update(dataFolder).digest("hex").slice(0, 16);
+  const name = shortHash(dataFolder);
   return path.join(homedir(), "snap", path.basename(program), "common", `tamwick-${name}`);
 }
+
+/** How the temporary profiles begin with which this instance prints. */
+export function printProfiles(profile: string): string {
+  return path.join(tmpdir(), `tamwick-print-${shortHash(profile)}-`);
+}
+
+const shortHash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 16);
 
 export async function prepareProfile(profile: string) {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
   if (process.platform === "linux") await endOldBrowser(profile);
+  removeOldPrintProfiles(profile);
   forgetZoom(path.join(profile, "Default", "Preferences"));
 }
 
@@ -40,9 +50,29 @@ async function endOldBrowser(profile: string) {
     process.kill(pid, "SIGKILL");
     await pause(10);
   }
+  removeOldSocket(profile);
   // Also names computers: on a moved profile the browser would ask what to do.
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
     rmSync(path.join(profile, name), { force: true });
+}
+
+/** A killed browser leaves its socket in a folder of its own among the system's temporary ones. */
+function removeOldSocket(profile: string) {
+  try {
+    const folder = path.dirname(readlinkSync(path.join(profile, "SingletonSocket")));
+    for (const name of ["SingletonSocket", "SingletonCookie"])
+      rmSync(path.join(folder, name), { force: true });
+    rmdirSync(folder); // only if nothing else is in it
+  } catch {
+    return; // it ended in order
+  }
+}
+
+function removeOldPrintProfiles(profile: string) {
+  const beginning = path.basename(printProfiles(profile));
+  for (const name of readdirSync(tmpdir()))
+    if (name.startsWith(beginning))
+      rmSync(path.join(tmpdir(), name), { recursive: true, force: true });
 }
 
 function oldBrowser(profile: string) {

@@ -2,16 +2,18 @@
 // printed to PDF. Nothing of it is kept.
 
 import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import type { PrintPage, PrintPageOptions } from "../shell";
 import { answerRequests } from "./answer-requests";
 import { startBrowser } from "./browser-process";
 import { toLoadable } from "./private-addresses";
 import type { Session } from "./protocol";
 
-export async function openPrintPage(options: PrintPageOptions): Promise<PrintPage> {
-  const profile = await mkdtemp(path.join(tmpdir(), "tamwick-print-"));
+/** `beginning` is that of the temporary profile's path. */
+export async function openPrintPage(
+  beginning: string,
+  options: PrintPageOptions,
+): Promise<PrintPage> {
+  const profile = await mkdtemp(beginning);
   const running = startBrowser(
     profile,
     ["--headless", `--window-size=${options.width},${options.height}`, "about:blank"],
