@@ -7,7 +7,7 @@ import type { ServerRequest } from "./requests";
 export type Fault = Trouble & {
   /** The route it strikes, as "GET /api/native/files". All routes without it. */
   on?: string;
-  /** Only requests for which this is true. */
+  /** Only requests for which this is true. Before "slow reading" their body is still empty. */
   when?: (request: ServerRequest) => boolean;
   /** How many of these requests pass unharmed before the first is struck. */
   skip?: number;

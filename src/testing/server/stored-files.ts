@@ -125,12 +125,14 @@ export class StoredFiles {
 
   /** Removes a file, or a folder with everything in it. */
   remove(path: string): void {
-    for (const entry of this.tree(path)) this.#take(entry);
+    for (const entry of this.#existingTree(path)) this.#take(entry);
   }
 
   /** Renames or moves a file or a folder. Each file in it gets its next revision. */
   move(path: string, destination: string): void {
-    const tree = this.tree(path);
+    const tree = this.#existingTree(path);
+    if (path !== destination && (this.at(destination) || isBelow(destination, path)))
+      throw new Error(`"${path}" can't move to "${destination}".`);
     for (const entry of tree) this.#take(entry);
     const parentId = this.makeFolder(parentOf(destination))?.id ?? null;
     for (const entry of tree) {
@@ -139,6 +141,12 @@ export class StoredFiles {
       else if (entry.path === path) moved.parentId = parentId;
       this.#put(moved);
     }
+  }
+
+  #existingTree(path: string): StoredEntry[] {
+    const tree = this.tree(path);
+    if (!tree.length) throw new Error(`The server has nothing at "${path}".`);
+    return tree;
   }
 
   #put<Entry extends StoredEntry>(entry: Entry): Entry {
