@@ -52,9 +52,15 @@ function runInstructions(session: SessionState, running: Running): void {
     if (mayLeaveBlocks) leaveBlocks(running, instruction);
     openBlocks(running.frame, running.control, instruction.withIds);
     const next = step(session, running, instruction, position);
-    mayLeaveBlocks = next !== position + 1 || endsBlock(instruction);
+    mayLeaveBlocks =
+      next !== position + 1 ? isElsewhere(instruction, code[next]) : endsBlock(instruction);
     position = next;
   }
+}
+
+/** Whether a jump goes to other blocks. Instructions of the same blocks share their lists. */
+function isElsewhere(from: Instruction, to: Instruction | undefined): boolean {
+  return from.loopIds !== to?.loopIds || from.withIds !== to.withIds;
 }
 
 function endsBlock({ op }: Instruction): boolean {

@@ -81,8 +81,19 @@ function nameTarget(
       return hostMemberBinding(session, host, name, frame, set, true);
   }
   const cell = declared ?? variable(session, frame, name, create);
-  const holdsObject = !cell.isArray && !set && isObjectKind(session, cell.kind);
-  return holdsObject && cell.kind !== "collection" ? contentTarget(session, cell, frame) : cell;
+  return set || isData(cell) || !isForObjects(session, cell)
+    ? cell
+    : contentTarget(session, cell, frame);
+}
+
+/** A quick look: whatever holds a text or a number isn't declared for objects. */
+function isData(cell: VbaBinding): boolean {
+  const content = cell.peek();
+  return typeof content === "object" ? content.tag === "number" : content !== undefined;
+}
+
+function isForObjects(session: SessionState, { isArray, kind }: VbaBinding): boolean {
+  return !isArray && kind !== "collection" && isObjectKind(session, kind);
 }
 
 function meTarget(session: SessionState, frame: VbaFrame, set: boolean): VbaBinding {

@@ -18,6 +18,7 @@ import {
   isVbaInstance,
   isVbaNothing,
   isVbaNull,
+  isVbaNumeric,
   isVbaRecord,
   VBA_NOTHING,
   type VbaValue,
@@ -85,6 +86,7 @@ export function kindValue(
   kind: string | undefined,
 ): VbaValue {
   if (kind === undefined || kind === "variant") return variantValue(value);
+  if (isVbaNumeric(value) && value.kind === kind) return value;
   if (isRecordKind(kind)) return recordValue(value, kind);
   if (isVbaNull(value)) throw new VbaError(94);
   switch (kind) {

@@ -64,20 +64,25 @@ export function binary(session: SessionState, node: BinaryNode, frame: VbaFrame)
   });
 }
 
-/** The everyday case: two numbers of one kind, and a result that it holds. */
+type EverydayKind = "integer" | "long" | "double";
+
+function isEveryday(value: VbaValue): value is VbaFloat & { kind: EverydayKind } {
+  if (!isVbaNumeric(value)) return false;
+  return value.kind === "long" || value.kind === "integer" || value.kind === "double";
+}
+
+/** Everyday numbers, and a result that the wider of their kinds holds. */
 function floatOperation(op: BinaryOperator, left: VbaValue, right: VbaValue): VbaValue {
-  if (!isVbaNumeric(left) || !isVbaNumeric(right) || left.kind !== right.kind) return undefined;
-  const { kind } = left;
-  if (kind !== "long" && kind !== "integer" && kind !== "double") return undefined;
+  if (!isEveryday(left) || !isEveryday(right)) return undefined;
   const a = left.value;
-  const b = (right as VbaFloat).value;
+  const b = right.value;
   switch (op) {
     case "+":
-      return floatOf(kind, a + b);
+      return floatOf(left.kind, right.kind, a + b);
     case "-":
-      return floatOf(kind, a - b);
+      return floatOf(left.kind, right.kind, a - b);
     case "*":
-      return floatOf(kind, a * b);
+      return floatOf(left.kind, right.kind, a * b);
     case "=":
       return a === b;
     case "<>":
@@ -95,9 +100,11 @@ function floatOperation(op: BinaryOperator, left: VbaValue, right: VbaValue): Vb
   }
 }
 
-function floatOf(kind: "long" | "integer" | "double", value: number): VbaFloat | undefined {
-  const fits = kind === "double" ? Number.isFinite(value) : holds(kind, value);
-  return fits ? { tag: "number", kind, value: kind === "double" ? value : value + 0 } : undefined;
+function floatOf(one: EverydayKind, other: EverydayKind, value: number): VbaFloat | undefined {
+  if (one === "double" || other === "double")
+    return Number.isFinite(value) ? { tag: "number", kind: "double", value } : undefined;
+  const kind = one === "long" ? one : other;
+  return holds(kind, value) ? { tag: "number", kind, value: value + 0 } : undefined;
 }
 
 function isSame(session: SessionState, { left, right }: BinaryNode, frame: VbaFrame): boolean {

@@ -47,7 +47,7 @@ export class Variable implements VbaBinding {
     const next = kindValue(this.session, value, this.kind);
     if (isVbaRecord(this.content) && isVbaRecord(next)) this.content.replace(next);
     else {
-      if (typeof this.content === "object") assertVbaValueUnlocked(this.content);
+      assertVbaValueUnlocked(this.content);
       this.content = next;
     }
     this.missing = false;

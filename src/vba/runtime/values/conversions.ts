@@ -82,6 +82,7 @@ export function coerceNumeric(kind: string, value: VbaValue): VbaNumericValue {
 
 /** Rounded from the exact value: a text may lie nearer to a half than any float. */
 function roundedNumber(value: VbaValue): number {
+  if (Number.isInteger(value)) return value as number;
   if (isFloating(value)) return roundEven(numericNumber(value));
   return Number(roundRatio(...numericRatio(value)));
 }

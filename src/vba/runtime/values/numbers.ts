@@ -45,9 +45,9 @@ const largestCoefficient = 2n ** 96n - 1n;
 
 /** What the kinds of whole numbers hold. */
 const ranges = {
-  byte: [0, 255],
-  integer: [-32_768, 32_767],
-  long: [-2_147_483_648, 2_147_483_647],
+  byte: { least: 0, most: 255 },
+  integer: { least: -32_768, most: 32_767 },
+  long: { least: -2_147_483_648, most: 2_147_483_647 },
 } as const;
 
 export type WholeKind = keyof typeof ranges;
@@ -60,7 +60,7 @@ export function overflow(): never {
 }
 
 export function holds(kind: WholeKind, whole: number): boolean {
-  const [least, most] = ranges[kind];
+  const { least, most } = ranges[kind];
   return whole >= least && whole <= most;
 }
 

@@ -35,10 +35,12 @@ export const VBA_NOTHING: VbaNothing = Object.freeze({ tag: "nothing" });
 
 type TaggedValue = Extract<VbaValue, { readonly tag: string }>;
 
-/** A test for the values that carry one of these tags. */
-function tagged<Tag extends TaggedValue["tag"]>(...tags: Tag[]) {
-  return (value: unknown): value is Extract<TaggedValue, { readonly tag: Tag }> =>
-    typeof value === "object" && value !== null && tags.includes((value as TaggedValue).tag as Tag);
+type Tagged<Tag> = Extract<TaggedValue, { readonly tag: Tag }>;
+
+/** A test for the values that carry the tag. */
+function tagged<Tag extends TaggedValue["tag"]>(tag: Tag) {
+  return (value: unknown): value is Tagged<Tag> =>
+    typeof value === "object" && value !== null && (value as TaggedValue).tag === tag;
 }
 
 export function isVbaNumeric(value: unknown): value is VbaNumericValue {
@@ -54,4 +56,9 @@ export const isVbaCollection = tagged("collection");
 export const isVbaDictionary = tagged("dictionary");
 export const isVbaInstance = tagged("instance");
 export const isOfficeObject = tagged("office");
-export const isObjectValue = tagged("nothing", "office", "instance", "collection", "dictionary");
+
+const objectTags = new Set<unknown>(["nothing", "office", "instance", "collection", "dictionary"]);
+
+export function isObjectValue(value: unknown): value is VbaObject {
+  return typeof value === "object" && value !== null && objectTags.has((value as TaggedValue).tag);
+}
