@@ -1,6 +1,7 @@
 // Prints a model through the real browser, as print jobs do, and reads the PDF again.
 
 import { readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import path from "node:path";
 import { build } from "esbuild";
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
@@ -30,8 +31,16 @@ export type PrintedText = {
   size: number;
 };
 
+const scripts = new Map<string, Promise<string>>();
+
 /** The text of a script for print pages, bundled from its source. */
-export async function printScript(name: "paged-print" | "settle-lines"): Promise<string> {
+export function printScript(name: "paged-print" | "settle-lines"): Promise<string> {
+  const script = scripts.get(name) ?? bundled(name);
+  scripts.set(name, script);
+  return script;
+}
+
+async function bundled(name: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [`src/print/runtime/${name}.ts`],
     bundle: true,
@@ -54,7 +63,7 @@ export async function printPdf(
   document: PrintDocument,
 ): Promise<{ pdf: Uint8Array; pagination?: PaginationResult }> {
   const script = await printScript(document.paginated ? "paged-print" : "settle-lines");
-  const page = await openPrintPage({
+  const page = await openPrintPage(path.join(tmpdir(), "tamwick-print-"), {
     width: 1040,
     height: 860,
     answerAddresses: answers(document.html, script),
