@@ -102,3 +102,23 @@ export function inPython(
     return { file: readFileSync(target), printed: stdout };
   });
 }
+
+const unoPython: Program = {
+  names: pythonNames,
+  test: ["-c", "import uno"],
+  install: "Python with the bridge to LibreOffice (on Debian: python3-uno)",
+};
+
+/** What the function Result of each Basic module gives in LibreOffice; null for one it can't read. */
+export function basicResults(modules: readonly string[]): (string | null)[] {
+  const [python, program] = [find(unoPython), find(libreOffice)];
+  const script = path.resolve("tests/compare/lib/basic-results.py");
+  return inFolder((folder) => {
+    writeFileSync(path.join(folder, "modules.json"), JSON.stringify(modules));
+    const { status, stdout, stderr } = spawnSync(python, [script, folder, program], {
+      encoding: "utf8",
+    });
+    if (status !== 0) throw new Error(stderr);
+    return JSON.parse(stdout) as (string | null)[];
+  });
+}
