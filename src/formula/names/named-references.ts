@@ -149,7 +149,8 @@ export function bindNamedFormulaWorksheet(formula: string, sheet: string | undef
   );
 }
 
-function replaceReferences(
+/** The formula with these of its references written anew. */
+export function replaceReferences(
   formula: string,
   references: readonly NamedCellReference[],
   textOf: (reference: NamedCellReference) => string,

@@ -11,7 +11,7 @@ import type { OfficeRun } from "./office-run";
 export type Member<Run = OfficeRun, Target = VbaOfficeObject> = {
   read?(run: Run, target: Target): VbaValue;
   write?(run: Run, target: Target, value: VbaValue): void;
-  /** Omitted arguments are absent from the list. */
+  /** Omitted arguments are Empty. */
   call?(run: Run, target: Target, args: readonly VbaValue[]): VbaValue;
   /** The arguments' names, in order. Without them, none can be given by name. */
   takes?: readonly string[];
@@ -25,8 +25,8 @@ export type Members<Run = OfficeRun, Target = VbaOfficeObject> = ReadonlyMap<
 
 export type ObjectKind<Run = OfficeRun, Target = VbaOfficeObject> = {
   readonly members: Members<Run, Target>;
-  /** Any member that the table doesn't have, for objects that take every name. */
-  otherMember?(name: string): Member<Run, Target>;
+  /** Members that aren't in the table, since they differ from object to object. */
+  memberOf?(target: Target, name: string): Member<Run, Target> | undefined;
   /** The object that answers for the members that this one doesn't have. */
   standsFor?(run: Run, target: Target): VbaOfficeObject;
   /** What code in the object's own module may leave the object out for. */

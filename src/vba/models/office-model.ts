@@ -54,7 +54,7 @@ function officeHost(file: FileObjects): VbaHost {
   /** The member with the object that has it: rows, for instance, have the members of a range. */
   function find(target: VbaOfficeObject, name: string): Found | undefined {
     const kind = kindOf(target);
-    const member = kind?.members.get(name) ?? kind?.otherMember?.(name);
+    const member = kind?.members.get(name) ?? kind?.memberOf?.(target, name);
     if (member) return { target, member };
     return kind?.standsFor && find(kind.standsFor(run, target), name);
   }

@@ -34,7 +34,7 @@ export function officeUnitArguments(name: string): readonly string[] {
 
 /** A Single in documents, a Double in workbooks. */
 export function officeUnitValue(name: string, args: readonly VbaValue[], word: boolean): VbaValue {
-  if (args.length !== 1 || !(0 in args)) throw new VbaError(450);
+  if (args.length !== 1) throw new VbaError(450);
   const { value } = coerceNumeric("double", args[0]);
   const converted = value * conversions.get(name)!.factor;
   return word ? singleNumber(converted) : doubleNumber(converted);

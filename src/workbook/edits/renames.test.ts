@@ -50,17 +50,13 @@ test("a renamed name is followed wherever it is meant", () => {
   expect(renameWorkbookName(renamed, { name: "Interest", newName: "Rate" })).toEqual(model);
 });
 
-test("macros rename a name in the workbook they hold", () => {
-  const model = structuredClone(rates);
-  const [entry] = model.namedRanges!;
+test("macros rename the name they hold, and count what that changes", () => {
+  const [entry] = rates.namedRanges!;
   const edited = vi.fn();
-  renameWorkbookDefinition(model, entry!, "Interest", edited);
-  expect(model).toEqual(renameWorkbookName(rates, interest));
-  expect(model.namedRanges![0]).toBe(entry);
+  const renamed = renameWorkbookDefinition(rates, entry!, "Interest", edited);
+  expect(renamed).toEqual(renameWorkbookName(rates, interest));
   expect(edited).toHaveBeenCalledTimes(5); // four formulas and the name
-  renameWorkbookDefinition(model, entry!, "Rate"); // finds it under its new name
-  expect(model).toEqual(rates);
-  expect(() => renameWorkbookDefinition(model, { ...entry! }, "Other")).toThrow(
+  expect(() => renameWorkbookDefinition(renamed, entry!, "Other", edited)).toThrow(
     "The workbook name was deleted.",
   );
 });

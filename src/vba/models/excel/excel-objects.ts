@@ -4,31 +4,72 @@ import { isOnGrid, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { VbaHostOptions, VbaOfficeObject } from "../../host";
 import { vbaFailure } from "../../runtime/values/failures";
-import type { FileObjects, ObjectKind } from "../object-kinds";
-import { excelObject } from "./excel-object";
+import { officeObject, type FileObjects, type ObjectKind } from "../object-kinds";
+import { formatKind } from "./cell-look";
+import { makeRange } from "./cells";
+import { dimensionKind, sheetDimensionsKind } from "./dimensions";
+import {
+  excelObject,
+  isExcelObject,
+  type Axis,
+  type ExcelKind,
+  type ExcelObjectKind,
+} from "./excel-object";
+import { nameKind } from "./names/name";
+import { namesKind } from "./names/names";
+import { pageSetupKind } from "./page-setup";
+import { rangeKind } from "./range";
 import { sheetKind, sheetsKind, workbookKind } from "./workbook";
 import { WorkbookRun } from "./workbook-run";
+import { worksheetFunctionKind } from "./worksheet-function";
 
-const kinds = new Map<string, ObjectKind<WorkbookRun>>(
-  Object.entries({
-    workbook: workbookKind,
-    sheets: sheetsKind,
-    sheet: sheetKind,
-  } as Record<string, ObjectKind<WorkbookRun>>),
-);
+const table: { readonly [Kind in ExcelKind]: ExcelObjectKind<Kind> } = {
+  workbook: workbookKind,
+  sheets: sheetsKind,
+  sheet: sheetKind,
+  range: rangeKind,
+  dimension: dimensionKind,
+  sheetDimensions: sheetDimensionsKind,
+  format: formatKind,
+  sheetPageSetup: pageSetupKind,
+  worksheetFunctions: worksheetFunctionKind,
+  excelNames: namesKind,
+  excelName: nameKind,
+};
+const kinds = new Map(Object.entries(table) as [string, ObjectKind<WorkbookRun>][]);
 
 type Root = (run: WorkbookRun) => VbaOfficeObject;
 
 const workbook: Root = () => excelObject("workbook", {});
 const sheets: Root = () => excelObject("sheets", {});
 const activeSheet: Root = (run) => excelObject("sheet", { sheet: run.activeSheet });
+const lines =
+  (axis: Axis): Root =>
+  ({ activeSheet }) =>
+    excelObject("sheetDimensions", { sheet: activeSheet, axis });
+const sheetMethod =
+  (name: string): Root =>
+  (run) =>
+    officeObject("method", { target: activeSheet(run), name });
 
+/** These are members of the Application, too. */
+const applicationRoots: Readonly<Record<string, Root>> = {
+  activeworkbook: workbook,
+  thisworkbook: workbook,
+  activesheet: activeSheet,
+  activecell: (run) => makeRange(run, run.activeSheet, run.activeCell),
+  selection: ({ selection }) => excelObject("range", selection),
+  sheets,
+  worksheets: sheets,
+  rows: lines("rows"),
+  columns: lines("columns"),
+  names: () => excelObject("excelNames", { sheet: undefined }),
+  worksheetfunction: () => excelObject("worksheetFunctions", {}),
+};
 const roots = new Map<string, Root>([
-  ["activeworkbook", workbook],
-  ["thisworkbook", workbook],
-  ["sheets", sheets],
-  ["worksheets", sheets],
-  ["activesheet", activeSheet],
+  ...Object.entries(applicationRoots),
+  ["range", sheetMethod("range")],
+  ["cells", sheetMethod("cells")],
 ]);
 
 export function excelObjects(
@@ -47,7 +88,7 @@ export function excelObjects(
     run,
     kinds,
     root: (name) => roots.get(name)?.(run),
-    applicationRoots: ["worksheets", "sheets"],
+    applicationRoots: Object.keys(applicationRoots),
     moduleObject(binding) {
       if (binding.kind !== "sheet") return workbook(run);
       const name = binding.sheetName.toLowerCase();
@@ -57,6 +98,9 @@ export function excelObjects(
           "VBA worksheet host no longer matches its code name. Reset the project before running again.",
         );
       return excelObject("sheet", { sheet: run.model.sheets.indexOf(found[0]!) });
+    },
+    adopt(object) {
+      if (isExcelObject(object, "excelName")) run.adoptName(object);
     },
     result: () => ({
       model: run.model,

@@ -10,14 +10,20 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../workbook/model/workbook-model";
+import type { WorkbookName } from "../../../workbook/model/workbook-name";
 import type { VbaCellArea, VbaHostOptions } from "../../host";
 import { OfficeRun } from "../office-run";
+import { excelObject, type ExcelObject } from "./excel-object";
 
 export class WorkbookRun extends OfficeRun {
   #model: WorkbookModel;
+  readonly locale: string | undefined;
   activeSheet: number; // zero-based
   activeCell: string; // as A1
   selection: VbaCellArea & { sheet: number };
+  /** Comments of deleted names, kept from run to run. */
+  readonly comments: Map<string, string>;
+  readonly #names = new Map<WorkbookName, ExcelObject<"excelName">>();
   readonly #ownCells = new WeakSet<object>();
   /** Knows the values that were calculated since the last edit. */
   #calculated: WorkbookEngine | undefined;
@@ -25,6 +31,8 @@ export class WorkbookRun extends OfficeRun {
   constructor(model: WorkbookModel, options: VbaHostOptions, start: Selected) {
     super("workbook", options.tick ?? (() => {}));
     this.#model = model;
+    this.locale = options.locale;
+    this.comments = (options.nameMetadataCache ?? new Map()) as Map<string, string>;
     this.activeSheet = start.activeSheet;
     this.activeCell = start.activeCell;
     this.selection = start.selection;
@@ -35,8 +43,34 @@ export class WorkbookRun extends OfficeRun {
   }
 
   replaceModel(model: WorkbookModel): void {
+    this.#followNames(model.namedRanges ?? []);
     this.#model = model;
     this.#calculated = undefined;
+  }
+
+  /** The one object of a name. */
+  nameObject(definition: WorkbookName): ExcelObject<"excelName"> {
+    const known = this.#names.get(definition);
+    return known ?? this.adoptName(excelObject("excelName", { definition, deleted: false }));
+  }
+
+  adoptName(name: ExcelObject<"excelName">): ExcelObject<"excelName"> {
+    if (!name.deleted) this.#names.set(name.definition, name);
+    return name;
+  }
+
+  /** A changed name is at the place of the old one. Only deleting one moves the others. */
+  #followNames(names: readonly WorkbookName[]): void {
+    const { namedRanges = [] } = this.#model;
+    if (names === namedRanges || this.#names.size === 0 || names.length < namedRanges.length)
+      return;
+    for (const name of [...this.#names.values()]) {
+      const now = names[namedRanges.indexOf(name.definition)];
+      if (!now || now === name.definition) continue;
+      this.#names.delete(name.definition);
+      name.definition = now;
+      this.#names.set(now, name);
+    }
   }
 
   /** Makes cells active; the first of them is the active cell. */
@@ -54,6 +88,10 @@ export class WorkbookRun extends OfficeRun {
     const { sheets } = this.#model;
     const changed = sheets.with(index, { ...sheets[index]!, ...change });
     this.replaceModel({ ...this.#model, sheets: changed });
+  }
+
+  editedCell(): void {
+    this.edited(1, "Macro exceeds the cell-edit limit.");
   }
 
   /** The record must be new, and its format too: cells share them. */

@@ -6,6 +6,8 @@ import { longNumber } from "../../runtime/values/numbers";
 import { text } from "../../runtime/values/text";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, readOnly } from "../object-kinds";
+import { sheetCell, sheetRange, usedRange } from "./addressing";
+import { standardHeight, standardWidth } from "./dimensions";
 import { excelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 
@@ -18,6 +20,7 @@ export const workbookKind: ExcelObjectKind<"workbook"> = {
     parent: ownerMembers.application,
     worksheets: allSheets,
     sheets: allSheets,
+    names: { read: () => excelObject("excelNames", { sheet: undefined }) },
     name: { read: () => "ThisWorkbook" }, // whatever the file is called
   }),
   moduleMembers: ["worksheets", "sheets", "names", "name", "parent", "application", "creator"],
@@ -55,8 +58,17 @@ export const sheetKind: ExcelObjectKind<"sheet"> = {
     parent: workbookMember,
     index: { read: (_run, { sheet }) => longNumber(sheet + 1) },
     name: { read: (run, { sheet }) => run.sheet(sheet)!.name, write: rename },
-    standardheight: { read: (run, { sheet }) => run.sheet(sheet)!.defaultRowHeight ?? 22.5 },
-    standardwidth: { read: (run, { sheet }) => run.sheet(sheet)!.defaultColumnWidth ?? 14 },
+    standardheight: { read: (run, { sheet }) => standardHeight(run.sheet(sheet)!) },
+    standardwidth: { read: (run, { sheet }) => standardWidth(run.sheet(sheet)!) },
+    names: { read: (_run, { sheet }) => excelObject("excelNames", { sheet }) },
+    pagesetup: { read: (_run, { sheet }) => excelObject("sheetPageSetup", { sheet }) },
+    rows: { read: (_run, { sheet }) => excelObject("sheetDimensions", { sheet, axis: "rows" }) },
+    columns: {
+      read: (_run, { sheet }) => excelObject("sheetDimensions", { sheet, axis: "columns" }),
+    },
+    range: { call: sheetRange, takes: ["cell1", "cell2"] },
+    cells: { call: sheetCell, takes: ["rowindex", "columnindex"] },
+    usedrange: { read: (run, { sheet }) => usedRange(run, sheet) },
     activate: {
       call(run, { sheet }) {
         run.select({ sheet, row: 0, col: 0, lastRow: 0, lastCol: 0 });

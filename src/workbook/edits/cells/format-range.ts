@@ -17,7 +17,7 @@ export function formatRange(
   const formatted = new Map<string, WorksheetCell>();
   for (const address of cellRange(selection).ids) {
     const before = cells[address]?.format;
-    const format = formats.get(before) ?? patched(before, patch);
+    const format = formats.get(before) ?? patchedFormat(before, patch);
     formats.set(before, format);
     formatted.set(address, { ...cells[address], format });
   }
@@ -25,7 +25,7 @@ export function formatRange(
 }
 
 /** A code of one's own belongs to the custom format and goes with it. */
-function patched(format: CellFormat | undefined, patch: CellFormat): CellFormat {
+export function patchedFormat(format: CellFormat | undefined, patch: CellFormat): CellFormat {
   const changed = { ...format, ...patch };
   if (patch.numberFormat && patch.numberFormat !== "custom") delete changed.formatCode;
   return changed;

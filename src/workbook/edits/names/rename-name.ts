@@ -22,39 +22,22 @@ export function renameWorkbookName(
       isSameName(entry.name, name) && isSameName(nameScope(entry), scope) && !entry.binaryDeleted,
   );
   if (!entry) throw new Error("Choose an existing workbook name.");
-  return withRenamedName(model, entry, newName);
+  return withRenamedName(model, entry, newName).renamed;
 }
 
 /**
- * Changes the given model itself, for macros, which hold on to its records. `edited` is
- * called before each formula and before the name, and stops the rest by throwing.
+ * The same for macros, which hold the name itself. `edited` is called for each formula that
+ * follows and for the name, and stops the rename by throwing.
  */
 export function renameWorkbookDefinition(
   model: WorkbookModel,
   entry: WorkbookName,
   newName: string,
-  edited: () => void = () => {},
-): void {
-  const renamed = withRenamedName(model, entry, newName);
-
-  type Holder = { ref?: string; formula?: string }; // a cell, a rule or a name
-  const adopt = (record: Holder, { formula }: Holder) => {
-    if (formula === undefined || formula === record.formula) return;
-    edited();
-    record.formula = formula;
-  };
-  model.sheets.forEach(({ cells, validations = [], conditionalFormats = [] }, at) => {
-    const sheet = renamed.sheets[at]!;
-    if (sheet.cells !== cells)
-      for (const address in cells) adopt(cells[address]!, sheet.cells[address]!);
-    validations.forEach((rule, at) => adopt(rule, sheet.validations![at]!));
-    conditionalFormats.forEach((rule, at) => adopt(rule, sheet.conditionalFormats![at]!));
-  });
-  model.namedRanges!.forEach((entry, at) => adopt(entry, renamed.namedRanges![at]!));
-  edited();
-  entry.name = newName;
-  // Lookups remember lists of names, so the changed one is a new list.
-  model.namedRanges = [...model.namedRanges!];
+  edited: () => void,
+): WorkbookModel {
+  const { renamed, followers } = withRenamedName(model, entry, newName);
+  for (let count = followers + 1; count > 0; count--) edited();
+  return renamed;
 }
 
 /** The renamed workbook, which shares every record that does not use the name. */
@@ -62,7 +45,7 @@ function withRenamedName(
   model: WorkbookModel,
   entry: WorkbookName,
   newName: string,
-): WorkbookModel {
+): { renamed: WorkbookModel; followers: number } {
   const at = model.namedRanges?.indexOf(entry) ?? -1;
   if (at < 0) throw new Error("The workbook name was deleted.");
   const renamed = { ...entry, name: newName };
@@ -70,8 +53,10 @@ function withRenamedName(
   validateNamedRanges({ ...model, namedRanges: names });
 
   const changes = new Map([[entry, newName]]);
+  let followers = 0; // formulas that change
   function follow(formula: string, sheet: string): string {
     const rewritten = rewriteNameFormula(model, formula, sheet, changes);
+    if (rewritten !== formula) followers++;
     if (!nameKey(rewritten).includes(nameKey(newName))) return rewritten;
     const meant = usedNames(model.namedRanges!, formula, sheet);
     const found = usedNames(names, rewritten, sheet);
@@ -86,13 +71,11 @@ function withRenamedName(
     entry.formula === undefined
       ? entry
       : withChanges(entry, { formula: follow(entry.formula, "") });
-  return {
-    ...model,
-    sheets: model.sheets.map((sheet) =>
-      rewriteSheetFormulas(sheet, (formula) => follow(formula, sheet.name)),
-    ),
-    namedRanges: withEntries(names, followName),
-  };
+  const sheets = model.sheets.map((sheet) =>
+    rewriteSheetFormulas(sheet, (formula) => follow(formula, sheet.name)),
+  );
+  const namedRanges = withEntries(names, followName);
+  return { renamed: { ...model, sheets, namedRanges }, followers };
 }
 
 /** What each use of a name in the formula stands for, in their order. */

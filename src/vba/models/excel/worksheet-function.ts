@@ -1,0 +1,51 @@
+// WorksheetFunction: every function that formulas know, calculated as if it stood in the
+// active cell.
+
+import { cellName } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { quotedSheet } from "../../../formula/formula-scanner";
+import { VbaError, vbaFailure } from "../../runtime/values/failures";
+import type { VbaValue } from "../../runtime/values/vba-value";
+import { members, ownerMembers, type Member } from "../object-kinds";
+import { cellCount, rectangle } from "./cells";
+import { isExcelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
+import type { WorkbookRun } from "./workbook-run";
+
+type Functions = ExcelObject<"worksheetFunctions">;
+
+export const worksheetFunctionKind: ExcelObjectKind<"worksheetFunctions"> = {
+  members: members<WorkbookRun, Functions>({
+    ...ownerMembers,
+    parent: ownerMembers.application,
+  }),
+  memberOf: (_functions, name): Member<WorkbookRun, Functions> => ({
+    call: (run, _target, args) => calculate(run, name, args),
+  }),
+};
+
+function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): VbaValue {
+  if (name === "offset") throw new VbaError(438);
+  const texts = Array.from(args, (value) => argumentText(run, value));
+  // "_" stands for the dot, which names of macros can't have.
+  const formula = `=${name.toUpperCase().replaceAll("_", ".")}(${texts.join(",")})`;
+  // As a rule's formula it may read the cell that it stands in.
+  const { value, error } = run
+    .engine(run.activeSheet)
+    .evaluateResult(formula, `validation:${run.activeCell}`);
+  if (error) throw vbaFailure(`Worksheet function failed: ${String(value)}`);
+  if (Array.isArray(value)) throw vbaFailure("Unsupported worksheet-function result.");
+  return value;
+}
+
+function argumentText({ model }: WorkbookRun, value: VbaValue): string {
+  if (typeof value === "string") return `"${value.replaceAll('"', '""')}"`;
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "number" && Number.isFinite(value)) return String(value);
+  const sheet = isExcelObject(value, "range") && model.sheets[value.sheet];
+  if (!sheet) throw vbaFailure("Unsupported worksheet-function argument.");
+  const range = value as ExcelObject<"range">;
+  // A range of one cell would be a list, which is no key for a lookup.
+  const cells =
+    cellCount(range) === 1 ? cellName(range.row, range.col) : areaText(rectangle(range));
+  return quotedSheet(sheet.name) + cells;
+}

@@ -1,0 +1,163 @@
+// Puts values, formulas and formats into the cells of a range. All of it is checked before
+// the first cell changes.
+
+import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
+import { addresses, isWithin, rangesOverlap } from "../../../formula/cell-area";
+import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
+import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
+import { patchedFormat } from "../../../workbook/edits/cells/format-range";
+import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
+import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
+import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
+import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
+import { vbaFailure } from "../../runtime/values/failures";
+import { isVbaArray, type VbaValue } from "../../runtime/values/vba-value";
+import { columnCount, rectangle, rowCount, visitedCells } from "./cells";
+import type { RangeObject } from "./excel-object";
+import type { WorkbookRun } from "./workbook-run";
+import { writeWorksheetValue } from "./worksheet-value";
+
+const longestText = 100_000; // UTF-16 units
+
+export type WrittenMember = "value" | "value2" | "formula" | "formulaR1c1";
+
+export function writeCells(
+  run: WorkbookRun,
+  range: RangeObject,
+  value: VbaValue,
+  member: WrittenMember,
+): void {
+  const valueAt = valuesOf(range, value);
+  const { cells } = run.sheet(range.sheet)!;
+  const isCovered = coveredCells(run, range);
+  const prepared: [string, WorksheetCell][] = [];
+  let at = 0;
+  for (const address of visitedCells(run, range)) {
+    const written = valueAt(at++);
+    if (isCovered(address)) continue;
+    prepared.push([address, newCell(run, cells[address], address, written, member)]);
+  }
+  followHeadings(run, range, () => {
+    for (const [address, cell] of prepared) {
+      run.editedCell();
+      run.setCell(range.sheet, address, cell);
+    }
+  });
+}
+
+/** One value for all cells, or an array that has a value for each. */
+function valuesOf(range: RangeObject, value: VbaValue): (at: number) => VbaValue {
+  if (!isVbaArray(value)) return () => value;
+  const rows = arrayRows(value) as readonly PlainRows[];
+  const width = columnCount(range);
+  const isRow = (row: PlainRows): row is readonly VbaValue[] =>
+    Array.isArray(row) && row.length === width;
+  if (rows.length !== rowCount(range) || !rows.every(isRow))
+    throw vbaFailure("Array dimensions must match the target range.");
+  return (at) => rows[Math.floor(at / width)]![at % width];
+}
+
+/** Cells behind a merged one stay empty: nobody would see them, but formulas count them. */
+function coveredCells(run: WorkbookRun, range: RangeObject): (address: string) => boolean {
+  const area = rectangle(range);
+  const merges = (run.sheet(range.sheet)!.merges ?? [])
+    .map(dataRange)
+    .filter((merge) => rangesOverlap(merge, area));
+  if (merges.length === 0) return () => false;
+  return (address) => {
+    const cell = parseCellRef(address)!;
+    const merge = merges.find((merge) => isWithin(merge, cell));
+    return merge !== undefined && cellName(merge.start.row, merge.start.col) !== address;
+  };
+}
+
+function newCell(
+  { model }: WorkbookRun,
+  cell: WorksheetCell | undefined,
+  address: string,
+  given: VbaValue,
+  member: WrittenMember,
+): WorksheetCell {
+  const { value, isError, format } = writeWorksheetValue(given, {
+    format: cell?.format,
+    date1904: model.date1904 === true,
+    isPlain: member === "value2",
+  });
+  const content = cellValue(value);
+  const rest: WorksheetCell = { ...emptiedCell(cell), ...(format && { format }) };
+  if (content === undefined) return rest;
+  if (isError) return { ...rest, value: content, type: "error" };
+  if (typeof content !== "string")
+    return { ...rest, value: content, type: typeof content as "number" | "boolean" };
+  if (member === "value" || member === "value2") return { ...rest, value: content, type: "text" };
+  return { ...rest, ...typedContent(content, address, member) };
+}
+
+/** Recorders write what was typed as a formula, numbers included. */
+function typedContent(content: string, address: string, member: WrittenMember): WorksheetCell {
+  if (content.startsWith("=")) {
+    const { row, col } = parseCellRef(address)!;
+    const formula = member === "formulaR1c1" ? r1c1ToA1(content, row, col) : content;
+    return { value: "", type: "text", formula };
+  }
+  const { value = "", type = "text" } = parseCellInput(content);
+  return { value: type === "number" ? Number(value) : value, type };
+}
+
+/** What a cell can hold; nothing for Empty. */
+export function cellValue(value: VbaValue): CellValue | undefined {
+  const isStorable =
+    value === undefined ||
+    typeof value === "boolean" ||
+    (typeof value === "string" && value.length <= longestText) ||
+    (typeof value === "number" && Number.isFinite(value));
+  if (!isStorable) throw vbaFailure("Use a finite number, text or Boolean value.");
+  return value;
+}
+
+export function clearContents(run: WorkbookRun, range: RangeObject): void {
+  followHeadings(run, range, () => {
+    const { cells } = run.sheet(range.sheet)!;
+    for (const address of visitedCells(run, range)) {
+      run.editedUnchecked(1);
+      const cell = cells[address];
+      if (cell) run.setCell(range.sheet, address, emptiedCell(cell));
+    }
+  });
+}
+
+/** Formulas that name a column of a table go on to mean it when it gets another heading. */
+function followHeadings(run: WorkbookRun, range: RangeObject, edit: () => void): void {
+  const before = run.model;
+  const sheet = run.sheet(range.sheet)!;
+  const headings = (sheet.tables ?? [])
+    .map(({ ref }) => dataRange(ref))
+    .map(({ start, end }) => ({ start, end: { row: start.row, col: end.col } }))
+    .filter((row) => rangesOverlap(row, rectangle(range)));
+  if (headings.length === 0) return edit();
+  // The list of cells may be written into, so the old headings are kept apart.
+  const cells = Object.fromEntries(
+    headings.flatMap((row) => [...addresses(row)]).map((at) => [at, sheet.cells[at] ?? {}]),
+  );
+  edit();
+  const old = { ...before, sheets: before.sheets.with(range.sheet, { ...sheet, cells }) };
+  run.replaceModel(withRenamedHeadings(old, run.model, range.sheet));
+}
+
+/** Every cell gets this look on top of its own. `edited` counts each. */
+export function formatCells(
+  run: WorkbookRun,
+  range: RangeObject,
+  patch: CellFormat,
+  edited: () => void,
+): void {
+  const { cells } = run.sheet(range.sheet)!;
+  const formats = new Map<CellFormat | undefined, CellFormat>();
+  for (const address of visitedCells(run, range)) {
+    const before = cells[address]?.format;
+    const format = formats.get(before) ?? patchedFormat(before, patch);
+    formats.set(before, format);
+    edited();
+    run.setCell(range.sheet, address, { ...cells[address], format });
+  }
+}
