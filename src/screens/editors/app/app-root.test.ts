@@ -44,10 +44,25 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
     () =>
       inPage((tamwick) =>
         tamwick.sendStatus({
-          recovery: [{ id: "1", name: "Letter.txt", updated: 0 }],
+          recovery: Array.from({ length: 50 }, (_, id) => ({
+            id: `${id}`,
+            name: `Letter ${id}.txt`,
+            updated: 0,
+          })),
           pdfImporting: true,
         }),
       ),
+  ],
+  [
+    "a file with a newer draft",
+    async () => {
+      await inPage(async (tamwick) => {
+        const session = { ...(await tamwick.request("new", { kind: "text" })), newerDraft: "1" };
+        tamwick.sendStatus({ recovery: [{ id: "1", name: "Letter.txt", updated: 0 }] });
+        tamwick.handOver({ kind: "documents", session });
+      });
+      await button("Recover unsaved work").waitFor();
+    },
   ],
   ["spreadsheets", () => button("Spreadsheets").click()],
   [
@@ -120,6 +135,23 @@ test.each(visits)("%s can be read and used by everyone", async (_, visit) => {
   // The smallest window at twice the zoom.
   await page.setViewportSize({ width: 480, height: 340 });
   expect(await faults()).toEqual([]);
+});
+
+test("thousands of drafts are listed, and only those near are drawn", async () => {
+  page = await screens.open({ width: 1380, height: 920 });
+  await inPage((tamwick) => {
+    const draft = (_: unknown, id: number) => ({
+      id: `${id}`,
+      name: `Letter ${id}.txt`,
+      updated: 0,
+    });
+    tamwick.sendStatus({ recovery: Array.from({ length: 5_000 }, draft) });
+  });
+  const drafts = page.getByRole("listitem");
+  await expect.poll(() => drafts.count()).toBeGreaterThan(20);
+  expect(await drafts.count()).toBeLessThan(100);
+  await button("Browse files").scrollIntoViewIfNeeded();
+  await page.getByRole("button", { name: "Letter 4999.txt" }).waitFor();
 });
 
 test("a dialog holds the keyboard and gives it back", async () => {

@@ -11,6 +11,7 @@ import {
   type LucideIcon,
 } from "lucide-react";
 import { dateAndTime } from "../../../date-and-time";
+import { LazyList } from "../../lazy-list";
 import { useApp, useWindowState } from "../app-context";
 import "./home-panel.css";
 
@@ -98,22 +99,27 @@ function Recovery() {
   const app = useApp();
   const recovery = useWindowState((state) => state.status!.recovery);
   const files = useWindowState((state) => state.files);
+  const open = new Set(files.map(({ id }) => id));
   if (recovery.length === 0) return null;
   return (
     <section className="recovery">
       <h3>Recover unsaved work</h3>
-      <ul>
-        {recovery.map(({ id, name, updated }) => (
-          <li key={id}>
-            <button type="button" onClick={() => void app.recover(id)}>
-              <RotateCcw size={16} aria-hidden="true" />
-              <span>{name}</span>
-              {files.some((file) => file.id === id) && <small>Open in a tab</small>}
-              <time dateTime={new Date(updated).toISOString()}>{dateAndTime.format(updated)}</time>
-            </button>
-          </li>
-        ))}
-      </ul>
+      <div className="drafts" role="list">
+        <LazyList items={recovery} usualHeight={45}>
+          {({ id, name, updated }) => (
+            <div key={id} role="listitem">
+              <button type="button" onClick={() => void app.recover(id)}>
+                <RotateCcw size={16} aria-hidden="true" />
+                <span>{name}</span>
+                {open.has(id) && <small>Open in a tab</small>}
+                <time dateTime={new Date(updated).toISOString()}>
+                  {dateAndTime.format(updated)}
+                </time>
+              </button>
+            </div>
+          )}
+        </LazyList>
+      </div>
     </section>
   );
 }

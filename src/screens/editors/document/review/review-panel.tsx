@@ -9,8 +9,8 @@ import { commentDate, commentThreads } from "../../../../documents/review/commen
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
 import { dateAndTime } from "../../../date-and-time";
 import { IconButton } from "../../../look/icon-button";
+import { LazyList } from "../../lazy-list";
 import { CommentRichText } from "../comments/comment-rich-text";
-import { LazyList } from "./lazy-list";
 import "./review-panel.css";
 
 export type ReviewPanelActions = {
