@@ -18,6 +18,8 @@ const programsOfTests = [
   ["gnome-keyring-daemon", "gnome-keyring"],
   // a home network that no other machine sees
   ["ip", "iproute2"],
+  // files that are shared with one more person
+  ["setfacl", "acl"],
 ] as const;
 
 export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram[] {
