@@ -139,8 +139,13 @@ export class DocumentStore {
     const bytes = readRegularFile(file, { expected: status });
     const read = readDocument(file, bytes, options, this.#formats);
     const { result, isCopy, macroExtension } = read;
+    const hash = sha256(bytes);
     return this.#add({
-      ...(isCopy ? { sourcePath: file } : this.#standingPlace(file, bytes)),
+      ...(isCopy ? { sourcePath: file } : { path: file, hash, folder: folderIdentity(file) }),
+      // What was made from a template is no newer template.
+      newerDraft: /\.(dot|xlt)\w?$/i.test(file)
+        ? undefined
+        : this.#drafts.newerThan(file, { hash, modified: status!.mtimeMs }),
       name: shownName(file, read),
       model: result.model,
       editable: result.editable,
@@ -400,18 +405,6 @@ export class DocumentStore {
       this.sessions.delete(version.id);
       throw error;
     }
-  }
-
-  /** What the file is known by from now on, and whether Recovery holds more of it. */
-  #standingPlace(file: string, bytes: Uint8Array): Partial<DocumentSession> {
-    const hash = sha256(bytes);
-    const modified = entryAt(file)?.mtimeMs ?? 0;
-    return {
-      path: file,
-      hash,
-      folder: folderIdentity(file),
-      newerDraft: this.#drafts.newerThan(file, { hash, modified }),
-    };
   }
 
   #add(session: Omit<DocumentSession, "id">): DocumentView {

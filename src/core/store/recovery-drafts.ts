@@ -53,7 +53,7 @@ export type RecoveryDraft = {
 type DraftFacts = Omit<RecoveryDraft, "model">;
 
 /** What a draft says about itself, without its content. */
-type DraftItem = RecoveryItem & Pick<RecoveryDraft, "path" | "hash">;
+type DraftItem = RecoveryItem & Pick<RecoveryDraft, "path" | "sourcePath" | "hash">;
 
 type KnownDraft = {
   status: Stats;
@@ -94,7 +94,7 @@ export class RecoveryDrafts {
    */
   write(session: DocumentSession, modelJson: () => Uint8Array): void {
     const facts = this.#factsOf(session);
-    const { id, name, path, hash } = facts;
+    const { id, name, path, sourcePath, hash } = facts;
     if (this.#stands(session, JSON.stringify(facts))) return;
 
     const replaced = packagesOf(session).filter(
@@ -110,7 +110,7 @@ export class RecoveryDrafts {
 
     this.#known.set(`${session.id}.json`, {
       status: entryAt(this.#at(`${session.id}.json`))!,
-      item: { id, name, path, hash, updated },
+      item: { id, name, path, sourcePath, hash, updated },
       model: new WeakRef(session.model),
       facts: JSON.stringify(facts),
     });
@@ -130,10 +130,12 @@ export class RecoveryDrafts {
     return this.#items().map(({ id, name, updated }) => ({ id, name, updated }));
   }
 
-  /** The newest draft of a file, where it holds more than the file does now. */
+  /** The newest draft of a file, or of its converted copy, that holds more than the file does now. */
   newerThan(file: string, { hash, modified }: { hash: string; modified: number }) {
     return this.#items().find(
-      (item) => item.path === file && (item.hash === hash || item.updated > modified),
+      (draft) =>
+        (draft.path ?? draft.sourcePath) === file &&
+        (draft.hash === hash || draft.updated > modified),
     )?.id;
   }
 
@@ -293,9 +295,9 @@ function readItem(folder: string, id: string, status: Stats): DraftItem | undefi
   try {
     const draft =
       readEnds(path.join(folder, `${id}.json`), status.size) ?? readRecoveryRecord(folder, id);
-    const { name, updated } = draft;
+    const { name, path: file, sourcePath, hash, updated } = draft;
     const isItem = draft.id === id && typeof name === "string" && Number.isFinite(updated);
-    return isItem ? { id, name, path: draft.path, hash: draft.hash, updated } : undefined;
+    return isItem ? { id, name, path: file, sourcePath, hash, updated } : undefined;
   } catch {
     return undefined;
   }

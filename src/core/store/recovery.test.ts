@@ -330,6 +330,11 @@ test("a file says that a draft holds more of it", async () => {
   store.draft(id, text("typed"));
   const later = restart();
   expect(later.open(target).newerDraft).toBe(id);
+  // A converted copy has no place of its own yet, but the file that it came from.
+  const table = file("a.csv", "1,2");
+  const copy = store.open(table);
+  store.draft(copy.id, fakeModel("workbook", "3"));
+  expect(later.open(table).newerDraft).toBe(copy.id);
   // Somebody went on with the file after the draft.
   writeFileSync(target, "later");
   utimesSync(target, new Date(), new Date(Date.now() + 60_000));
