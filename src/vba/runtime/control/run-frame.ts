@@ -48,7 +48,7 @@ function runInstructions(session: SessionState, running: Running): void {
   while (position < code.length) {
     const instruction = code[position]!;
     tick(session);
-    session.currentLine = instruction.line;
+    if (instruction.line > 0) session.currentLine = instruction.line; // declarations have none
     if (mayLeaveBlocks) leaveBlocks(running, instruction);
     openBlocks(running.frame, running.control, instruction.withIds);
     const next = step(session, running, instruction, position);

@@ -213,6 +213,10 @@ export class VbaArray {
 /** All locks there are. Without any, no array needs to be searched for them. */
 let locked = 0;
 
+export function heldLocks(): number {
+  return locked;
+}
+
 function newStore(items: VbaValue[]): Store {
   return { items, shared: false, nested: items.some(isNested) };
 }
