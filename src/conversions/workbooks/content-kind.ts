@@ -11,7 +11,7 @@ export type ContentKind =
 export function contentKind(bytes: Uint8Array, extension: string): ContentKind {
   // Workbooks from before 1997 may be a bare stream of records.
   if (isCompoundFile(bytes) || (bytes[0] === 0x09 && bytes[1]! <= 0x08)) return "xls";
-  if (extension === "dbf") return "dbf";
+  if (extension === "dbf" || extension === "html") return extension;
   const start = startOfText(bytes);
   if (start.startsWith("<")) return isWorkbookXml(start) ? "xml" : "html";
   if (/^ID;/.test(start)) return "slk";

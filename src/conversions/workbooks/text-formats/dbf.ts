@@ -35,9 +35,12 @@ export function readDbf(bytes: Uint8Array): GridSheet {
   const used = fields.reduce((end, field) => Math.max(end, field.offset + field.length), 1);
   if (used > length || start + count * length > table.length) failIncomplete("dBASE");
 
-  const records = Array.from({ length: count }, (_, at) =>
-    table.subarray(start + at * length, start + (at + 1) * length),
-  ).filter((record) => record[0] !== deleted);
+  const records: Buffer[] = [];
+  for (let at = start; at < start + count * length; at += length) {
+    if (table[at] === deleted) continue;
+    records.push(table.subarray(at, at + length));
+    if (records.length > mostRecords) throw new Error("This import exceeds 20,000 rows per sheet.");
+  }
   const decode = textDecoder(table[29]!, fields, records);
   const sheet = emptySheet("Sheet1");
   fields.forEach(({ name }, column) =>
@@ -54,6 +57,7 @@ export function readDbf(bytes: Uint8Array): GridSheet {
 }
 
 const deleted = 0x2a;
+const mostRecords = 19_999; // below the headings
 
 function readFields(header: Buffer): Field[] {
   const fields: Field[] = [];

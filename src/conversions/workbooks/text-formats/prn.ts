@@ -34,6 +34,8 @@ export function readPrn(bytes: Uint8Array): GridSheet {
   return sheet;
 }
 
+const mostWords = 100_000; // in one line
+
 /** Cuts lines where no line has a character. */
 function fixedFields(lines: readonly string[]): (line: string) => string[] {
   const isUsed = new Uint8Array(lines.reduce((width, line) => Math.max(width, line.length), 0));
@@ -41,6 +43,8 @@ function fixedFields(lines: readonly string[]): (line: string) => string[] {
     for (let at = 0; at < line.length; at++) if (line[at] !== " ") isUsed[at] = 1;
   const words: number[] = [];
   for (let at = 0; at < isUsed.length; at++) if (isUsed[at] && !isUsed[at - 1]) words.push(at);
+  if (words.length > mostWords)
+    throw new Error("Import up to 20,000 cells, with up to 100,000 characters per cell.");
   const starts = withoutLongTexts(words, lines);
   return (line) => {
     const fields: string[] = [];

@@ -1,6 +1,7 @@
 // Opens the tables of a web page, each as a worksheet of its own. Pages that a spreadsheet
 // program made also tell the exact value of a cell beside what it shows.
 
+import { gridColumns } from "../../../core/model/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
@@ -48,6 +49,7 @@ function readTable(table: HtmlElement, name: string): GridSheet {
       const rows = span(cell, "rowspan");
       const value = cellContent(cell);
       if (value) addCell(sheet, rowIndex, column, value);
+      if (column >= gridColumns) break;
       if (columns > 1 || rows > 1)
         sheet.merges.push({
           start: { row: rowIndex, col: column },

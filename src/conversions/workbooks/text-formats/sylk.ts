@@ -1,6 +1,7 @@
 // SYLK: one record a line, its fields set apart by semicolons. It holds values, number formats
 // and formulas in R1C1 notation; what we write has values and formats.
 
+import { gridColumns } from "../../../core/model/cell-address";
 import { cellName } from "../../../formula/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
@@ -23,8 +24,11 @@ type Reading = {
   rowCodes: Map<number, string>;
   columnCodes: Map<number, string>;
   formulas: Map<string, string>; // in R1C1, for the cells that share them
+  widths: Float64Array; // of all columns, 0 where none is given
   doublesQuotes: boolean;
 };
+
+const longestRecord = 400_000; // characters; a cell has up to 100,000
 
 export function readSylk(bytes: Uint8Array): GridWorkbook {
   const sheet = emptySheet("Sheet1");
@@ -38,11 +42,18 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     rowCodes: new Map(),
     columnCodes: new Map(),
     formulas: new Map(),
+    widths: new Float64Array(gridColumns),
     doublesQuotes: false,
   };
   for (const line of decodeTableText(bytes).split(/[\r\n]+/)) {
+    if (line.length > longestRecord) failIncomplete("SYLK");
     const [type, ...fields] = fieldsOf(line);
-    if (type === "E") return reading.book;
+    if (type === "E") {
+      reading.widths.forEach((width, column) => {
+        if (width > 0) sheet.columnWidths.set(column, width);
+      });
+      return reading.book;
+    }
     records[type!]?.(reading, fields);
   }
   return failIncomplete("SYLK");
@@ -88,10 +99,7 @@ function readFormat(reading: Reading, fields: string[]): void {
   if (X) reading.column = Number(X) - 1;
   if (W) {
     const [first = 0, last = 0, width = 0] = W.split(" ").map(Number);
-    const { columnWidths } = reading.sheet;
-    if (width > 0)
-      for (let column = first; column <= Math.min(last, mostColumns); column++)
-        columnWidths.set(column - 1, width);
+    reading.widths.fill(width, Math.max(first - 1, 0), Math.max(last, 0));
   }
   const code = P && reading.codes[Number(P)];
   if (!code) return;
@@ -99,8 +107,6 @@ function readFormat(reading: Reading, fields: string[]): void {
   else if (C) reading.columnCodes.set(Number(C) - 1, code);
   else if (X || Y) reading.cellCodes.set(cellName(reading.row, reading.column), code);
 }
-
-const mostColumns = 16_384;
 
 function readCell(reading: Reading, fields: string[]): void {
   const { sheet, formulas } = reading;

@@ -8,7 +8,7 @@ import { parentPort, Worker, workerData } from "node:worker_threads";
 import type { Answer, Conversion, Task } from "./conversion-messages";
 import { tooComplex } from "./conversion-messages";
 
-const largestHeap = 288; // MiB; buffers come on top
+const largestHeap = 256; // MiB; buffers come on top
 
 const task = workerData as Task;
 if ("port" in task) watch(task);
