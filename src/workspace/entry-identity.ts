@@ -10,8 +10,13 @@ export function entryIdentity({ dev, ino }: Pick<BigIntStats, "dev" | "ino">): s
   return `${dev}:${ino}`;
 }
 
-/** Changes with the entry's content, rights and name: proves that it is as it was listed. */
-export function workspaceSelection(status: BigIntStats): string {
+/** Changes with the entry's content, rights and name. */
+export function entryStamp(status: BigIntStats): string {
   const { dev, ino, mode, size, mtimeNs, ctimeNs } = status;
-  return sha256([dev, ino, mode, size, mtimeNs, ctimeNs].join(":"));
+  return `${dev}:${ino}:${mode}:${size}:${mtimeNs}:${ctimeNs}`;
+}
+
+/** The stamp as it travels with a listing: proves that an entry is as it was listed. */
+export function workspaceSelection(status: BigIntStats): string {
+  return sha256(entryStamp(status));
 }

@@ -2,16 +2,20 @@
 // short pieces, and between two of them everything else has its turn.
 
 import { setImmediate as othersTurn } from "node:timers/promises";
+import type { Check } from "../core/services/workspace";
 
 const longestPiece = 12; // ms
 
-/** Gives a function to wait for after each small step. Mostly it returns at once. */
-export function takeTurns(): () => Promise<void> | undefined {
+/**
+ * Gives a function to wait for after each small step. Mostly it returns at once. What may
+ * have changed while others had their turn is checked after it.
+ */
+export function takeTurns(check?: Check): () => Promise<void> | undefined {
   let since = performance.now();
-  return () => {
-    if (performance.now() - since < longestPiece) return undefined;
-    return othersTurn().then(() => {
-      since = performance.now();
-    });
-  };
+  async function pause() {
+    await othersTurn();
+    await check?.();
+    since = performance.now();
+  }
+  return () => (performance.now() - since < longestPiece ? undefined : pause());
 }

@@ -3,6 +3,7 @@
 // such a payload themselves get to it.
 
 import path from "node:path";
+import { isWorkspacePath } from "../model/workspace-path";
 import { passesLink, safePath } from "./safe-path";
 
 const privateFolder = /^\.tamwick-fileop-[0-9a-f-]{36}$/;
@@ -13,26 +14,42 @@ export function operationPath(
   relative: string,
   privatePayloads: readonly string[] = [],
 ): string {
-  const isPrivate = privatePayloads.some(
-    (payload) => relative === payload || relative.startsWith(`${payload}/`),
-  );
-  return isPrivate ? privatePayloadPath(root, relative) : safePath(root, relative);
+  return isInPayload(relative, privatePayloads)
+    ? privatePayloadPath(root, relative)
+    : safePath(root, relative);
+}
+
+/** Whether `operationPath` would take it, as far as names can tell. */
+export function isOperationPath(relative: unknown, privatePayloads: readonly string[]): boolean {
+  if (typeof relative !== "string") return false;
+  return isWorkspacePath(isInPayload(relative, privatePayloads) ? openPath(relative) : relative);
 }
 
 /** The absolute path of an entry at or below the payload of one private folder. */
 export function privatePayloadPath(root: string, relative: string): string {
+  const open = openPath(relative);
+  if (open === undefined) throw new Error("Invalid private file-operation path.");
+  safePath(root, open);
+  const folder = path.resolve(root);
+  const full = path.join(folder, ...relative.split("/"));
+  if (passesLink(folder, full))
+    throw new Error("Private file operations do not follow links or junctions.");
+  return full;
+}
+
+function isInPayload(relative: string, payloads: readonly string[]): boolean {
+  return payloads.some((payload) => relative === payload || relative.startsWith(`${payload}/`));
+}
+
+/**
+ * The path without the dot of its private folder, which then has a name like any other:
+ * the rules for all names hold for it, too. Nothing where the path names no payload.
+ */
+function openPath(relative: string): string | undefined {
   const names = typeof relative === "string" ? relative.split("/") : [];
   const reserved = names.filter((name) => name.toLowerCase().startsWith(".tamwick-"));
   const place = names.indexOf(reserved[0]!);
   if (reserved.length !== 1 || !privateFolder.test(reserved[0]!) || names[place + 1] !== "payload")
-    throw new Error("Invalid private file-operation path.");
-
-  // Without its dot the private folder is a name like any other, so that the
-  // rules for all names hold for this path too.
-  safePath(root, names.with(place, names[place]!.slice(1)).join("/"));
-  const folder = path.resolve(root);
-  const full = path.join(folder, ...names);
-  if (passesLink(folder, full))
-    throw new Error("Private file operations do not follow links or junctions.");
-  return full;
+    return undefined;
+  return names.with(place, names[place]!.slice(1)).join("/");
 }

@@ -26,7 +26,7 @@ type ReadOptions = {
   /** In bytes. */
   maxBytes?: number;
   /** An earlier examination of the file, which must still hold. */
-  expected?: Pick<Stats, "size" | "mtimeMs" | "ino" | "dev">;
+  expected?: Omit<FileStamp, "ctimeMs">;
 };
 
 export function readRegularFile(
@@ -52,12 +52,14 @@ export function readRegularFile(
   }
 }
 
+export type FileStamp = Pick<Stats, "size" | "mtimeMs" | "ctimeMs" | "ino" | "dev">;
+
 /** The same file with, as far as the system can tell, the same content. */
-export function isSameFile(one: Stats, other: Stats): boolean {
+export function isSameFile(one: FileStamp, other: FileStamp): boolean {
   return isUntouched(one, other) && one.ctimeMs === other.ctimeMs;
 }
 
-function isUntouched(one: NonNullable<ReadOptions["expected"]>, other: Stats): boolean {
+function isUntouched(one: NonNullable<ReadOptions["expected"]>, other: FileStamp): boolean {
   return (
     one.ino === other.ino &&
     one.dev === other.dev &&

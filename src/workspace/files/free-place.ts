@@ -1,0 +1,34 @@
+import path from "node:path";
+import { entryAt } from "../../core/files/entry-at";
+import { safePath } from "../../core/files/safe-path";
+import { hasName } from "../folder-names";
+
+/**
+ * The workspace path for a new name in a folder, where nothing has that name yet in any
+ * letter case. Only the letter case of a `renamed` entry's own name may change.
+ */
+export async function freePlace(
+  workspace: string,
+  folder: unknown,
+  name: unknown,
+  renamed?: string,
+): Promise<string> {
+  if (typeof folder !== "string" || typeof name !== "string" || /[/\\]/.test(name))
+    throw new Error("Choose an existing destination folder and one filename.");
+  const place = folder ? safePath(workspace, folder) : workspace;
+  if (!entryAt(place)?.isDirectory()) throw new Error("Choose an existing destination folder.");
+  const destination = folder ? `${folder}/${name}` : name;
+  safePath(workspace, destination);
+
+  const inAnyCase = (text: string) => text.toLowerCase();
+  const changesOnlyCase =
+    renamed !== undefined &&
+    renamed !== destination &&
+    inAnyCase(renamed) === inAnyCase(destination) &&
+    path.posix.dirname(renamed) === path.posix.dirname(destination);
+  const own = changesOnlyCase ? path.posix.basename(renamed) : undefined;
+  const wanted = inAnyCase(name);
+  if (await hasName(place, (other) => other !== own && inAnyCase(other) === wanted))
+    throw new Error("That name already exists. Choose a different name to keep both files.");
+  return destination;
+}

@@ -1,0 +1,145 @@
+// The journal of the file actions: one record for each in the data directory. Those of
+// items in the Trash stay there for as long as the items do, so the journal remembers which
+// records are settled, and an action reads only those that changed.
+
+import { lstatSync, readFileSync, realpathSync, renameSync } from "node:fs";
+import path from "node:path";
+import { atomicFile } from "../../core/files/atomic-file";
+import { entryAt } from "../../core/files/entry-at";
+import { syncFolder } from "../../core/files/sync-folder";
+import { isId } from "../../core/store/version-history";
+import { entryIdentity, entryStamp } from "../entry-identity";
+import { folderNames } from "../folder-names";
+import { takeTurns } from "../turns";
+import { checkOperation } from "./check-operation";
+import type { HistoryPlaces } from "./history-relocation";
+import { privateHistoryDirectory } from "./private-history-directory";
+import type { WorkspaceOperation } from "./workspace-operation";
+
+const largestRecord = 17 * 1024 * 1024; // bytes
+const roomToFinish = 4_096; // bytes, for what is still to be noted once the files have moved
+const recordFile = /^([0-9a-f-]{36})\.json$/;
+
+export type JournalPlaces = HistoryPlaces & { dataDirectory: string };
+
+/** A record without its long lists. */
+export type JournalEntry = {
+  operation: Omit<WorkspaceOperation, "history" | "syncChange">;
+  /** It has a change that sync doesn't know of. */
+  hasChange: boolean;
+  /** Of the record's file, in bytes. */
+  size: number;
+};
+
+export class OperationJournal {
+  readonly #store: JournalPlaces;
+  readonly #folder: string;
+  readonly #identities: ReadonlyMap<string, string>;
+  /** By id, each with the stamp of the file that it was read from. */
+  #known = new Map<string, { stamp: string; entry: JournalEntry }>();
+
+  constructor(store: JournalPlaces) {
+    const { workspace, dataDirectory, recoveryDirectory } = store;
+    this.#store = store;
+    this.#folder = privateHistoryDirectory(dataDirectory, "file-operations");
+    privateHistoryDirectory(dataDirectory, path.relative(dataDirectory, recoveryDirectory));
+    this.#identities = new Map(
+      [workspace, dataDirectory, recoveryDirectory, this.#folder].map((folder) => [
+        folder,
+        entryIdentity(lstatSync(folder, { bigint: true })),
+      ]),
+    );
+  }
+
+  /** Fails when one of the folders is no longer the one that stood there at the start. */
+  guard(): void {
+    for (const [folder, identity] of this.#identities) {
+      const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
+      const isSame =
+        status?.isDirectory() &&
+        entryIdentity(status) === identity &&
+        realpathSync.native(folder) === folder;
+      if (!isSame)
+        throw new Error(
+          folder === this.#store.workspace
+            ? "The local workspace changed. Your files are preserved."
+            : "Private file-operation storage changed. Your files are preserved.",
+        );
+    }
+  }
+
+  /** When this returns, the record outlasts a power cut. */
+  write(record: WorkspaceOperation): void {
+    this.guard();
+    atomicFile(this.#fileOf(record.id), JSON.stringify(record));
+    syncFolder(this.#folder);
+  }
+
+  /** Before anything moves: a record that is wrong or too large could not be read again. */
+  async begin(record: WorkspaceOperation): Promise<void> {
+    await checkOperation(this.#store, record, record.id);
+    if (Buffer.byteLength(JSON.stringify(record)) > largestRecord - roomToFinish)
+      throw new Error("This folder has too many long file names. Move smaller folders instead.");
+    this.write(record);
+  }
+
+  async read(id: string): Promise<WorkspaceOperation> {
+    this.guard();
+    if (!isId(id)) throw new Error("Choose a file operation from this computer.");
+    const file = this.#fileOf(id);
+    const status = lstatSync(file);
+    if (!status.isFile() || status.size > largestRecord)
+      throw new Error("The file-operation record is unavailable.");
+    return checkOperation(this.#store, JSON.parse(readFileSync(file, "utf8")), id);
+  }
+
+  has(id: string): boolean {
+    return isId(id) && entryAt(this.#fileOf(id)) !== undefined;
+  }
+
+  /** All records in the journal, and the ids of those that can't be read. */
+  async entries(): Promise<{ entries: JournalEntry[]; unreadable: string[] }> {
+    this.guard();
+    const known = this.#known;
+    const found: typeof known = new Map();
+    const unreadable: string[] = [];
+    const turn = takeTurns();
+    for (const name of folderNames(this.#folder)) {
+      const id = recordFile.exec(name)?.[1];
+      if (!id) continue;
+      await turn();
+      const status = lstatSync(this.#fileOf(id), { bigint: true, throwIfNoEntry: false });
+      if (!status) continue;
+      const stamp = entryStamp(status);
+      const before = known.get(id);
+      if (before?.stamp === stamp) {
+        found.set(id, before);
+        continue;
+      }
+      try {
+        const { history: _, syncChange, ...operation } = await this.read(id);
+        const hasChange = syncChange !== undefined && !operation.syncRecorded;
+        found.set(id, { stamp, entry: { operation, hasChange, size: Number(status.size) } });
+      } catch (error) {
+        console.error(error);
+        unreadable.push(id);
+      }
+    }
+    this.#known = found;
+    return { entries: [...found.values()].map(({ entry }) => entry), unreadable };
+  }
+
+  /** Takes a finished record out of the journal, unless sync still has to hear of its change. */
+  archive({ id, state, syncStateKey, syncRecorded }: WorkspaceOperation): void {
+    this.guard();
+    const isFinished = ["complete", "cancelled", "restored"].includes(state);
+    if (!isFinished || (syncStateKey && !syncRecorded)) return;
+    const completed = privateHistoryDirectory(this.#folder, "completed");
+    const archived = path.join(completed, `${id}.json`);
+    if (!entryAt(archived)) renameSync(this.#fileOf(id), archived);
+  }
+
+  #fileOf(id: string): string {
+    return path.join(this.#folder, `${id}.json`);
+  }
+}

@@ -1,0 +1,119 @@
+// The process dies at every step of every file action. The next start finds each file whole
+// in one place, with its versions, and the next action works.
+
+import { cpSync, mkdirSync, rmSync } from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
+import { atEachStep, changes, failing, skipSyncing } from "../../core/files/testing/file-faults";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { killedAtLine } from "../helpers/testing/killed-helper";
+import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
+import { moveInProcess } from "./testing/move-in-process";
+import { keptTexts, noted, workFolder } from "./testing/work-folder";
+
+skipSyncing();
+vi.spyOn(console, "error").mockImplementation(() => {}); // a dead process has nothing to say
+
+const stateKey = `sync-${"0".repeat(24)}.json`;
+
+/**
+ * Gives the same workspace as often as it is asked for: a project with versions. One of its
+ * letters was moved out of it, and left its versions there.
+ */
+async function projects() {
+  const [folder, copy] = [path.join(scratchFolder(), "used"), path.join(scratchFolder(), "copy")];
+  const work = workFolder(folder);
+  await work.save("Documents/Project/plan.txt", "plan 1", "plan 2", "plan 3");
+  await work.save("Documents/Project/Notes/idea.txt", "idea 1", "idea 2");
+  await work.save("Documents/Project/letter.txt", "letter 1", "letter 2");
+  await work.save("Documents/old.txt", "old 1", "old 2");
+  mkdirSync(path.join(work.workspace, "Archive"));
+  await work
+    .start({ move: moveInProcess })
+    .perform("move", "Documents/Project/letter.txt", { folder: "Archive" });
+  // Where the next file of this name will be, versions of an earlier one lie.
+  await work.save("Archive/restored.txt", "gone 1", "gone 2");
+  rmSync(path.join(work.workspace, "Archive/restored.txt"));
+  cpSync(folder, copy, { recursive: true, preserveTimestamps: true });
+
+  return async () => {
+    rmSync(folder, { recursive: true });
+    cpSync(copy, folder, { recursive: true, preserveTimestamps: true });
+    const { actions, perform } = work.start({ move: moveInProcess });
+    await perform("trash", "Documents/old.txt");
+    const [{ id: trashId }] = (await actions.trash()).items;
+    return { ...work, trashId };
+  };
+}
+
+type Action = [
+  kind: WorkspaceActionRequest["kind"],
+  source?: string,
+  more?: Partial<WorkspaceActionRequest>,
+];
+
+const actions: Action[] = [
+  ["rename", "Documents/Project/plan.txt", { name: "Plan.txt" }],
+  ["move", "Documents/Project", { folder: "Archive", name: "2026" }],
+  ["trash", "Documents/Project"],
+  ["restore", undefined, { folder: "Archive", name: "restored.txt" }],
+  ["copy", "Documents/Project", { folder: "Archive" }],
+  ["mkdir", undefined, { folder: "Archive", name: "New" }],
+];
+
+test.each(actions)("%s %s", async (kind, source, more) => {
+  const project = await projects();
+  let steps = 0;
+  for (let at = 1; at === 1 || at <= steps; at += 1) {
+    const { start, store, trashId, visible } = await project();
+    const before = keptTexts(store);
+    const { changes: told, remember } = noted(stateKey);
+    const first = start({ move: moveInProcess, remember });
+    const act = () => first.perform(kind, source, { ...more, trashId });
+    const count = (step: number) => void (steps = Math.max(steps, step));
+    const die = failing(at, "killed", true);
+    // The first round is for counting alone.
+    await atEachStep(at === 1 ? count : die, act, changes).catch(() => {});
+
+    const next = start({ move: moveInProcess, remember });
+    const place = `step ${at}`;
+    expect(await next.recover(), place).toEqual([]);
+    expect(await next.actions.needsRecovery(stateKey)).toBe(false);
+    const after = keptTexts(next.store);
+    if (kind === "copy") expect(after, place).toEqual(expect.arrayContaining(before));
+    else expect(after, place).toEqual(before);
+    expect((await next.actions.trash()).issues, place).toEqual([]);
+    // Sync hears exactly of what has moved.
+    const hasMoved = !source || !visible().includes(source);
+    if (kind !== "copy" && source) expect(new Set(told.map(({ id }) => id)).size).toBe(+hasMoved);
+    await next.perform("mkdir", undefined, { name: "Next" });
+  }
+});
+
+test("a move helper that dies at any line", async () => {
+  const project = await projects();
+  const outcomes = new Set<string>();
+  for (let line = 60; !outcomes.has("done"); line += 1) {
+    const { start, store, visible } = await project();
+    const before = keptTexts(store);
+    const move: MoveEntry = (workspace, source, destination, options) =>
+      moveWorkspaceEntry(workspace, source, destination, {
+        ...options,
+        executeFile: killedAtLine(line),
+      });
+    const action = start({ move }).perform("move", "Documents/Project", { folder: "Archive" });
+    const outcome = await action.then(
+      () => "done",
+      (error: { code: string }) => error.code,
+    );
+    const next = start();
+    expect(await next.recover(), `line ${line}`).toEqual([]);
+    expect(keptTexts(next.store), `line ${line}`).toEqual(before);
+    outcomes.add(outcome).add(visible().find((name) => /Project$/.test(name))!);
+    await next.perform("mkdir", undefined, { name: "Next" });
+  }
+  expect(outcomes).toContain("WORKSPACE_MOVE_RECOVERY");
+  expect(outcomes).toContain("Documents/Project");
+  expect(outcomes).toContain("Archive/Project");
+});

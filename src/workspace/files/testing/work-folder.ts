@@ -1,0 +1,80 @@
+// A workspace with saved files and their versions, and the file actions on it.
+
+import { lstatSync, mkdirSync, readFileSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
+import type { LocalSyncChange, Remember } from "../../../core/services/workspace";
+import type { DocumentStore } from "../../../core/store/document-store";
+import { openedStore } from "../../../core/store/testing/opened-store";
+import { readVersionEntries } from "../../../core/store/version-history";
+import { workspaceSelection } from "../../entry-identity";
+import type { MoveEntry } from "../../helpers/move-entry";
+import { WorkspaceActions } from "../workspace-actions";
+
+type Parts = { move?: MoveEntry; remember?: Remember };
+
+export function workFolder(folder = scratchFolder()) {
+  const opened = openedStore(folder);
+  const { workspace } = opened.store;
+
+  /** Saves these texts one after the other. All but the last become versions. */
+  async function save(file: string, ...texts: string[]) {
+    const { store } = opened;
+    const target = path.join(workspace, file);
+    mkdirSync(path.dirname(target), { recursive: true });
+    const { id } = store.create("text");
+    for (const text of texts) await store.save(id, { kind: "text", text }, target);
+    store.close(id);
+  }
+
+  /** The file actions of an application that has just started. */
+  function start({ move, remember = noted().remember }: Parts = {}) {
+    const store = opened.restart();
+    const actions = new WorkspaceActions(store, {
+      coordinate: async (operation) => operation(() => {}, remember),
+      ...(move && { move }),
+    });
+    /** With the selection that a listing would show. */
+    const perform = (
+      kind: WorkspaceActionRequest["kind"],
+      source?: string,
+      more: Partial<WorkspaceActionRequest> = {},
+    ) =>
+      actions.perform({ kind, ...(source && { source, selection: selection(source) }), ...more });
+    return { store, actions, perform, recover: () => actions.recover(remember) };
+  }
+
+  const selection = (file: string) =>
+    workspaceSelection(lstatSync(path.join(workspace, file), { bigint: true }));
+  /** The user's files and folders, without anything hidden. */
+  const visible = () =>
+    readdirSync(workspace, { recursive: true })
+      .map(String)
+      .filter((name) => !name.includes(".tamwick-"))
+      .sort();
+  return { ...opened, workspace, save, selection, start, visible };
+}
+
+/** Notes changes as the sync client of a pairing does. */
+export function noted(stateKey: string | null = null) {
+  const changes: LocalSyncChange[] = [];
+  const note = (change: LocalSyncChange) => void changes.push(change);
+  const remember: Remember = Object.assign(note, { stateKey, assertFollows: () => {} });
+  return { changes, remember };
+}
+
+/**
+ * Every text in the workspace, the Trash included, each with its earlier versions: what
+ * must be the same after a file action, however it ended.
+ */
+export function keptTexts(store: DocumentStore): string[] {
+  return readdirSync(store.workspace, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !entry.parentPath.includes(".tamwick-save-"))
+    .map((entry) => {
+      const file = path.join(entry.parentPath, entry.name);
+      const versions = readVersionEntries(store, file).map(({ previous }) => previous);
+      return [file, ...versions].map((each) => readFileSync(each, "utf8")).join(" < ");
+    })
+    .sort();
+}

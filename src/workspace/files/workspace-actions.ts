@@ -1,0 +1,364 @@
+// What people do with their files and folders in the window: rename, move, copy, create,
+// trash and restore. These files exist only once. So everything is checked before anything
+// changes, and the change itself is a single move that is written down beforehand and never
+// replaces anything. What a crash interrupts, the next start or action settles first.
+
+import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
+import path from "node:path";
+import { entryAt } from "../../core/files/entry-at";
+import { explained } from "../../core/files/explained";
+import { operationPath, privatePayloadPath } from "../../core/files/operation-path";
+import { quietly } from "../../core/files/quietly";
+import { safePath } from "../../core/files/safe-path";
+import type {
+  TrashEntry,
+  TrashList,
+  WorkspaceActionRequest,
+  WorkspaceActionResult,
+} from "../../core/model/workspace-files";
+import { decoratedWorkspaceName, managed } from "../../core/model/workspace-path";
+import type {
+  Check,
+  LocalSyncChange,
+  Remember,
+  WorkspaceActions as WorkspaceActionsService,
+  WorkspaceMutation,
+} from "../../core/services/workspace";
+import { entryIdentity, entryStamp, workspaceSelection } from "../entry-identity";
+import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
+import { isAtOrBelow } from "../sync-rules";
+import { copyTree } from "./copy-tree";
+import { assertTree, filesOf, selectedEntry, walkTree } from "./entry-tree";
+import { freePlace } from "./free-place";
+import { JournaledMoves, type Documents } from "./journaled-moves";
+import { assertClosed } from "./open-files";
+import { RemoteChanges } from "./remote-changes";
+import type { WorkspaceOperation } from "./workspace-operation";
+
+type ActionOptions = {
+  /** Runs one action at a time, and none while sync works on the files. */
+  coordinate: <Result>(operation: WorkspaceMutation<Result>) => Promise<Result>;
+  move?: MoveEntry;
+};
+
+/** Who asked for an action: the user, or sync, which needs not be told. */
+type Context = { id: string; check: Check; remember: Remember | undefined };
+
+type Move = Pick<WorkspaceOperation, "source" | "destination" | "privatePayloads"> &
+  Partial<Pick<WorkspaceOperation, "original" | "restoreId" | "syncStateKey">> & {
+    kind: LocalSyncChange["kind"];
+  };
+
+type Building = Pick<WorkspaceOperation, "destination" | "directory"> & {
+  kind: "copy" | "mkdir";
+  /** Makes the new entry. `onBegin` is called as soon as there is one. */
+  make: (place: string, onBegin: () => void) => Promise<void>;
+};
+
+const kinds = new Set(["rename", "move", "trash", "restore", "copy", "mkdir"]);
+
+export class WorkspaceActions implements WorkspaceActionsService {
+  readonly #documents: Documents;
+  readonly #options: ActionOptions;
+  readonly #remote: RemoteChanges;
+  #openMoves: JournaledMoves | undefined;
+
+  constructor(documents: Documents, options: ActionOptions) {
+    this.#documents = documents;
+    this.#options = options;
+    this.#remote = new RemoteChanges(documents, {
+      guard: () => this.#moves.journal.guard(),
+      recover: () => this.#moves.recover(),
+      act: (request, check) => this.#act(request, check),
+    });
+  }
+
+  /** Opened when it is first needed: a fault of its folders ends an action, not the start. */
+  get #moves(): JournaledMoves {
+    const { move = moveWorkspaceEntry } = this.#options;
+    return (this.#openMoves ??= new JournaledMoves(this.#documents, move));
+  }
+
+  async perform(request: WorkspaceActionRequest): Promise<WorkspaceActionResult> {
+    if (!kinds.has(request?.kind)) throw new Error("Choose a supported local file operation.");
+    try {
+      return await this.#options.coordinate((check, remember) =>
+        this.#act(request, check, remember),
+      );
+    } catch (error) {
+      throw explained(error, "Your files are preserved.");
+    }
+  }
+
+  async needsRecovery(stateKey: string | null): Promise<boolean> {
+    return this.#moves.needsRecovery(stateKey);
+  }
+
+  async recover(remember?: Remember): Promise<string[]> {
+    return this.#moves.recover(remember);
+  }
+
+  async trash(): Promise<TrashList> {
+    const { entries, unreadable } = await this.#moves.journal.entries();
+    const items: TrashEntry[] = [];
+    const issues = [...unreadable];
+    for (const { operation } of entries) {
+      const { id, state, original, destination, directory, created } = operation;
+      const incomplete = state === "incomplete";
+      const isInTrash = state === "trashed" || incomplete;
+      if (state === "attention" || (isInTrash && !this.#hasPayload(operation))) issues.push(id);
+      else if (isInTrash) {
+        const place = original ?? destination;
+        const name = path.posix.basename(place);
+        items.push({ id, name, original: place, directory, created, incomplete });
+      }
+    }
+    return { items: items.sort((one, other) => other.created - one.created), issues };
+  }
+
+  #hasPayload(operation: Pick<WorkspaceOperation, PayloadField | "identity">): boolean {
+    const place = privatePayloadPath(this.#documents.workspace, payloadIn(operation));
+    const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
+    return status !== undefined && entryIdentity(status) === operation.identity;
+  }
+
+  // What the server asks for
+
+  adoptRemoteCasePath(source: string, destination: string, check: Check) {
+    return this.#remote.changeCase("file", source, destination, check);
+  }
+
+  adoptRemoteCaseDirectory(source: string, destination: string, check: Check) {
+    return this.#remote.changeCase("folder", source, destination, check);
+  }
+
+  adoptRemoteDirectoryMove(source: string, destination: string, check: Check) {
+    return this.#remote.moveFolder(source, destination, check);
+  }
+
+  adoptRemoteDirectory(relative: string, check: Check) {
+    return this.#remote.createFolder(relative, check);
+  }
+
+  retireRemoteDirectory(relative: string, expected: string, check: Check) {
+    return this.#remote.retireFolder(relative, expected, check);
+  }
+
+  // The actions
+
+  async #act(
+    request: WorkspaceActionRequest,
+    check: Check,
+    remember?: Remember,
+  ): Promise<WorkspaceActionResult> {
+    const [unsettled] = await this.#moves.recover(remember);
+    if (unsettled)
+      throw new Error(
+        `A previous local file operation needs recovery. Your files are preserved; contact support with operation ${unsettled}.`,
+      );
+    const context = { id: crypto.randomUUID(), check, remember };
+    const { kind } = request;
+    if (kind === "mkdir") return this.#createFolder(request, context);
+    if (kind === "restore") return this.#restore(request, context);
+    const source = this.#selectedSource(request);
+    if (kind === "copy") return this.#copy(source, request, context);
+    if (this.#isLibrary(source))
+      throw new Error("Keep the Tamwick library folders in place. Manage their contents instead.");
+    if (kind === "trash") {
+      const destination = payloadOf(context.id);
+      const move = { kind, source, destination, original: source } as const;
+      return this.#moveEntry({ ...move, privatePayloads: [destination] }, context);
+    }
+    const { folder = "", name = path.posix.basename(source) } = request;
+    const { workspace } = this.#documents;
+    const destination = await (kind === "rename"
+      ? freePlace(workspace, folderOf(source), name, source)
+      : freePlace(workspace, folder, name));
+    return this.#moveEntry({ kind: "move", source, destination, privatePayloads: [] }, context);
+  }
+
+  /** What the window listed, if it is still as it was. */
+  #selectedSource({ source, selection }: WorkspaceActionRequest): string {
+    const status = selectedEntry(safePath(this.#documents.workspace, source!));
+    if (workspaceSelection(status) !== selection)
+      throw new Error("The selected file changed. Refresh local files before retrying.");
+    return source!;
+  }
+
+  #isLibrary(source: string): boolean {
+    const place = path.join(this.#documents.workspace, source);
+    return managed.has(source.toLowerCase()) && entryAt(place)?.isDirectory() === true;
+  }
+
+  async #restore(
+    { trashId = "", folder = "", name }: WorkspaceActionRequest,
+    context: Context,
+  ): Promise<WorkspaceActionResult> {
+    const { journal } = this.#moves;
+    const trashed = journal.has(trashId) ? await journal.read(trashId) : undefined;
+    const isIncomplete = trashed?.state === "incomplete";
+    if (!trashed || (trashed.state !== "trashed" && !isIncomplete))
+      throw new Error("This Trash item has already been restored or changed.");
+    const source = payloadIn(trashed);
+    const original = trashed.original ?? trashed.destination;
+    const usual = path.posix.basename(original);
+    const proposed = isIncomplete
+      ? decoratedWorkspaceName(usual, " (incomplete copy)", trashed.directory)
+      : usual;
+    return this.#moveEntry(
+      {
+        kind: "restore",
+        source,
+        destination: await freePlace(this.#documents.workspace, folder, name || proposed),
+        privatePayloads: [source],
+        restoreId: trashId,
+        original,
+        // A change of an earlier pairing is none of the present one's business.
+        ...(trashed.syncStateKey && { syncStateKey: trashed.syncStateKey }),
+      },
+      context,
+    );
+  }
+
+  async #moveEntry(
+    { syncStateKey, ...move }: Move,
+    { id, check, remember }: Context,
+  ): Promise<WorkspaceActionResult> {
+    const { workspace, sessions } = this.#documents;
+    const { kind, source, destination, privatePayloads, original = source } = move;
+    const ends = [source, destination].map((place) =>
+      operationPath(workspace, place, privatePayloads),
+    );
+    const status = selectedEntry(ends[0]!);
+    assertClosed(sessions, ends);
+    if (isAtOrBelow(destination, source) || isBelowInAnyCase(destination, source))
+      throw new Error("Choose a different destination outside the selected folder.");
+
+    // In the Trash, paths may be longer than elsewhere.
+    const paths = kind === "trash" ? [source] : [original, destination];
+    const tree = await walkTree(ends[0]!, { paths, check });
+    if (tree.entries[0]!.stamp !== entryStamp(status))
+      throw new Error("The selected file changed. Refresh local files before retrying.");
+
+    const syncChange: LocalSyncChange = {
+      id,
+      kind,
+      source: original,
+      destination: kind === "trash" ? null : destination,
+      files: filesOf(tree, original),
+    };
+    remember?.assertFollows(syncChange);
+    const stateKey = remember?.stateKey;
+    const record: WorkspaceOperation = {
+      version: 1,
+      id,
+      state: "prepared",
+      ...move,
+      identity: entryIdentity(status),
+      directory: status.isDirectory(),
+      created: Date.now(),
+      ...(stateKey && { syncStateKey: syncStateKey ?? stateKey, syncChange }),
+    };
+    return this.#moves.commit(record, tree, check, remember);
+  }
+
+  // Copies and new folders are made in a private folder, and then move like anything else.
+
+  async #createFolder(
+    { folder = "", name }: WorkspaceActionRequest,
+    context: Context,
+  ): Promise<WorkspaceActionResult> {
+    const destination = await freePlace(this.#documents.workspace, folder, name);
+    const make = async (place: string, onBegin: () => void) => {
+      mkdirSync(place, { mode: 0o700 });
+      onBegin();
+    };
+    return this.#build({ kind: "mkdir", destination, directory: true, make }, context);
+  }
+
+  async #copy(
+    source: string,
+    { folder = "", name = path.posix.basename(source) }: WorkspaceActionRequest,
+    context: Context,
+  ): Promise<WorkspaceActionResult> {
+    const { workspace } = this.#documents;
+    const { check } = context;
+    const destination = await freePlace(workspace, folder, name);
+    if (isAtOrBelow(destination, source))
+      throw new Error("Choose a copy destination outside the selected folder.");
+    const from = safePath(workspace, source);
+    const status = selectedEntry(from);
+    const make = async (place: string, onBegin: () => void) => {
+      const tree = await walkTree(from, { paths: [source, destination], check });
+      if (tree.entries[0]!.stamp !== entryStamp(status))
+        throw new Error("The selected file changed before copying.");
+      const guarded = async () => {
+        await check();
+        this.#moves.journal.guard();
+      };
+      await copyTree(tree, place, { check: guarded, onBegin });
+      await assertTree(tree, check);
+    };
+    const directory = status.isDirectory();
+    return this.#build({ kind: "copy", destination, directory, make }, context);
+  }
+
+  async #build(
+    { make, ...building }: Building,
+    { id, check }: Context,
+  ): Promise<WorkspaceActionResult> {
+    const { sessions, workspace } = this.#documents;
+    const { journal } = this.#moves;
+    const { destination } = building;
+    await check();
+    const payload = payloadOf(id);
+    const place = path.join(workspace, payload);
+    mkdirSync(path.dirname(place), { mode: 0o700 });
+    let record: WorkspaceOperation | undefined;
+    const onBegin = () => {
+      record = {
+        version: 1,
+        id,
+        state: "staging",
+        ...building,
+        source: payload,
+        privatePayloads: [payload],
+        identity: entryIdentity(lstatSync(place, { bigint: true })),
+        created: Date.now(),
+      };
+      journal.write(record);
+    };
+    try {
+      await make(place, onBegin);
+      const tree = await walkTree(place, { paths: [destination], check });
+      assertClosed(sessions, [safePath(workspace, destination)]);
+      return await this.#moves.commit({ ...record!, state: "prepared" }, tree, check);
+    } catch (error) {
+      // What was made so far goes into the Trash.
+      if (record) await this.#moves.settle(id);
+      else quietly(() => rmdirSync(path.dirname(place)));
+      throw error;
+    }
+  }
+}
+
+function payloadOf(id: string): string {
+  return `.tamwick-fileop-${id}/payload`;
+}
+
+type PayloadField = "state" | "source" | "destination";
+
+/** Where the files of an item in the Trash are. */
+function payloadIn({ state, source, destination }: Pick<WorkspaceOperation, PayloadField>): string {
+  return state === "incomplete" ? source : destination;
+}
+
+function folderOf(file: string): string {
+  return file.slice(0, Math.max(0, file.lastIndexOf("/")));
+}
+
+/** Windows would find the source itself there. */
+function isBelowInAnyCase(path: string, folder: string): boolean {
+  const isAlike = path.toLowerCase().startsWith(`${folder.toLowerCase()}/`);
+  return process.platform === "win32" && isAlike;
+}
