@@ -51,6 +51,7 @@ import { workbookFiles } from "./workbook/files/workbook-files";
 import type { WorkbookModel } from "./workbook/model/workbook-model";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { withoutSync } from "./workspace/connection/without-sync";
+import { WorkspaceActions } from "./workspace/files/workspace-actions";
 import type { SyncOptions } from "./workspace/sync/workspace-sync";
 
 export type StartZezavav = {
@@ -120,7 +121,11 @@ function buildZezavav(
   };
   const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
   services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
-  services.connection = buildConnection(shell, store, services, () => broadcast(zezavav));
+  const connection = buildConnection(shell, store, services, () => broadcast(zezavav));
+  services.connection = connection;
+  services.workspaceActions = new WorkspaceActions(store, {
+    coordinate: (operation) => connection.withWorkspaceMutation(operation),
+  });
 
   const { website, feedback } = buildSettings;
   const zezavav = createZezavav({
@@ -205,7 +210,10 @@ async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
 /** The user may be typing by now. A failure ends the start, but not before that is a draft. */
 async function finishStart(zezavav: Zezavav): Promise<void> {
   try {
+    // At once, so that nobody saves a file whose versions are still on their way to it.
+    await tryFileRecovery(zezavav);
     await zezavav.services.connection?.start();
+    // Sync, if there is any, hears of what was finished.
     await tryFileRecovery(zezavav);
     broadcast(zezavav);
     zezavav.store.spareRoom.keep();
