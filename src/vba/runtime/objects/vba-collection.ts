@@ -20,6 +20,7 @@ export class VbaCollection {
   version = 0; // counts every Add and Remove
   private readonly entries: CollectionEntry[] = [];
   private readonly keys = new Map<string, CollectionEntry>();
+  private objects = 0;
 
   get count(): number {
     return this.entries.length;
@@ -70,6 +71,7 @@ export class VbaCollection {
     if (at === this.entries.length) this.entries.push(entry);
     else this.entries.splice(at, 0, entry);
     if (name !== undefined) this.keys.set(name, entry);
+    this.objects += Number(isComplex(entry));
     this.version++;
   }
 
@@ -85,6 +87,7 @@ export class VbaCollection {
     if (previous) previous.next = entry.next;
     entry.removed = true; // it keeps its link, for whoever stands on it
     if (entry.key !== undefined) this.keys.delete(entry.key);
+    this.objects -= Number(isComplex(entry));
     this.version++;
   }
 
@@ -104,13 +107,13 @@ export class VbaCollection {
 
   /** Whether it holds arrays, records, or objects other than instances of classes. */
   holdsObjects(): boolean {
-    return this.entries.some(
-      ({ value }) =>
-        isVbaArray(value) ||
-        isVbaRecord(value) ||
-        (isObjectValue(value) && value.tag !== "instance"),
-    );
+    return this.objects > 0;
   }
+}
+
+function isComplex({ value }: CollectionEntry): boolean {
+  if (isVbaArray(value) || isVbaRecord(value)) return true;
+  return isObjectValue(value) && value.tag !== "instance";
 }
 
 function normalKey(key: VbaValue): string {
