@@ -123,6 +123,11 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     return { ...result, unresolvedName: order.unresolvedNames > before };
   }
 
+  evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {
+    const result = this.evaluateResult(formula, id);
+    return { ...result, isVolatile: this.calculator.order.run.isVolatile };
+  }
+
   /** The formula of the cell under this address, if it has one. */
   storedFormula(address: string): FormulaCell | undefined {
     const formula = this.sheet.cells[address]?.formula;

@@ -170,6 +170,8 @@ export type WorkbookEngine = FunctionEngine & {
   evaluateForDisplay(formula: string, id: string): FormulaValue;
   /** `unresolvedName` tells whether the formula met a name that is defined nowhere. */
   evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean };
+  /** `isVolatile` tells whether a value so far depended on the clock or on chance. */
+  evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean };
   /** An expression without "="; fails as formulas do inside a calculation. */
   evaluateExpression(text: string): FormulaValue;
 

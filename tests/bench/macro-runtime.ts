@@ -8,7 +8,7 @@ import { build } from "esbuild";
 import type { VbaSourceModule } from "../../src/vba/host";
 import { compileVbaProject } from "../../src/vba/runtime/compile-project";
 import { createVbaSession } from "../../src/vba/runtime/session";
-import { bestTime, printFigure } from "./lib/figures";
+import { printBeside, printFigure } from "./lib/figures";
 
 const mostSteps = 200_000;
 const text = { kind: "text", text: "" } as const;
@@ -21,19 +21,6 @@ function warmRun(body: string, modules: readonly VbaSourceModule[] = []): () => 
   const run = () => void session.run("Main.Main", text);
   for (let times = 0; times < 100; times++) run();
   return run;
-}
-
-/** The best times of several works, taken in turns, so that a busy machine slows them alike. */
-function bestTimes(...works: readonly (() => void)[]): number[] {
-  const best = works.map(() => Infinity);
-  for (let turn = 0; turn < 10; turn++)
-    works.forEach((work, at) => (best[at] = Math.min(best[at]!, bestTime(work))));
-  return best;
-}
-
-function printBeside(scenario: string, mark: number, work: () => void, other: () => void): void {
-  const [time, comparison] = bestTimes(work, other) as [number, number];
-  printFigure(scenario, { time, comparison, mark });
 }
 
 // --- Loops ----------------------------------------------------------------------

@@ -74,3 +74,22 @@ export function printTime(scenario: string, allowed: number, run: () => void): n
   printFigure(scenario, { time, comparison: allowed, mark: 1 });
   return time;
 }
+
+/** The best times of several works, taken in turns, so that a busy machine slows them alike. */
+function bestTimes(...works: readonly (() => void)[]): number[] {
+  const best = works.map(() => Infinity);
+  for (let turn = 0; turn < 10; turn++)
+    works.forEach((work, at) => (best[at] = Math.min(best[at]!, bestTime(work))));
+  return best;
+}
+
+/** Prints the best time of one work beside that of another. */
+export function printBeside(
+  scenario: string,
+  mark: number,
+  work: () => void,
+  other: () => void,
+): void {
+  const [time, comparison] = bestTimes(work, other) as [number, number];
+  printFigure(scenario, { time, comparison, mark });
+}

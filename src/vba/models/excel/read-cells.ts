@@ -1,6 +1,5 @@
 // What a range reads as: the value of its only cell, or a table of all.
 
-import type { WorkbookEngine } from "../../../formula/types";
 import { parseCellRef } from "../../../formula/cell-address";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
@@ -13,7 +12,7 @@ import { VBA_NULL, type VbaValue } from "../../runtime/values/vba-value";
 import { officeNumberFormatCode } from "./cell-formats";
 import { columnCount, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
-import type { WorkbookRun } from "./workbook-run";
+import type { CalculateFormula, WorkbookRun } from "./workbook-run";
 import { readWorksheetValue } from "./worksheet-value";
 
 type Content = { value: CellValue | undefined; isError: boolean };
@@ -91,11 +90,11 @@ function readEach(
 
 /** The calculator is made for the first formula, and serves the whole range. */
 function cellContents(run: WorkbookRun, { sheet }: RangeObject) {
-  let engine: WorkbookEngine | undefined;
+  let calculate: CalculateFormula | undefined;
   return (cell: WorksheetCell | undefined, address: string): Content => {
     if (!cell?.formula) return { value: storedValue(cell), isError: cell?.type === "error" };
-    engine ??= run.engine(sheet);
-    const { value, error } = engine.evaluateResult(cell.formula, address);
+    calculate ??= run.calculator(sheet);
+    const { value, error } = calculate(cell.formula, address);
     return { value: Array.isArray(value) ? valueText(value) : value, isError: error };
   };
 }

@@ -4,7 +4,7 @@
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { cellName } from "../../../formula/cell-address";
-import type { WorkbookEngine } from "../../../formula/types";
+import type { EvaluationResult, WorkbookEngine } from "../../../formula/types";
 import type {
   WorkbookModel,
   WorksheetCell,
@@ -26,7 +26,8 @@ export class WorkbookRun extends OfficeRun {
   readonly #names = new Map<WorkbookName, ExcelObject<"excelName">>();
   readonly #ownCells = new WeakSet<object>();
   /** Knows the values that were calculated since the last edit. */
-  #calculated: WorkbookEngine | undefined;
+  #engine: WorkbookEngine | undefined;
+  #isVolatile = false; // one of its values was
 
   constructor(model: WorkbookModel, options: VbaHostOptions, start: Selected) {
     super("workbook", options.tick ?? (() => {}));
@@ -45,7 +46,7 @@ export class WorkbookRun extends OfficeRun {
   replaceModel(model: WorkbookModel): void {
     this.#followNames(model.namedRanges ?? []);
     this.#model = model;
-    this.#calculated = undefined;
+    this.#engine = undefined;
   }
 
   /** The one object of a name. */
@@ -103,17 +104,36 @@ export class WorkbookRun extends OfficeRun {
       this.changeSheet(index, { cells });
     }
     cells[address] = cell;
-    this.#calculated = undefined;
+    this.#engine = undefined;
   }
 
-  /** Calculates as often as it is asked; what it found before is kept until the next edit. */
-  engine(sheet: number): WorkbookEngine {
+  /**
+   * Calculates formulas of a worksheet, all within one budget. What earlier calls have found
+   * is known until the next edit, but for what depends on the clock or on chance.
+   */
+  calculator(sheet: number): CalculateFormula {
     const { sheets } = this.#model;
-    const after = this.#calculated && { after: this.#calculated };
-    this.#calculated = createWorkbookEngine(sheets, sheets[sheet]!.name, this.#model, after);
-    return this.#calculated;
+    const { name } = sheets[sheet]!;
+    if (!this.#engine || this.#isVolatile)
+      this.#engine = createWorkbookEngine(
+        sheets,
+        name,
+        this.#model,
+        this.#engine && { after: this.#engine },
+      );
+    else this.#engine.calculationBudget.reset();
+    this.#isVolatile = false;
+    const engine = this.#engine.forSheet(name);
+    return (formula, id) => {
+      const { isVolatile, ...result } = engine.evaluateForMacro(formula, id);
+      this.#isVolatile ||= isVolatile;
+      return result;
+    };
   }
 }
+
+/** The id is the address of the formula's cell, or "validation:" and an address. */
+export type CalculateFormula = (formula: string, id: string) => EvaluationResult;
 
 /** What is active as the run begins. */
 export type Selected = Pick<WorkbookRun, "activeSheet" | "activeCell" | "selection">;

@@ -29,9 +29,8 @@ function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): V
   // "_" stands for the dot, which names of macros can't have.
   const formula = `=${name.toUpperCase().replaceAll("_", ".")}(${texts.join(",")})`;
   // As a rule's formula it may read the cell that it stands in.
-  const { value, error } = run
-    .engine(run.activeSheet)
-    .evaluateResult(formula, `validation:${run.activeCell}`);
+  const calculate = run.calculator(run.activeSheet);
+  const { value, error } = calculate(formula, `validation:${run.activeCell}`);
   if (error) throw vbaFailure(`Worksheet function failed: ${String(value)}`);
   if (Array.isArray(value)) throw vbaFailure("Unsupported worksheet-function result.");
   return value;
