@@ -7,7 +7,9 @@ import { coerceNumeric } from "../values/conversions";
 import { recoverableVbaError, vbaCompileError, VbaError, vbaFailure } from "../values/failures";
 import { text } from "../values/text";
 import { lvalue } from "./assignment-target";
+import { variableOf } from "./find-cell";
 import { isVariantKind } from "./kinds";
+import { procedureNamed } from "./meaning";
 import { plain } from "./scalar";
 
 export function midStatementBinding(
@@ -37,13 +39,23 @@ export function midStatementBinding(
 }
 
 function textCell(session: SessionState, node: Argument, frame: VbaFrame): VbaBinding {
+  if (isOwnProperty(session, node, frame)) throw noProperty();
   const cell = targetCell(session, node, frame);
-  if (!cell.storage && !cell.isArray)
-    throw vbaFailure(
-      "Mid assignment to this property is not implemented yet; use a String variable.",
-    );
+  if (!cell.storage && !cell.isArray) throw noProperty();
   if (cell.kind !== "string" && !isVariantKind(cell.kind)) throw noTextVariable();
   return cell;
+}
+
+function isOwnProperty(session: SessionState, node: Argument, frame: VbaFrame): boolean {
+  if (node.type !== "name" || variableOf(session, frame, node)) return false;
+  return procedureNamed(session, frame.module, node.name, "let") !== undefined;
+}
+
+/** To be thrown. */
+function noProperty(): Error {
+  return vbaFailure(
+    "Mid assignment to this property is not implemented yet; use a String variable.",
+  );
 }
 
 /** To be thrown. */
