@@ -30,9 +30,12 @@ async function best(run: () => Promise<unknown> | unknown): Promise<number> {
   return Math.min(...times);
 }
 
-/** The page as it is, without the script that divides it. */
+/** The page as it is, without the script that shows it and divides it. */
 function plain(document: PrintDocument): PrintDocument {
-  return { ...document, paginated: false, html: document.html.replace(/<script.*?<\/script>/, "") };
+  const html = document.html
+    .replace(/<script.*?<\/script>/, "")
+    .replace("</head>", "<style>main{display:flow-root!important}</style></head>");
+  return { ...document, paginated: false, html };
 }
 
 const words = "The quick brown fox jumps over the lazy dog while nobody looks at all. ".repeat(6);

@@ -87,7 +87,7 @@ function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
   return `@page{size:${cssPaperSize(layout.paper, layout.landscape)};margin:${layout.top}in 0 ${layout.bottom}in 0;
 @top-center{content:${cssText(layout.header)};${look}}
 @bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
-#${contentId}{display:flow-root;position:relative}
+#${contentId}{display:none;position:relative}
 ${measuredRules(layout)}
 .tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt;background:white}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}

@@ -3,7 +3,7 @@
 
 import type { WorksheetPages } from "../page/print-document";
 import type { WorksheetPrintConfiguration } from "../page/worksheet-configuration";
-import { hideCutNumbers } from "./hide-cut-numbers";
+import { fitCells } from "./fit-cells";
 import { mostPages } from "./most-pages";
 import { planWorksheetPages, type PlannedPage, type Row } from "./plan-worksheet-pages";
 
@@ -16,7 +16,7 @@ export function buildWorksheetPages(content: HTMLElement): WorksheetPages | unde
   if (!sheet) return undefined;
   const configuration = JSON.parse(sheet.dataset.tamwickSheetPrint!) as WorksheetPrintConfiguration;
   const table = sheet.querySelector("table")!;
-  hideCutNumbers(table, configuration);
+  fitCells(table, configuration);
 
   const rows = measuredRows(table.tBodies[0]!);
   const titleRows = table.tHead ? measuredRows(table.tHead) : [];
@@ -97,7 +97,8 @@ function pageSection(page: PlannedPage, number: number, pieces: Pieces): HTMLEle
   const columns = page.columns.map((index) => widths.get(index)!);
   const width = columns.reduce((sum, column) => sum + column, 0);
   const block = document.createElement("div");
-  block.style.cssText = `width:${width}px;transform:scale(${scale});transform-origin:0 0`;
+  const scaling = scale === 1 ? "" : `;transform:scale(${scale});transform-origin:0 0`;
+  block.style.cssText = `width:${width}px${scaling}`;
   if (page.showTitle || page.reserveTitle) block.append(titleCopy(page, pieces));
   block.append(tableCopy(page, columns, pieces));
   section.append(block);

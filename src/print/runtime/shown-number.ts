@@ -13,18 +13,20 @@ export type TextRoom = {
 
 /** What the cell shows of the text. */
 export function shownNumber(text: string, { font, room }: TextRoom): string {
-  // Formats leave room for a bracket behind some numbers, which needn't show.
-  return textWidth(text.trim(), font) > room ? mark : text;
+  return textWidth(text, font) > room ? mark : text;
 }
 
-/** In a test's page nothing has a width. */
-function textWidth(text: string, font: string): number {
+/**
+ * In pixels, without the blanks at the ends: formats leave room for a bracket behind some
+ * numbers, which needn't show. In a test's page nothing has a width.
+ */
+export function textWidth(text: string, font: string): number {
   if (canvas === undefined)
     canvas = "OffscreenCanvas" in globalThis ? new OffscreenCanvas(0, 0).getContext("2d") : null;
   if (!canvas) return 0;
   // Setting a font takes longer than measuring a text.
   if (font !== fontBefore) canvas.font = fontBefore = font;
-  return canvas.measureText(text).width;
+  return canvas.measureText(text.trim()).width;
 }
 
 let fontBefore = "";
