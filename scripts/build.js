@@ -11,6 +11,7 @@ const programs = {
   main: "src/main.ts",
   "system-programs": "src/shell/system-programs.ts",
   "conversion-program": "src/conversions/workbooks/thread/conversion-program.ts",
+  "catalog-program": "src/workspace/catalog/catalog-program.ts",
   "vba-worker": "src/vba/project/worker/vba-worker.ts",
 };
 

@@ -49,6 +49,7 @@ import { exportExcelPivot } from "./workbook/files/own/export-pivot";
 import { writeWorkbook } from "./workbook/files/own/write-workbook";
 import { workbookFiles } from "./workbook/files/workbook-files";
 import type { WorkbookModel } from "./workbook/model/workbook-model";
+import { WorkspaceCatalog } from "./workspace/catalog/workspace-catalog";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { withoutSync } from "./workspace/connection/without-sync";
 import { WorkspaceActions } from "./workspace/files/workspace-actions";
@@ -123,6 +124,10 @@ function buildZezavav(
   services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
   const connection = buildConnection(shell, store, services, () => broadcast(zezavav));
   services.connection = connection;
+  services.workspaceFiles = new WorkspaceCatalog(
+    store.workspace,
+    path.join(programs, "catalog-program.js"),
+  );
   services.workspaceActions = new WorkspaceActions(store, {
     coordinate: (operation) => connection.withWorkspaceMutation(operation),
   });
