@@ -23,6 +23,19 @@ export type VbaRecordDefinition = {
   readonly fileBytes: number | null;
 };
 
+/** What values of these kinds take up, in bytes. */
+export const byteSizes: ReadonlyMap<string, number> = new Map([
+  ["byte", 1],
+  ["boolean", 2],
+  ["integer", 2],
+  ["long", 4],
+  ["longlong", 8],
+  ["single", 4],
+  ["double", 8],
+  ["currency", 8],
+  ["date", 8],
+]);
+
 /** Whether a declared kind is a user-defined Type. */
 export function isRecordKind(kind: string | undefined): kind is string {
   return kind !== undefined && kind.startsWith("udt:");

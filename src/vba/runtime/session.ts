@@ -219,6 +219,8 @@ function initialize(session: SessionState): void {
 }
 
 function outcome(session: SessionState): VbaRunResult {
+  const { steps } = session;
+  session.steps = 0; // what follows is no work of the macro's
   for (const [module, object] of session.hostModules)
     if (module.definition.hostBinding?.kind === "sheet")
       session.hostSheetNames.set(module, text(session.host.read(object, "name")));
@@ -226,7 +228,7 @@ function outcome(session: SessionState): VbaRunResult {
   session.model = result.model;
   return {
     ...result,
-    steps: session.steps,
+    steps,
     messages: [...session.messages],
     sourceOnly: true,
     compiledCodeExecuted: false,

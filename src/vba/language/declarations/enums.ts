@@ -87,10 +87,7 @@ class EnumCompiler {
   }
 
   private collect(module: VbaParsedModule): void {
-    const names = new Set([
-      ...module.globals.flatMap(({ items }) => items.map(({ name }) => name)),
-      ...module.procedures.map(({ name }) => name),
-    ]);
+    const names = new Set(declaredNames(module));
     for (const enumeration of module.enums) {
       const { name, visibility, members } = enumeration;
       if (names.has(name) || reserved.has(name) || this.modulesByName.has(name))
@@ -248,11 +245,9 @@ class EnumCompiler {
 
   private isDeclared(name: string, module: VbaParsedModule): boolean {
     const declares = (other: VbaParsedModule) =>
-      (other === module || other.type === "standard") &&
-      [
-        ...other.globals.flatMap((one) => one.items.map((item) => ({ ...one, name: item.name }))),
-        ...other.procedures,
-      ].some((one) => one.name === name && (other === module || one.visibility === "public"));
+      other === module
+        ? declaredNames(other).includes(name)
+        : other.type === "standard" && declaredNames(other, "public").includes(name);
     return (
       this.modulesByName.has(name) ||
       this.modules.some(declares) ||
@@ -282,6 +277,15 @@ class EnumCompiler {
     if (this.enums.has(kind)) throw vbaFailure("Private VBA Enum type is not accessible: ", kind);
     return kind;
   }
+}
+
+/** Variables, constants and procedures; those of one visibility when it is given. */
+function declaredNames({ globals, procedures }: VbaParsedModule, only?: string): string[] {
+  const isMeant = ({ visibility }: { visibility: string }) => !only || visibility === only;
+  return [
+    ...globals.filter(isMeant).flatMap(({ items }) => items),
+    ...procedures.filter(isMeant),
+  ].map(({ name }) => name);
 }
 
 const foldable = new Set<string>("+ - * / \\ mod ^ and or xor eqv imp".split(" "));

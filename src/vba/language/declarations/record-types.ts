@@ -2,7 +2,12 @@
 
 import { coerceNumeric } from "../../runtime/values/conversions";
 import { vbaFailure } from "../../runtime/values/failures";
-import { isRecordKind, type VbaRecordDefinition, type VbaRecordField } from "../record-definition";
+import {
+  byteSizes,
+  isRecordKind,
+  type VbaRecordDefinition,
+  type VbaRecordField,
+} from "../record-definition";
 import type { Bound, VbaParsedModule, VbaTypeDeclaration, VbaTypeField } from "../syntax-tree";
 import { localItems } from "./declared-kinds";
 import type { ConstantEvaluator } from "./enums";
@@ -20,18 +25,6 @@ const primitives = new Set(
     "collection dictionary scripting.dictionary"
   ).split(" "),
 );
-
-const byteSizes = new Map([
-  ["byte", 1],
-  ["boolean", 2],
-  ["integer", 2],
-  ["long", 4],
-  ["longlong", 8],
-  ["single", 4],
-  ["double", 8],
-  ["currency", 8],
-  ["date", 8],
-]);
 
 type NamedModule = Pick<VbaParsedModule, "name" | "records">;
 

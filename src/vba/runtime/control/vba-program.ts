@@ -128,12 +128,18 @@ class Lowering {
         place,
       );
       heads.push(head);
-      this.body(body, place);
-      ends.push(this.jump(place));
-      head.target = this.here;
+      ends.push(this.branch(head, body, place));
     }
     this.body(otherwise, place);
     this.closeBlock(heads, ends);
+  }
+
+  /** The body behind a head that jumps over it. Gives the jump to the end of the block. */
+  private branch(head: Jump, body: readonly Statement[], place: Place): Jump {
+    this.body(body, place);
+    const end = this.jump(place);
+    head.target = this.here;
+    return end;
   }
 
   /** A failing head leaves out the whole block. */
@@ -149,9 +155,7 @@ class Lowering {
     for (const { cases, body } of branches) {
       const head = this.caseHead(id, cases, place);
       heads.push(head);
-      this.body(body, place);
-      ends.push(this.jump(place));
-      head.target = this.here;
+      ends.push(this.branch(head, body, place));
     }
     this.body(otherwise, place);
     this.closeBlock(heads, ends);

@@ -27,7 +27,9 @@ import { interactionFunctions } from "./interaction-functions";
 import { mathFunctions } from "./math-functions";
 import { textFunctions } from "./text-functions";
 
-const functions = new Map<string, BuiltinFunction & { signature: Signature }>(
+type KnownFunction = BuiltinFunction & { readonly signature: Signature };
+
+const functions = new Map<string, KnownFunction>(
   [
     conversionFunctions,
     informationFunctions,
@@ -67,10 +69,7 @@ export function callBuiltin(
   return typeof result === "number" ? coerceNumeric(row.gives ?? "double", result) : result;
 }
 
-function computed(
-  row: typeof functions extends Map<string, infer Value> ? Value : never,
-  call: OwnCall,
-): VbaValue {
+function computed(row: KnownFunction, call: OwnCall): VbaValue {
   const { session, frame, nodes, callee } = call;
   if (row.dollar || "evaluate" in row) checkCount(row.signature, nodes);
   if ("evaluate" in row) return row.evaluate(call);

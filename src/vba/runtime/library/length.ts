@@ -1,5 +1,6 @@
 // Len and LenB.
 
+import { byteSizes } from "../../language/record-definition";
 import { coerceNumeric } from "../values/conversions";
 import { VbaError, vbaFailure } from "../values/failures";
 import { text } from "../values/text";
@@ -10,20 +11,6 @@ import {
   isVbaRecord,
   type VbaValue,
 } from "../values/vba-value";
-
-/** In bytes. Decimals are always measured as texts. */
-const sizes = new Map<string, number>([
-  ["byte", 1],
-  ["integer", 2],
-  ["long", 4],
-  ["longlong", 8],
-  ["single", 4],
-  ["double", 8],
-  ["currency", 8],
-  ["date", 8],
-]);
-
-const booleanSize = 2;
 
 /** `variant`: the value came out of a Variant or an object; `bytes`: LenB. */
 export function vbaLength(
@@ -38,13 +25,9 @@ export function vbaLength(
     );
   }
   if (isVbaNull(value)) return value;
-  const size = typeof value === "boolean" ? booleanSize : sizeOfNumber(value);
+  const size = byteSizes.get(isVbaNumeric(value) ? value.kind : typeof value);
   if (!variant && size !== undefined) return size;
   return measured(value).length * (bytes ? 2 : 1);
-}
-
-function sizeOfNumber(value: VbaValue): number | undefined {
-  return isVbaNumeric(value) ? sizes.get(value.kind) : undefined;
 }
 
 function measured(value: VbaValue): string {
