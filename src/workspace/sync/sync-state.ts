@@ -59,6 +59,9 @@ export type FolderState = {
   pendingMove?: FolderMoveRequest;
 };
 
+/** The folder state without its receipts, which are kept in a table of their own. */
+export type FolderHead = Omit<FolderState, "entries">;
+
 /** The record on disk. All its tables have workspace paths as keys. */
 export type SyncState = {
   origin: string;

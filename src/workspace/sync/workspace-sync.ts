@@ -2,13 +2,15 @@
 // folder passes work on what it knows and go through it to the server and to the disk.
 
 import type { ConnectionSettings, SyncIssue, SyncRule } from "../../core/model/connection-view";
-import type { Check, LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
+import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkInterfaces } from "../connection/network-route";
 import type { SyncMode } from "../sync-rules";
-import type { FolderContext } from "./folders/folder-context";
+import type { HashedFile } from "./hashed-file";
 import type { FolderMoveRequest, FolderRow, ServerFileRow } from "./server-rows";
-import type { DirectoryProof, FileBase, FolderState, LocalOperationReceipt } from "./sync-state";
+import type { SetAside } from "./set-aside";
+import type { SyncMemory } from "./sync-memory";
+import type { DirectoryProof, FolderHead } from "./sync-state";
 
 export type SyncConfig = ConnectionSettings & {
   /** The folder to sync: the workspace. */
@@ -25,6 +27,8 @@ export type SyncConfig = ConnectionSettings & {
 export type SyncOptions = HttpsClients & {
   /** The network interfaces of this moment. */
   interfaces: () => NetworkInterfaces;
+  /** Whether a file is open in a tab: its next save must not meet a copy on the server alone. */
+  isOpen?: (filename: string) => boolean;
   // How a change that the server asks for reaches the workspace: through the file actions.
   localCaseRename?: RemoteAdoptions["adoptRemoteCasePath"];
   localCaseDirectoryRename?: RemoteAdoptions["adoptRemoteCaseDirectory"];
@@ -48,7 +52,7 @@ export type CycleResult =
 export interface ConnectedSync {
   readonly config: SyncConfig;
   readonly selections: readonly SyncRule[];
-  readonly folderState: FolderState | undefined;
+  readonly folderState: FolderHead | undefined;
   /** The move in `folderState`, in its canonical form. Throws when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
   /** A second call joins the running cycle. A failure may carry the server's `status`. */
@@ -82,45 +86,46 @@ export type LocalEntry = {
   size: number;
 };
 
-/** What the parts of a cycle share. Tables have workspace paths as keys. */
+/** Both sides as a cycle found them, by workspace path. Its steps keep them true. */
+export type BothSides = {
+  local: Map<string, LocalEntry>;
+  remote: Map<string, ServerFileRow>;
+};
+
+/** What the parts of a cycle share. */
 export interface WorkspaceSync extends ConnectedSync {
   readonly options: SyncOptions;
   /** The real path of the workspace. */
   readonly root: string;
-  state: Map<string, FileBase>;
-  readonly moved: Map<string, FileBase>;
-  localOperations: Map<string, LocalOperationReceipt>;
-  folderState: FolderState | undefined;
-  /** Writes all of the above in one step. */
-  save(): void;
+  /** What both sides agreed on, and what is still to be carried to the server. */
+  readonly memory: SyncMemory;
+  /** By workspace path. */
+  readonly fingerprints: Map<string, HashedFile>;
+  readonly setAside: SetAside;
 
-  modeFor(path: string, rules?: readonly SyncRule[]): SyncMode;
-  /** Where a workspace path is on the server. */
+  modeFor(path: string): SyncMode;
+  /** Where a workspace path is on the server. The empty one is the workspace itself. */
   serverPath(path: string): string;
   /** Run before every change here, and again after every wait. */
   assertLocalCommit(): void;
+  /** Only asks whether the client is still open. For long work, again and again. */
+  assertOpen(): void;
+  /** Runs a transfer of one file. The folders around it must stay the same ones meanwhile. */
+  transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result>;
 
   /** `route` begins below "/api/native". A refusal of the server carries its `status`. */
   request(route: string, options?: SyncRequest): Promise<Response>;
   /** All files in the workspace's folder on the server, by workspace path. */
   fileList(): Promise<ServerFileRow[]>;
-  /** 1 when the latest list came from a server that knows folders. */
-  serverFolderProtocol: 0 | 1;
-  /** 2 when the latest complete list of folders came from one that moves them as a whole. */
-  serverFolderMoveProtocol: 2 | null;
-  /** That server's clock then. */
-  serverFolderMoveServerTime: number | null;
-
-  adoptRemoteCaseDirectory: RemoteAdoptions["adoptRemoteCaseDirectory"];
-  adoptRemoteDirectoryMove: RemoteAdoptions["adoptRemoteDirectoryMove"];
+  /** The latest list came from a server that knows folders. */
+  serverKnowsFolders: boolean;
+  /** The clock of a server that moves folders as a whole, in its latest list of folders. */
+  folderMoveTime: number | null;
 
   /** The workspace's folder on the server, which every request then names. */
   activeWorkspaceRoot: Pick<FolderRow, "id" | "path"> | undefined;
   /** The workspace folder, once it is proven to be the one of the saved state. */
   activeWorkspaceGeneration: DirectoryProof | undefined;
-  folderContext: FolderContext | null;
-  /** Run before every request that changes the server, while a folder move is sent. */
-  folderGenerationCheck: Check | undefined;
 }
 
 export type SyncRequest = {

@@ -1,0 +1,44 @@
+// Files whose names have only changed their letter case on the server. To a system that
+// ignores case the old and the new name are one, so the file is renamed here as well.
+
+import { isBase } from "./local-operations";
+import { adoptRemoteCaseFolders } from "./folders/case-folders";
+import { isCaseChange } from "./folders/folder-rows";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
+
+export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSides): Promise<void> {
+  await adoptRemoteCaseFolders(client, sides);
+  const { local, remote } = sides;
+  const { memory, modeFor } = client;
+  const byId = new Map([...remote.values()].map((row) => [row.id, row]));
+  for (const [source, base] of [...memory.files]) {
+    const row = byId.get(base.id);
+    if (!row || row.path === source || !isCaseChange(source, row.path) || !isBase(base)) continue;
+    const destination = row.path;
+    const isTwoWay = modeFor(source) === "two-way" && modeFor(destination) === "two-way";
+    if (row.revision <= base.revision || remote.has(source) || !isTwoWay) continue;
+
+    const entry = local.get(source);
+    if (entry && local.has(destination))
+      throw new Error("Local and remote names differ only by case. Your files are preserved.");
+    if (!entry && !local.has(destination)) continue;
+    client.assertLocalCommit();
+    const { localCaseRename } = client.options;
+    if (!localCaseRename)
+      throw new Error(
+        "This client cannot safely adopt a case-only server rename. Local files are preserved.",
+      );
+    await localCaseRename(source, destination, () => client.assertLocalCommit());
+    client.assertLocalCommit();
+    if (entry) {
+      local.delete(source);
+      local.set(destination, entry);
+    }
+    // One revision more is the rename itself. What was written here meanwhile goes on from it.
+    const isOnlyRenamed = row.revision === base.revision + 1;
+    memory.files.delete(source);
+    memory.files.set(destination, isOnlyRenamed ? { ...base, revision: row.revision } : base);
+    memory.localOperations.delete(source);
+    memory.save();
+  }
+}

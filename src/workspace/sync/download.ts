@@ -1,0 +1,164 @@
+// Brings one revision of a file from the server. It is written beside its place, and gets
+// there only when it is whole. Nothing is ever written over: what stood there is put aside
+// first, and comes back when the new file can't take its place.
+
+import { createHash } from "node:crypto";
+import { linkSync, lstatSync, mkdirSync, rmSync } from "node:fs";
+import { open } from "node:fs/promises";
+import path from "node:path";
+import { entryAt } from "../../core/files/entry-at";
+import { keepAccess } from "../../core/files/keep-access";
+import { quietly } from "../../core/files/quietly";
+import { safePath } from "../../core/files/safe-path";
+import { isRevision, isServerId } from "./file-list";
+import { hashedFile } from "./hashed-file";
+import { conflictCopy, recycle } from "./put-aside";
+import type { ServerFileRow } from "./server-rows";
+import type { WorkspaceSync } from "./workspace-sync";
+
+const videoName =
+  /\.(mp4|m4v|mkv|mov|avi|webm|wmv|mpg|mpeg|m2ts|mts|flv|ogv|3gp|3g2|asf|vob|m2v|mpv|mxf|f4v|divx|m3u8|mpd)$/i;
+const videoType = /^(video\/.*|application\/(vnd\.apple\.mpegurl|x-mpegurl|dash\+xml)(;.*)?)$/i;
+
+/**
+ * Gives the hash of what is there now, or `null` for a video: those stay on the server, to be
+ * streamed. `expectedHash` is what both sides had last; a file that still has it is replaced.
+ */
+export async function download(
+  client: WorkspaceSync,
+  row: ServerFileRow,
+  expectedHash?: string,
+): Promise<string | null> {
+  if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
+    throw new Error("Invalid sync download metadata; local file retained");
+  if (videoName.test(row.path)) return null;
+  client.assertLocalCommit();
+  const target = safePath(client.root, row.path);
+
+  const answer = await requestRevision(client, row, row.path);
+  const temporary = path.join(path.dirname(target), `.tamwick-${crypto.randomUUID()}.part`);
+  try {
+    client.assertLocalCommit();
+    if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;
+    makeFoldersFor(client, row.path);
+    safePath(client.root, row.path);
+    const hash = await received(answer, temporary, row.size);
+    await publishDownload(client, row.path, { temporary, hash, expectedHash });
+    return hash;
+  } finally {
+    if (!answer.body?.locked) await answer.body?.cancel();
+    quietly(() => {
+      safePath(client.root, row.path);
+      rmSync(temporary, { force: true });
+    });
+  }
+}
+
+/** `relative` is where the server has the file. */
+export function requestRevision(
+  client: WorkspaceSync,
+  { id, revision }: Pick<ServerFileRow, "id" | "revision">,
+  relative: string,
+): Promise<Response> {
+  const path = encodeURIComponent(client.serverPath(relative));
+  return client.request(`/files/${id}?revision=${revision}`, {
+    headers: { "X-Tamwick-Sync-File-Path": path },
+  });
+}
+
+/** A folder that is made anew is another one than that of its receipt. */
+function makeFoldersFor(client: WorkspaceSync, relative: string) {
+  const { folders } = client.memory;
+  for (let end = relative.indexOf("/"); end >= 0; end = relative.indexOf("/", end + 1)) {
+    const folder = relative.slice(0, end);
+    const place = safePath(client.root, folder);
+    if (entryAt(place)) continue;
+    if (folders.has(folder)) folders.delete(folder);
+    mkdirSync(place);
+  }
+}
+
+async function received(answer: Response, temporary: string, size: number): Promise<string> {
+  const file = await open(temporary, "wx", 0o600);
+  try {
+    const hash = createHash("sha256");
+    let count = 0;
+    for await (const piece of answer.body ?? []) {
+      count += piece.length;
+      if (count > size) throw new Error("Download exceeds its declared size; local file retained");
+      hash.update(piece);
+      await file.writeFile(piece);
+    }
+    if (count !== size) throw new Error("Incomplete download");
+    // After a power cut, an empty file must not pass for the user's latest version.
+    await file.sync();
+    return hash.digest("hex");
+  } finally {
+    await file.close();
+  }
+}
+
+type Downloaded = { temporary: string; hash: string; expectedHash?: string | undefined };
+
+async function publishDownload(
+  client: WorkspaceSync,
+  relative: string,
+  { temporary, hash, expectedHash }: Downloaded,
+): Promise<void> {
+  const { root, fingerprints } = client;
+  client.assertLocalCommit();
+  const target = safePath(root, relative);
+  assertCanLink(temporary);
+
+  let copy: string | undefined;
+  if (entryAt(target)) {
+    const there = await hashedFile(target, () => client.assertOpen());
+    fingerprints.set(relative, there);
+    client.assertLocalCommit();
+    safePath(root, relative);
+    if (there.hash === hash) return;
+    keepAccess(target, temporary);
+    if (there.hash === expectedHash) copy = recycle(client, relative);
+    else {
+      const conflict = conflictCopy(client, relative);
+      copy = conflict && path.join(root, conflict);
+    }
+  }
+  try {
+    client.assertLocalCommit();
+    safePath(root, relative);
+    linkSync(temporary, target);
+  } catch (error) {
+    if (copy && entryAt(copy) && !entryAt(target)) linkBack(copy, target);
+    if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    throw new Error(
+      "The local file changed while syncing. It was retained and the previous copy is in recovery.",
+      { cause: error },
+    );
+  }
+  rmSync(temporary);
+  const { size, mtimeMs, ctimeMs, ino, dev } = lstatSync(target);
+  fingerprints.set(relative, { hash, stamp: { size, mtimeMs, ctimeMs, ino, dev } });
+}
+
+/** Found out before anything is put aside. */
+function assertCanLink(temporary: string) {
+  const probe = path.join(path.dirname(temporary), `.tamwick-${crypto.randomUUID()}.publish`);
+  try {
+    linkSync(temporary, probe);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw new Error(
+      `This sync folder cannot publish downloads safely; the local file is unchanged. ${code}`,
+      { cause: error },
+    );
+  } finally {
+    rmSync(probe, { force: true });
+  }
+}
+
+/** The copy aside goes again, so that the file has one name only. */
+function linkBack(copy: string, target: string) {
+  linkSync(copy, target);
+  rmSync(copy);
+}

@@ -1,0 +1,258 @@
+// A folder whose name has only changed its letter case. To a system that ignores case it is
+// the same folder, so it can't be removed and made again: it is renamed, and its files keep
+// what both sides know of them. Servers without folders have this one change, too.
+
+import { syncReply } from "../../connection/sync-replies";
+import { isRecord, isServerId } from "../file-list";
+import { isBase, isSameBase } from "../local-operations";
+import type { ServerFileRow } from "../server-rows";
+import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import { isWithin, rebased } from "./folder-cycle";
+import { isCaseChange, isMissingRoute } from "./folder-rows";
+
+const mostFiles = 10_000;
+
+type FolderChange = { source: string; destination: string };
+
+/** The folder in which a file's path has changed, if nothing but that name's case did. */
+export function caseFolderChange(
+  source: string,
+  destination: string | null,
+): FolderChange | undefined {
+  if (destination === null || source === destination) return undefined;
+  if (source.toLowerCase() !== destination.toLowerCase()) return undefined;
+  const [before, after] = [source.split("/"), destination.split("/")];
+  const changed = before.findIndex((name, index) => name !== after[index]);
+  const isOnlyOne = before
+    .slice(changed + 1)
+    .every((name, index) => name === after[changed + 1 + index]);
+  if (before.length !== after.length || changed === before.length - 1 || !isOnlyOne)
+    return undefined;
+  return {
+    source: before.slice(0, changed + 1).join("/"),
+    destination: after.slice(0, changed + 1).join("/"),
+  };
+}
+
+/** Whether the files of a renamed folder tell of this change alone. */
+export function isWholeCaseRename(
+  { memory, modeFor }: WorkspaceSync,
+  { local, remote }: BothSides,
+  source: string,
+  destination: string,
+): boolean {
+  if (!isCaseChange(source, destination)) return false;
+  const files = [...memory.files].filter(([file]) => isWithin(file, source));
+  const operations = new Set<string>();
+  const isWhole = files.every(([file, base]) => {
+    const operation = memory.localOperations.get(file);
+    const target = rebased(file, source, destination);
+    operations.add(operation?.operation ?? "");
+    return (
+      isBase(base) &&
+      operation?.destination === target &&
+      isSameBase(operation.base, base) &&
+      isSameVersion(remote.get(file), base) &&
+      !local.has(file) &&
+      local.has(target) &&
+      !remote.has(target) &&
+      modeFor(file) === "two-way" &&
+      modeFor(target) === "two-way"
+    );
+  });
+  const onServer = [...remote.keys()].filter((file) => isWithin(file, source));
+  return (
+    isWhole &&
+    operations.size === 1 &&
+    files.length <= mostFiles &&
+    onServer.length === files.length
+  );
+}
+
+function isSameVersion(row: ServerFileRow | undefined, base: FileBase): boolean {
+  return row?.id === base.id && row.revision === base.revision;
+}
+
+/** Renames folders on the server that were renamed here. */
+export async function applyLocalCaseFolders(
+  client: WorkspaceSync,
+  sides: BothSides,
+): Promise<void> {
+  const { memory } = client;
+  const groups = new Map<string, FolderChange & { entries: [string, LocalOperationReceipt][] }>();
+  for (const [file, operation] of memory.localOperations) {
+    const change = caseFolderChange(file, operation.destination);
+    if (!change) continue;
+    const key = JSON.stringify([operation.operation, change.source, change.destination]);
+    if (!groups.has(key)) groups.set(key, { ...change, entries: [] });
+    groups.get(key)!.entries.push([file, operation]);
+  }
+  for (const { source, destination, entries } of groups.values()) {
+    if (!entries.some(([file]) => sides.remote.has(file))) continue;
+    const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
+    if (known.length !== entries.length || known.length > mostFiles)
+      throw new Error(
+        "The folder rename needs a complete current sync receipt for at most 10,000 files. All files are preserved.",
+      );
+    if (!isWholeCaseRename(client, sides, source, destination))
+      throw new Error(
+        "A file changed during the case-only folder rename. All local and server copies are preserved.",
+      );
+    await renameFolderThere(client, sides, { source, destination });
+  }
+}
+
+async function renameFolderThere(
+  client: WorkspaceSync,
+  { remote }: BothSides,
+  { source, destination }: FolderChange,
+): Promise<void> {
+  const { files, localOperations } = client.memory;
+  const rows = [...remote.values()].filter(({ path }) => isWithin(path, source));
+  const request = {
+    source: client.serverPath(source),
+    destination: client.serverPath(destination),
+    files: rows.map(({ id, revision, path }) => ({ id, revision, path: client.serverPath(path) })),
+  };
+  client.assertLocalCommit();
+  const answer = await client
+    .request("/folders/case-path", { method: "PATCH", body: request })
+    .catch((error: unknown) => {
+      throw isMissingRoute(error)
+        ? new Error(
+            "This folder rename needs the updated Tamwick server folder-sync API. All local and server files are preserved.",
+            { cause: error },
+          )
+        : error;
+    });
+  const reply = await syncReply(answer);
+  client.assertLocalCommit();
+  const isSameRename =
+    isRecord(reply) &&
+    reply.source === request.source &&
+    reply.destination === request.destination &&
+    Array.isArray(reply.files) &&
+    reply.files.length === rows.length;
+  if (!isSameRename)
+    throw new Error("Invalid server folder rename acknowledgment. Local files are preserved.");
+  const renamed = renamedFiles(reply.files as unknown[]);
+
+  for (const row of rows) {
+    const target = rebased(row.path, source, destination);
+    const now = renamed.get(row.id);
+    if (now?.path !== client.serverPath(target) || now.revision !== row.revision + 1)
+      throw new Error("Invalid server folder file acknowledgment. Local files are preserved.");
+  }
+  for (const row of rows) {
+    const target = rebased(row.path, source, destination);
+    const revision = row.revision + 1;
+    remote.delete(row.path);
+    remote.set(target, { ...row, path: target, revision });
+    const base = files.get(row.path)!;
+    files.delete(row.path);
+    files.set(target, { ...base, revision });
+    localOperations.delete(row.path);
+  }
+  client.memory.save({ mustLast: true });
+}
+
+function renamedFiles(files: unknown[]): Map<string, Record<string, unknown>> {
+  const renamed = new Map<string, Record<string, unknown>>();
+  for (const file of files) {
+    if (!isRecord(file) || !isServerId(file.id) || renamed.has(file.id))
+      throw new Error("Invalid server folder rename receipt.");
+    renamed.set(file.id, file);
+  }
+  return renamed;
+}
+
+/** Renames folders here that were renamed on the server, where only their files tell of it. */
+export async function adoptRemoteCaseFolders(
+  client: WorkspaceSync,
+  sides: BothSides,
+): Promise<void> {
+  const { memory } = client;
+  const byId = new Map([...sides.remote.values()].map((row) => [row.id, row]));
+  const changes = new Map<string, FolderChange>();
+  for (const [file, base] of memory.files) {
+    const row = byId.get(base.id);
+    const change =
+      row && row.revision > base.revision ? caseFolderChange(file, row.path) : undefined;
+    if (change && isBase(base)) changes.set(`${change.source}/${change.destination}`, change);
+  }
+  for (const change of changes.values()) await adoptCaseFolder(client, sides, { ...change, byId });
+}
+
+async function adoptCaseFolder(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+  { source, destination, byId }: FolderChange & { byId: Map<string, ServerFileRow> },
+): Promise<void> {
+  const { memory, selections, modeFor } = client;
+  const scope = [
+    source,
+    ...selections
+      .filter(({ path }) => isWithin(path, source) || isWithin(path, destination))
+      .map(({ path }) => source + path.slice(source.length)),
+  ];
+  const isTwoWay = (path: string) =>
+    modeFor(path) === "two-way" && modeFor(rebased(path, source, destination)) === "two-way";
+  if (!scope.every(isTwoWay))
+    throw new Error(
+      "This folder name change crosses an excluded or move-only transfer scope. Your local folders are preserved.",
+    );
+  const files = [...memory.files].filter(([file]) => isWithin(file, source));
+  if (files.length === 0 || files.length > mostFiles)
+    throw new Error("This incoming folder rename exceeds its safe sync limit.");
+
+  let renamed = 0;
+  for (const [file, base] of files) {
+    const target = rebased(file, source, destination);
+    const row = byId.get(base.id);
+    const isAtOnePlace = local.has(file) !== local.has(target);
+    const isUnchanged =
+      isBase(base) &&
+      row?.path === target &&
+      row.revision > base.revision &&
+      !remote.has(file) &&
+      !memory.files.has(target) &&
+      !memory.localOperations.has(file) &&
+      isTwoWay(file) &&
+      isAtOnePlace &&
+      (local.get(file) ?? local.get(target))!.hash === base.hash;
+    if (!isUnchanged)
+      throw new Error(
+        "The server folder name changed while this folder has local changes or conflicts. Your local files are preserved.",
+      );
+    if (local.has(target)) renamed += 1;
+  }
+  if (renamed > 0 && renamed < files.length)
+    throw new Error("Two local folder spellings already exist. Both folders are preserved.");
+  const places = new Set(files.flatMap(([file]) => [file, rebased(file, source, destination)]));
+  for (const file of local.keys())
+    if ((isWithin(file, source) || isWithin(file, destination)) && !places.has(file))
+      throw new Error(
+        "This folder has unsynchronized local files. Resolve them before adopting the server folder name.",
+      );
+
+  client.assertLocalCommit();
+  const { localCaseDirectoryRename } = client.options;
+  if (!localCaseDirectoryRename)
+    throw new Error(
+      "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
+    );
+  await localCaseDirectoryRename(source, destination, () => client.assertLocalCommit());
+  client.assertLocalCommit();
+  for (const [file, base] of files) {
+    const target = rebased(file, source, destination);
+    const entry = local.get(file);
+    if (entry) {
+      local.delete(file);
+      local.set(target, entry);
+    }
+    memory.files.delete(file);
+    memory.files.set(target, base);
+  }
+  memory.save();
+}

@@ -1,0 +1,82 @@
+// What the folder steps of one cycle share.
+
+import type { FolderRow } from "../server-rows";
+import type { DirectoryProof, FolderReceipt } from "../sync-state";
+import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import { folderRole, type LocalFolders } from "./local-folders";
+
+export type FolderCycle = {
+  client: WorkspaceSync;
+  sides: BothSides;
+  /** The folders here, and those of the server, by workspace path. */
+  here: LocalFolders;
+  there: Map<string, FolderRow>;
+  /** The workspace's folder on the server, once it has one. */
+  root: FolderRow | undefined;
+  /**
+   * Folders that could not be carried over as one. Their files go one by one, and what is
+   * left of them at their old place goes at the end of the cycle, once it is empty.
+   */
+  dissolved: Map<string, FolderReceipt>;
+  /** Folders that one side has removed, by path. The other follows when their files are gone. */
+  removedHere: Map<string, FolderRow>;
+  removedThere: Map<string, DirectoryProof>;
+};
+
+/** The server's folders that have a role here, by workspace path. */
+export function selectedRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
+  const below = `${client.serverPath("")}/`;
+  return new Map(
+    rows
+      .filter(({ path }) => path.startsWith(below))
+      .map((row) => [row.path.slice(below.length), row] as const)
+      .filter(([relative]) => folderRole(client, relative)),
+  );
+}
+
+export function selectedRoot(client: WorkspaceSync, rows: FolderRow[]): FolderRow | undefined {
+  const { folderHead } = client.memory;
+  const name = client.serverPath("");
+  const root = rows.find(({ path }) => path === name);
+  if (folderHead && !folderHead.identityOnly && folderHead.rootId !== root?.id)
+    throw new Error(
+      "The selected server workspace identity or location changed. Sync is paused and local folders are preserved. Confirm the server workspace before syncing.",
+    );
+  if (!root && rows.some(({ path }) => path.toLowerCase() === name.toLowerCase()))
+    throw new Error(
+      "The selected server workspace spelling differs. Match the saved server folder name before syncing.",
+    );
+  return root;
+}
+
+/** Where folders are now, by what proves them. Inode numbers are used again, birth times aren't. */
+export function placesByProof(folders: LocalFolders): Map<string, string> {
+  return new Map([...folders].map(([relative, stamp]) => [proofKey(stamp), relative]));
+}
+
+export function proofKey({ identity, birthNs }: DirectoryProof): string {
+  return `${identity} ${birthNs}`;
+}
+
+export function placesById(there: Map<string, FolderRow>): Map<string, string> {
+  return new Map([...there].map(([relative, { id }]) => [id, relative]));
+}
+
+export function parentOf(relative: string): string {
+  return relative.slice(0, Math.max(0, relative.lastIndexOf("/")));
+}
+
+/** "A", "A/B" for "A/B/C". */
+export function parentsOf(relative: string): string[] {
+  const names = relative.split("/");
+  return names.slice(1).map((_, index) => names.slice(0, index + 1).join("/"));
+}
+
+/** Whether a path lies in a folder, at any depth. */
+export function isWithin(relative: string, folder: string): boolean {
+  return relative.startsWith(`${folder}/`);
+}
+
+export function rebased(relative: string, source: string, destination: string): string {
+  return destination + relative.slice(source.length);
+}

@@ -1,0 +1,106 @@
+// The folders of the workspace that sync keeps alike on both sides.
+
+import { lstatSync, opendirSync, type Dirent } from "node:fs";
+import path from "node:path";
+import { safePath } from "../../../core/files/safe-path";
+import { isReservedName } from "../../../core/model/workspace-path";
+import { folderPath } from "../../folder-path";
+import { isAtOrBelow } from "../../sync-rules";
+import { takeTurns } from "../../turns";
+import type { WorkspaceSync } from "../workspace-sync";
+import { directoryStamp, type DirectoryStamp } from "./directory-generation";
+
+/** By workspace path. */
+export type LocalFolders = Map<string, DirectoryStamp>;
+
+const mostEntries = 200_000;
+const mostFolders = 10_000;
+
+/**
+ * A folder with the action "Keep on this computer and the server" is synced. One that only
+ * lies above such folders is there on both sides, but neither moved nor removed.
+ */
+export function folderRole(
+  client: WorkspaceSync,
+  relative: string,
+): "sync" | "ancestor" | undefined {
+  if (client.modeFor(relative) === "two-way") return "sync";
+  const leadsToSync = client.selections.some(
+    ({ path, mode }) => mode === "two-way" && path.startsWith(`${relative}/`),
+  );
+  return leadsToSync ? "ancestor" : undefined;
+}
+
+/** Whether a folder is synced with everything in it. */
+export function isSelectedTree(client: WorkspaceSync, relative: string): boolean {
+  return (
+    folderRole(client, relative) === "sync" &&
+    client.selections.every(({ path, mode }) => !isAtOrBelow(path, relative) || mode === "two-way")
+  );
+}
+
+export function assertSelectedTree(client: WorkspaceSync, relative: string): void {
+  if (!isSelectedTree(client, relative))
+    throw new Error(
+      "This folder contains an excluded or move-only selection. Its tree is preserved; confirm the selected folders before renaming or removing it.",
+    );
+}
+
+export async function localFolderList(client: WorkspaceSync): Promise<LocalFolders> {
+  client.assertLocalCommit();
+  const folders: LocalFolders = new Map();
+  const spellings = new Set<string>();
+  const turn = takeTurns(() => client.assertOpen());
+  let entries = 0;
+
+  async function visit(folder: string) {
+    for (const entry of entriesOf(path.join(client.root, folder))) {
+      if (isReservedName(entry.name)) continue;
+      entries += 1;
+      if (entries > mostEntries)
+        throw new Error(
+          "The local folder tree exceeds the safe sync scan limit. Local folders are preserved.",
+        );
+      await turn();
+      // The scan has looked at the files.
+      if (entry.isFile()) continue;
+      const relative = folder ? `${folder}/${entry.name}` : entry.name;
+      if (!folderRole(client, relative)) continue;
+      if (!entry.isDirectory())
+        throw new Error("Folder sync does not follow links or unsupported entries.");
+      const full = safePath(client.root, folderPath(relative));
+      const lower = relative.toLowerCase();
+      if (spellings.has(lower))
+        throw new Error(
+          "Duplicate local folder names differ only by case. Local folders are preserved.",
+        );
+      if (folders.size === mostFolders)
+        throw new Error(
+          "The workspace exceeds the 10,000-folder sync limit. Local folders are preserved.",
+        );
+      spellings.add(lower);
+      folders.set(
+        relative,
+        directoryStamp(lstatSync(full, { bigint: true, throwIfNoEntry: false })),
+      );
+      await visit(relative);
+    }
+  }
+
+  await visit("");
+  return folders;
+}
+
+function* entriesOf(folder: string): Generator<Dirent> {
+  const open = opendirSync(folder, { bufferSize: 1_000 });
+  try {
+    for (let entry = open.readSync(); entry; entry = open.readSync()) yield entry;
+  } finally {
+    open.closeSync();
+  }
+}
+
+/** Fewest names first, so that a folder comes before those in it. */
+export function byDepth(one: string, other: string): number {
+  return one.split("/").length - other.split("/").length || (one < other ? -1 : 1);
+}

@@ -1,0 +1,401 @@
+// Folders that were renamed or moved on one side are moved on the other as a whole, so that
+// nothing in them is sent again. A folder is known by its proof here and by its id there.
+// Where both sides have moved it, the server's place counts.
+//
+// A folder that can't move as a whole, because its new place is taken, is dissolved: its
+// files go one by one, and what both sides call by the same name becomes one folder.
+
+import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import { isSameBase } from "../local-operations";
+import { remoteFiles } from "../remote-files";
+import type { FolderMoveRequest } from "../server-rows";
+import { syncReply } from "../../connection/sync-replies";
+import type { WorkspaceSync } from "../workspace-sync";
+import { isWholeCaseRename } from "./case-folders";
+import {
+  isWithin,
+  parentsOf,
+  placesByProof,
+  placesById,
+  proofKey,
+  rebased,
+  selectedRoot,
+  selectedRows,
+  type FolderCycle,
+} from "./folder-cycle";
+import { canonicalFolderMoveRequest, verifyFolderMoveReceipt } from "./folder-move-request";
+import { createFolderThere, isCaseChange, isMissingRoute, readSyncFolders } from "./folder-rows";
+import { assertSelectedTree, byDepth, localFolderList } from "./local-folders";
+
+/** A folder that both sides have, with its places: as saved, here and on the server. */
+type MovedFolder = { saved: string; here: string | undefined; there: string };
+
+export function savedMoveNeedsAttention(): Error {
+  return new Error(
+    "The saved folder move needs attention. All local and server copies are preserved.",
+  );
+}
+
+/** Each step changes what the next one finds, so all is looked at anew after it. */
+export async function carryFolderMoves(cycle: FolderCycle): Promise<void> {
+  for (let step = nextStep(cycle); step; step = nextStep(cycle)) {
+    cycle.client.assertLocalCommit();
+    await step();
+    cycle.client.memory.save();
+  }
+}
+
+function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined {
+  const folders = movedFolders(cycle);
+  const blocked: MovedFolder[] = [];
+  const later: { saved: string; here: string }[] = [];
+  for (const folder of folders.toSorted((one, other) => byDepth(one.saved, other.saved))) {
+    const { saved, here, there } = folder;
+    if (there !== saved || here === undefined || here === saved) continue;
+    const goesAlong = later.some(
+      (parent) =>
+        isWithin(saved, parent.saved) && here === rebased(saved, parent.saved, parent.here),
+    );
+    if (goesAlong) continue;
+    if (isLeftForLater(cycle, { saved, here })) {
+      later.push({ saved, here });
+      continue;
+    }
+    if (isTakenThere(cycle, saved, here) || waitsForParent(folders, here)) blocked.push(folder);
+    else return () => moveThere(cycle, saved, here);
+  }
+  for (const folder of folders.toSorted((one, other) => byDepth(one.there, other.there))) {
+    const { saved, here, there } = folder;
+    if (there === saved) continue;
+    if (here === undefined) return () => void cycle.client.memory.folders.delete(saved); // it comes back
+    if (here === there)
+      return () => settle(cycle, { source: saved, destination: there, place: here });
+    if (isWithin(there, here) || isTakenHere(cycle, here, there)) blocked.push(folder);
+    else return () => moveHere(cycle, { saved, here, there });
+  }
+  const [first] = blocked;
+  return first && (() => dissolve(cycle, first));
+}
+
+function movedFolders({ client, here, there }: FolderCycle): MovedFolder[] {
+  const byProof = placesByProof(here);
+  const byId = placesById(there);
+  const moved: MovedFolder[] = [];
+  for (const [saved, receipt] of client.memory.folders) {
+    const places = { here: byProof.get(proofKey(receipt)), there: byId.get(receipt.id) };
+    const isMoved = places.there !== saved || (places.here ?? saved) !== saved;
+    if (places.there !== undefined && isMoved)
+      moved.push({ saved, here: places.here, there: places.there });
+  }
+  return moved;
+}
+
+/** Empty folders follow later, and so do those whose name only changed its letter case. */
+function isLeftForLater(
+  cycle: FolderCycle,
+  { saved, here }: { saved: string; here: string },
+): boolean {
+  const { client, sides } = cycle;
+  const byProof = placesByProof(cycle.here);
+  for (const [other, receipt] of client.memory.folders) {
+    const place = byProof.get(proofKey(receipt));
+    if (isWithin(other, saved)) {
+      if (place !== rebased(other, saved, here)) return false;
+    } else if (place !== undefined && isWithin(place, here)) return false;
+  }
+  const hasFiles =
+    hasAnyWithin(sides.remote, saved) ||
+    hasAnyWithin(client.memory.files, saved) ||
+    hasAnyWithin(sides.local, here);
+  return !hasFiles || isWholeCaseRename(client, sides, saved, here);
+}
+
+export function hasAnyWithin(files: ReadonlyMap<string, unknown>, folder: string): boolean {
+  for (const file of files.keys()) if (isWithin(file, folder)) return true;
+  return false;
+}
+
+/** In any letter case. The folder itself may only change its own. */
+function isTakenThere({ sides, there }: FolderCycle, saved: string, destination: string): boolean {
+  const lower = destination.toLowerCase();
+  const isOther = (path: string) => path !== saved && path.toLowerCase() === lower;
+  return [...there.keys()].some(isOther) || [...sides.remote.keys()].some(isOther);
+}
+
+function isTakenHere({ sides, here }: FolderCycle, place: string, destination: string): boolean {
+  const lower = destination.toLowerCase();
+  const isOther = (path: string) => path !== place && path.toLowerCase() === lower;
+  return [...here.keys()].some(isOther) || [...sides.local.keys()].some(isOther);
+}
+
+/** A folder around the new place has itself still to move on the server. */
+function waitsForParent(folders: MovedFolder[], destination: string): boolean {
+  const parents = new Set(parentsOf(destination));
+  return folders.some(
+    ({ saved, here, there }) => here !== undefined && parents.has(here) && saved === there,
+  );
+}
+
+async function moveThere(cycle: FolderCycle, source: string, destination: string): Promise<void> {
+  const { client, sides, there } = cycle;
+  assertSelectedTree(client, source);
+  assertSelectedTree(client, destination);
+  if (client.folderMoveTime === null)
+    throw new Error(
+      "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
+    );
+  const destinationParentId = await parentThere(cycle, destination);
+  const { id: folderId, parentId: sourceParentId } = there.get(source)!;
+  const isMoved = (path: string) => path === source || isWithin(path, source);
+  let request: FolderMoveRequest;
+  try {
+    request = canonicalFolderMoveRequest({
+      version: 2,
+      operationId: crypto.randomUUID(),
+      issuedAt: client.folderMoveTime,
+      source: client.serverPath(source),
+      destination: client.serverPath(destination),
+      folderId,
+      sourceParentId,
+      destinationParentId,
+      folders: [...there]
+        .filter(([path]) => isMoved(path))
+        .map(([, { id, path, parentId }]) => ({ id, path, parentId })),
+      files: [...sides.remote.values()]
+        .filter(({ path }) => isMoved(path))
+        .map(({ id, revision, path }) => ({ id, revision, path: client.serverPath(path) })),
+    });
+  } catch {
+    // Too much for one request: the files can still go by themselves.
+    return dissolve(cycle, { saved: source, here: destination, there: source });
+  }
+  client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
+  await finishPendingMove(cycle);
+}
+
+/** The server's folder around a place, made where it is missing. */
+export async function parentThere(
+  { client, there, root }: FolderCycle,
+  relative: string,
+): Promise<string> {
+  let parentId = root!.id;
+  for (const folder of parentsOf(relative)) {
+    if (!there.has(folder)) there.set(folder, await createFolderThere(client, folder, parentId));
+    parentId = there.get(folder)!.id;
+  }
+  return parentId;
+}
+
+/**
+ * Sends a saved move, perhaps once more after a lost answer: the server then tells what came
+ * of it. It stays saved until that is known.
+ */
+export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
+  const { client, sides } = cycle;
+  const { memory } = client;
+  const request = memory.folderHead?.pendingMove;
+  if (!request) return;
+  if (client.folderMoveTime === null)
+    throw new Error(
+      "The saved folder move needs the updated Tamwick server. All copies are preserved.",
+    );
+  memory.save({ mustLast: true });
+  const forget = () => {
+    const { pendingMove: _, ...head } = memory.folderHead!;
+    memory.folderHead = head;
+  };
+  let reply: unknown;
+  try {
+    client.assertLocalCommit();
+    reply = await syncReply(
+      await client.request("/folders/move-path-v2", { method: "PATCH", body: request }),
+    );
+  } catch (error) {
+    // Refused is refused: the next cycle looks at both sides anew.
+    if (isRefusal(error)) {
+      forget();
+      memory.save({ mustLast: true });
+    }
+    if (!isMissingRoute(error)) throw error;
+    throw new Error(
+      "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
+      { cause: error },
+    );
+  }
+  verifyFolderMoveReceipt(request, reply);
+  client.assertLocalCommit();
+  const files = remoteFiles(client, await client.fileList());
+  const rows = await readSyncFolders(client);
+  client.assertLocalCommit();
+  cycle.root = selectedRoot(client, rows);
+  cycle.there = selectedRows(client, rows);
+  sides.remote.clear();
+  for (const [path, row] of files) sides.remote.set(path, row);
+
+  forget();
+  const { source, destination } = belowWorkspace(client, request);
+  // Somebody may have moved it on already. That is a move like any other.
+  if (cycle.there.get(destination)?.id === request.folderId) settle(cycle, { source, destination });
+  memory.save({ mustLast: true });
+}
+
+/** The server has answered, and asking again won't change that. */
+function isRefusal(error: unknown): boolean {
+  const { status = 0 } = error as { status?: number };
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
+}
+
+function belowWorkspace(client: WorkspaceSync, request: FolderMoveRequest) {
+  const start = client.serverPath("").length + 1;
+  return { source: request.source.slice(start), destination: request.destination.slice(start) };
+}
+
+async function moveHere(
+  cycle: FolderCycle,
+  { saved, here, there }: { saved: string; here: string; there: string },
+): Promise<void> {
+  const { client, sides } = cycle;
+  const { localCaseDirectoryRename, localDirectoryMove } = client.options;
+  assertSelectedTree(client, saved);
+  assertSelectedTree(client, there);
+  await makeParentsHere(cycle, there);
+  const check = () => client.assertLocalCommit();
+  if (isCaseChange(here, there)) {
+    if (!localCaseDirectoryRename)
+      throw new Error(
+        "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
+      );
+    await localCaseDirectoryRename(here, there, check);
+  } else {
+    if (!localDirectoryMove)
+      throw new Error(
+        "This client cannot safely adopt a server folder move. Local folders are preserved.",
+      );
+    await localDirectoryMove(here, there, check);
+  }
+  for (const table of [sides.local, client.fingerprints] as Map<string, unknown>[])
+    for (const [file, entry] of [...table])
+      if (isWithin(file, here)) {
+        table.delete(file);
+        table.set(rebased(file, here, there), entry);
+      }
+  cycle.here = await localFolderList(client);
+  settle(cycle, { source: saved, destination: there, place: here });
+}
+
+async function makeParentsHere(cycle: FolderCycle, relative: string): Promise<void> {
+  const { client } = cycle;
+  for (const folder of parentsOf(relative)) {
+    if (cycle.here.has(folder)) continue;
+    await makeFolderHere(client, folder);
+    client.memory.folders.delete(folder);
+    cycle.here = await localFolderList(client);
+  }
+}
+
+export async function makeFolderHere(client: WorkspaceSync, folder: string): Promise<void> {
+  const { localDirectoryCreate } = client.options;
+  if (!localDirectoryCreate)
+    throw new Error(
+      "This client cannot safely create incoming folders. Local files are preserved.",
+    );
+  client.assertLocalCommit();
+  await localDirectoryCreate(folder, () => client.assertLocalCommit());
+  client.assertLocalCommit();
+}
+
+type SettledMove = {
+  source: string;
+  destination: string;
+  /** Where the folder stood here. Only for a move that the server has decided. */
+  place?: string;
+};
+
+/** Both sides have the folder at its new place: all that is known of its files goes there, too. */
+function settle(cycle: FolderCycle, { source, destination, place }: SettledMove): void {
+  const { client, sides, there } = cycle;
+  const { files, folders, localOperations } = client.memory;
+  const isMoved = ([path]: [string, unknown]) => path === source || isWithin(path, source);
+
+  const bases: [string, FileBase][] = [];
+  const operations: [string, LocalOperationReceipt][] = [];
+  for (const [file, known] of [...files].filter(isMoved)) {
+    const target = rebased(file, source, destination);
+    const row = sides.remote.get(target);
+    // One revision more is the move itself: the content is still the same.
+    const isOnlyMoved = row?.id === known.id && row.revision === known.revision + 1;
+    const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
+    const operation = localOperations.get(file);
+    files.delete(file);
+    localOperations.delete(file);
+    const isDone =
+      !operation ||
+      !isSameBase(operation.base, known) ||
+      operation.destination === rebased(file, source, place ?? destination);
+    if (!isDone && place === undefined) operations.push([target, { ...operation, base }]);
+    // After a change on both sides, the file also comes back under the server's name.
+    if (isDone || place === undefined) bases.push([target, base]);
+  }
+  for (const [target, base] of bases) files.set(target, base);
+  for (const [target, operation] of operations) localOperations.set(target, operation);
+  if (place !== undefined)
+    for (const [file, operation] of localOperations)
+      if (operation.destination && isWithin(operation.destination, place))
+        localOperations.set(file, {
+          ...operation,
+          destination: rebased(operation.destination, place, destination),
+        });
+
+  const receipts = [...folders].filter(isMoved);
+  for (const [folder] of receipts) folders.delete(folder);
+  for (const [folder, receipt] of receipts) {
+    const parentId = folder === source ? there.get(destination)?.parentId : undefined;
+    const moved = { ...receipt, parentId: parentId ?? receipt.parentId };
+    folders.set(rebased(folder, source, destination), moved);
+  }
+}
+
+/** Files without a file action of their own get one, as far as they have moved along. */
+function dissolve({ client, sides, dissolved }: FolderCycle, { saved, here, there }: MovedFolder) {
+  const { files, folders, localOperations } = client.memory;
+  dissolved.set(saved, folders.get(saved)!);
+  folders.delete(saved);
+  if (there !== saved || here === undefined) return;
+  const operation = crypto.randomUUID();
+  for (const [file, base] of files) {
+    if (!isWithin(file, saved) || localOperations.has(file) || sides.local.has(file)) continue;
+    const destination = rebased(file, saved, here);
+    if (sides.local.has(destination))
+      localOperations.set(file, { operation, kind: "move", destination, base: { ...base } });
+  }
+}
+
+/** The saved move in its canonical form, if it fits the saved folders. */
+export function pendingFolderMove(
+  client: Pick<WorkspaceSync, "memory" | "config">,
+): FolderMoveRequest | undefined {
+  const { folderHead, folders } = client.memory;
+  if (!folderHead?.pendingMove) return undefined;
+  let request: FolderMoveRequest;
+  try {
+    request = canonicalFolderMoveRequest(folderHead.pendingMove);
+  } catch (error) {
+    throw Object.assign(savedMoveNeedsAttention(), { cause: error });
+  }
+  const { source, destination, folderId, sourceParentId } = request;
+  const below = `${client.config.remoteFolder}/`;
+  const isBelow = source.startsWith(below) && destination.startsWith(below);
+  const top = folders.get(source.slice(below.length));
+  const fits =
+    isBelow &&
+    source !== destination &&
+    !isWithin(destination.toLowerCase(), source.toLowerCase()) &&
+    top?.id === folderId &&
+    top.parentId === sourceParentId &&
+    request.folders.every(({ id, path, parentId }) => {
+      const receipt = folders.get(path.slice(below.length));
+      return !receipt || (receipt.id === id && receipt.parentId === parentId);
+    });
+  if (!fits) throw savedMoveNeedsAttention();
+  return request;
+}

@@ -1,0 +1,347 @@
+// The folder step before anything changes in a cycle: proves that the workspace and its
+// folders are those of the saved state, reads the server's folders, and carries moved
+// folders over, so that their files keep their places in it.
+
+import { sha256 } from "../../../core/files/sha256";
+import { folderPath } from "../../folder-path";
+import { isRecord, isServerId } from "../file-list";
+import { isBase, isSameBase } from "../local-operations";
+import { assertRemoteSelectionSpelling } from "../selection-spelling";
+import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
+import type { DirectoryProof, FolderReceipt } from "../sync-state";
+import type { BothSides, WorkspaceSync } from "../workspace-sync";
+import {
+  assertWorkspaceRoot,
+  generationAttention,
+  savedDirectoryProof,
+  verifyRootCreationTime,
+  workspaceRootProof,
+} from "./directory-generation";
+import {
+  parentOf,
+  parentsOf,
+  placesByProof,
+  proofKey,
+  rebased,
+  selectedRoot,
+  selectedRows,
+  type FolderCycle,
+} from "./folder-cycle";
+import { readSyncFolders } from "./folder-rows";
+import { localFolderList, type LocalFolders } from "./local-folders";
+import {
+  carryFolderMoves,
+  finishPendingMove,
+  pendingFolderMove,
+  savedMoveNeedsAttention,
+} from "./move-folders";
+
+const mostFolders = 10_000;
+const longestKey = 65_536; // in UTF-16 units
+
+/** Nothing where the server knows no folders, or no folder takes part in sync. */
+export async function prepareWorkspaceFolders(
+  client: WorkspaceSync,
+  sides: BothSides,
+): Promise<FolderCycle | undefined> {
+  const { memory, selections } = client;
+  checkSavedFolders(client);
+  const selectionKey = JSON.stringify(selections);
+  const head = memory.folderHead;
+  if (head?.pendingMove && head.selectionKey !== selectionKey) throw savedMoveNeedsAttention();
+  const isEnabled = selections.some(({ mode }) => mode !== "off");
+
+  if (!client.serverKnowsFolders) {
+    if (head && !head.identityOnly)
+      throw new Error(
+        "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved.",
+      );
+    if (isEnabled) await rememberLocalFolders(client, sides);
+    return undefined;
+  }
+
+  const rows = await readSyncFolders(client);
+  const root = selectedRoot(client, rows);
+  const there = selectedRows(client, rows);
+  client.activeWorkspaceRoot = root && { id: root.id, path: root.path };
+  assertRemoteSelectionSpelling(there.keys(), selections);
+  if (!isEnabled) return undefined;
+
+  const here = await localFolderList(client);
+  assertNoSharedNames(sides, here, there);
+  const generation = await provenRoot(client, { sides, here });
+  const isSameSelection = head?.selectionKey === selectionKey;
+  if (head?.identityOnly && missingFiles(memory, sides).next().value)
+    throw generationAttention(
+      "Server folder support changed while tracked local files are missing. Restore the copies before syncing.",
+    );
+  if (head && !isSameSelection) assertFoldersOfMissingFiles(client, sides, here);
+  if (!isSameSelection || head.identityOnly) memory.folders.clear();
+  else assertInSelection(memory, rows, there);
+
+  if (head && root)
+    memory.folderHead = {
+      ...head,
+      version: 2,
+      identityOnly: false,
+      rootId: root.id,
+      selectionKey,
+      generation: { root: generation },
+    };
+  else memory.folderHead = undefined;
+  memory.save();
+  const cycle: FolderCycle = {
+    client,
+    sides,
+    here,
+    there,
+    root,
+    dissolved: new Map(),
+    removedHere: new Map(),
+    removedThere: new Map(),
+  };
+  if (canChangeFolders(client)) {
+    await finishPendingMove(cycle);
+    forgetReplacedFolders(cycle);
+    await carryFolderMoves(cycle);
+  }
+  return cycle;
+}
+
+export function canChangeFolders(client: WorkspaceSync): boolean {
+  return client.selections.some(({ mode }) => mode === "two-way");
+}
+
+const checked = new WeakSet<SyncMemory>();
+
+/** What comes from the disk is checked once, and only changed by sync from then on. */
+function checkSavedFolders(client: WorkspaceSync) {
+  const { memory, config } = client;
+  const head = memory.folderHead;
+  if (checked.has(memory)) return;
+  if (head) {
+    const { version, identityOnly, namespace, rootId, selectionKey } = head;
+    const isRight =
+      (version === 1 || (version === 2 && typeof identityOnly === "boolean")) &&
+      namespace === config.remoteFolder &&
+      (identityOnly ? rootId === null : isServerId(rootId)) &&
+      typeof selectionKey === "string" &&
+      selectionKey.length <= longestKey &&
+      memory.folders.size <= mostFolders &&
+      !(identityOnly && head.pendingMove);
+    if (!isRight) throw folderStateNeedsAttention();
+    if (version === 2) workspaceRootProof(head.generation);
+    checkReceipts(memory.folders, version);
+    pendingFolderMove(client);
+  }
+  checked.add(memory);
+}
+
+function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
+  const ids = new Set<string>();
+  for (const [relative, receipt] of folders) {
+    folderPath(relative);
+    if (!isRecord(receipt) || !isServerId(receipt.id) || !isServerId(receipt.parentId))
+      throw folderStateNeedsAttention();
+    const { id, parentId, identity, birthNs } = receipt;
+    if (ids.has(id)) throw folderStateNeedsAttention();
+    ids.add(id);
+    // An older record has no creation times. Those of today's folders are as good.
+    const proof = savedDirectoryProof({ identity, birthNs: version === 1 ? null : birthNs });
+    folders.set(relative, { id, parentId, ...proof });
+  }
+}
+
+/** The workspace folder, which is proven when sync begins with it and stays the same from then on. */
+async function provenRoot(
+  client: WorkspaceSync,
+  { sides, here }: { sides: BothSides; here: LocalFolders },
+): Promise<DirectoryProof> {
+  const { memory, root } = client;
+  if (memory.files.size > 100_000)
+    throw generationAttention("The saved file list exceeds the safe sync limit.");
+  const head = memory.folderHead;
+  let proof: DirectoryProof;
+  if (head?.version === 2 || client.activeWorkspaceGeneration) {
+    proof = client.activeWorkspaceGeneration ?? workspaceRootProof(head?.generation);
+    assertWorkspaceRoot(root, proof);
+  } else {
+    completeOlderReceipts(memory, here);
+    assertExplained(client, sides, here);
+    proof = await verifyRootCreationTime(root, () => client.assertLocalCommit());
+  }
+  client.activeWorkspaceGeneration = proof;
+  client.assertLocalCommit();
+
+  const device = proof.identity.split(":")[0];
+  for (const stamp of here.values())
+    if (stamp.device !== device || stamp.birthNs === null)
+      throw generationAttention(
+        "A selected folder crosses an unverified filesystem boundary. Its files are preserved.",
+      );
+  return proof;
+}
+
+function completeOlderReceipts({ folders }: SyncMemory, here: LocalFolders) {
+  const births = new Map([...here.values()].map(({ identity, birthNs }) => [identity, birthNs]));
+  for (const [relative, receipt] of folders) {
+    const birthNs = receipt.birthNs ?? births.get(receipt.identity) ?? null;
+    folders.set(relative, { ...receipt, birthNs });
+  }
+}
+
+/** Before the root was ever proven, missing files could mean that another folder is in its place. */
+function assertExplained({ memory, modeFor }: WorkspaceSync, sides: BothSides, here: LocalFolders) {
+  const places = placesByProof(here);
+  const isRelocated = (file: string) =>
+    parentsOf(file).some((folder) => {
+      const receipt = memory.folders.get(folder);
+      const place = receipt && places.get(proofKey(receipt));
+      if (!place || place === folder) return false;
+      const now = rebased(file, folder, place);
+      return sides.local.has(now) && modeFor(file) === "two-way" && modeFor(now) === "two-way";
+    });
+  for (const file of missingFiles(memory, sides))
+    if (!isRelocated(file))
+      throw generationAttention(
+        "Previously synced local files are missing while this older connection is being verified. Restore the copies, or remove the intended files in server Files before syncing.",
+      );
+}
+
+/** Files that are gone here without a file action, while the server still has them. */
+export function* missingFiles(
+  { files, localOperations }: SyncMemory,
+  { local, remote }: BothSides,
+): Generator<string, undefined> {
+  for (const [file, base] of files) {
+    if (local.has(file) || remote.get(file)?.id !== base.id) continue;
+    const operation = localOperations.get(file);
+    if (!operation || !isBase(base) || !isSameBase(operation.base, base)) yield file;
+  }
+  return undefined;
+}
+
+/**
+ * A folder that is gone, or has another one in its place, while its files were not moved or
+ * trashed here: an unplugged drive looks just like that. Otherwise the place is free.
+ */
+function forgetReplacedFolders({ client: { memory }, sides, here, there }: FolderCycle) {
+  const places = placesByProof(here);
+  const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
+  if (gone.size === 0) return;
+  for (const file of missingFiles(memory, sides)) {
+    const folder = parentsOf(file).find((parent) => gone.has(parent));
+    if (folder && here.has(folder))
+      throw new Error(
+        "A tracked local folder identity changed. Its server files are preserved; confirm the replacement folder before syncing.",
+      );
+    if (folder && there.get(folder)?.id === gone.get(folder)!.id)
+      throw new Error(
+        "A tracked nonempty folder is missing from the selected locations. Its server files are preserved; confirm the folder move or use Tamwick Trash before syncing.",
+      );
+  }
+  for (const folder of gone.keys()) if (here.has(folder)) memory.folders.delete(folder);
+}
+
+function assertNoSharedNames(
+  { local, remote }: BothSides,
+  here: LocalFolders,
+  there: ReadonlyMap<string, unknown>,
+) {
+  const isShared = (files: Iterable<string>, folders: Iterable<string>) => {
+    const names = new Set([...folders].map((folder) => folder.toLowerCase()));
+    for (const file of files) if (names.has(file.toLowerCase())) return true;
+    return false;
+  };
+  if (isShared(local.keys(), there.keys()) || isShared(remote.keys(), here.keys()))
+    throw new Error(
+      "A file and folder have the same sync path. Both entries are preserved; resolve their names before syncing.",
+    );
+}
+
+/** The server lists the folder, but no longer among those that are synced. */
+function assertInSelection(
+  { folders }: SyncMemory,
+  rows: { id: string }[],
+  there: Map<string, { id: string }>,
+) {
+  const selected = new Set([...there.values()].map(({ id }) => id));
+  const listed = new Set(rows.map(({ id }) => id));
+  for (const { id } of folders.values())
+    if (listed.has(id) && !selected.has(id))
+      throw new Error(
+        "A tracked server folder moved outside the selected folders. Sync is paused and local folders are preserved.",
+      );
+}
+
+/** With other rules than before, nobody could follow a folder that has moved meanwhile. */
+function assertFoldersOfMissingFiles(
+  { memory, modeFor }: WorkspaceSync,
+  { local }: BothSides,
+  here: LocalFolders,
+) {
+  for (const [file, base] of memory.files) {
+    const operation = memory.localOperations.get(file);
+    const isTrashed = operation?.kind === "trash" && isSameBase(operation.base, base);
+    if (local.has(file) || modeFor(file) !== "two-way" || isTrashed) continue;
+    for (const folder of parentsOf(file)) {
+      const receipt = memory.folders.get(folder);
+      if (receipt && here.get(folder)?.identity !== receipt.identity)
+        throw new Error(
+          "Folder selections changed while a tracked directory is missing or moved. Restore the previous selections or original folder location before syncing. All copies are preserved.",
+        );
+    }
+  }
+}
+
+/**
+ * A server without folders can't be told about them. They are remembered, so that a folder
+ * that is moved or replaced meanwhile doesn't pass for one whose files were deleted.
+ */
+async function rememberLocalFolders(client: WorkspaceSync, sides: BothSides): Promise<void> {
+  const { memory, config, selections } = client;
+  const here = await localFolderList(client);
+  const root = await provenRoot(client, { sides, here });
+  const places = placesByProof(here);
+  for (const file of missingFiles(memory, sides))
+    for (const folder of parentsOf(file)) {
+      const receipt = memory.folders.get(folder);
+      if (!receipt) continue;
+      const place = places.get(proofKey(receipt));
+      if (!here.has(folder) || (place !== undefined && place !== folder))
+        throw generationAttention(
+          "This removed or moved directory needs the updated Tamwick server. Restore its original location before syncing.",
+        );
+    }
+
+  const idOf = (folder: string) => (folder ? `local-${sha256(folder)}` : "local-root");
+  const receipts = [...here].map(([folder, { identity, birthNs }]) => {
+    const ids = { id: idOf(folder), parentId: idOf(parentOf(folder)) };
+    return [folder, { ...ids, identity, birthNs }] as const;
+  });
+  memory.folderHead = {
+    version: 2,
+    identityOnly: true,
+    namespace: config.remoteFolder,
+    rootId: null,
+    selectionKey: JSON.stringify(selections),
+    generation: { root },
+  };
+  replaceReceipts(memory, new Map(receipts));
+}
+
+/** Touches only what is different, so that little has to be saved. */
+export function replaceReceipts(memory: SyncMemory, receipts: Map<string, FolderReceipt>): void {
+  const { folders } = memory;
+  for (const folder of [...folders.keys()]) if (!receipts.has(folder)) folders.delete(folder);
+  for (const [folder, receipt] of receipts) {
+    const known = folders.get(folder);
+    const isSame =
+      known?.id === receipt.id &&
+      known.parentId === receipt.parentId &&
+      known.identity === receipt.identity &&
+      known.birthNs === receipt.birthNs;
+    if (!isSame) folders.set(folder, receipt);
+  }
+  memory.save();
+}

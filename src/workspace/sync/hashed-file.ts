@@ -1,0 +1,55 @@
+// The SHA-256 of a file that users may be writing to, together with the proof of when it
+// holds: as long as the file's status is still the same.
+
+import { constants, lstatSync, type Stats } from "node:fs";
+import { open } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
+import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
+import type { Check } from "../../core/services/workspace";
+
+export type HashedFile = { hash: string; stamp: FileStamp };
+
+const pieceSize = 1024 * 1024; // bytes
+/** File systems count time in steps: two changes within one have the same time. */
+const timeStep = 20; // ms
+const openFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
+/** Fails where the file changes meanwhile. `check` runs after each piece. */
+export async function hashedFile(filename: string, check: Check): Promise<HashedFile> {
+  const stamp = lstatSync(filename);
+  await settled(stamp);
+  const file = await open(filename, openFlags);
+  try {
+    const hash = createHash("sha256");
+    const piece = Buffer.allocUnsafe(Math.min(pieceSize, stamp.size + 1));
+    for (;;) {
+      const { bytesRead } = await file.read(piece);
+      await check();
+      if (bytesRead === 0) break;
+      hash.update(piece.subarray(0, bytesRead));
+    }
+    if (!isSameFile(stamp, await file.stat()) || !isStill(filename, stamp))
+      throw new Error("A file is changing; retrying after it settles");
+    return { hash: hash.digest("hex"), stamp: kept(stamp) };
+  } finally {
+    await file.close();
+  }
+}
+
+/** Whether the file at this place is the one that was hashed, and nobody has changed it. */
+export function isStill(filename: string, stamp: FileStamp): boolean {
+  const status = lstatSync(filename, { throwIfNoEntry: false });
+  return status?.isFile() === true && isSameFile(status, stamp);
+}
+
+/** Afterwards no later change can hide behind the time of the last one. */
+async function settled({ ctimeMs }: FileStamp) {
+  const age = Date.now() - ctimeMs;
+  if (age >= 0 && age < timeStep) await pause(timeStep - age);
+}
+
+/** A whole status takes much more memory. */
+function kept({ size, mtimeMs, ctimeMs, ino, dev }: Stats): FileStamp {
+  return { size, mtimeMs, ctimeMs, ino, dev };
+}

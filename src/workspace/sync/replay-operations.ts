@@ -1,0 +1,137 @@
+// Carries to the server what people did with their files here since the last cycle. A moved
+// file is moved there as it is, without sending it again; a trashed one may be deleted there.
+// Whatever no longer fits is left to the comparison of both sides, which keeps everything.
+
+import type { SyncIssue } from "../../core/model/connection-view";
+import { syncReply } from "../connection/sync-replies";
+import { isRecord } from "./file-list";
+import { applyLocalCaseFolders } from "./folders/case-folders";
+import { isMissingRoute } from "./folders/folder-rows";
+import { isSameBase } from "./local-operations";
+import type { ServerFileRow } from "./server-rows";
+import type { LocalOperationReceipt } from "./sync-state";
+import { upload } from "./upload";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
+
+export type Replayed = {
+  /** Files whose copies on the server go with the user's consent. */
+  authorized: Set<string>;
+  issues: SyncIssue[];
+};
+
+export async function applyLocalOperations(
+  client: WorkspaceSync,
+  sides: BothSides,
+): Promise<Replayed> {
+  await applyLocalCaseFolders(client, sides);
+  const replayed: Replayed = { authorized: new Set(), issues: [] };
+  for (const [source, operation] of [...client.memory.localOperations]) {
+    client.assertLocalCommit();
+    await replay(client, sides, { source, operation, replayed });
+    client.memory.save();
+  }
+  return replayed;
+}
+
+type Step = { source: string; operation: LocalOperationReceipt; replayed: Replayed };
+
+async function replay(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+  { source, operation, replayed }: Step,
+): Promise<void> {
+  const { files, localOperations } = client.memory;
+  const { kind, destination, base } = operation;
+  const known = files.get(source);
+  const row = remote.get(source);
+  const taken = destination === null ? undefined : remote.get(destination);
+  const moved = destination === null ? undefined : local.get(destination);
+
+  if (isSameBase(known, base) && row?.id !== base.id && taken?.id === base.id && moved) {
+    // The server had moved it, but its answer was lost. One revision more is the move itself.
+    const isOnlyMoved = taken.revision === base.revision + 1;
+    files.delete(source);
+    files.set(destination!, isOnlyMoved ? { ...base, revision: taken.revision } : base);
+    localOperations.delete(source);
+    return;
+  }
+  const isUnchanged = row?.id === base.id && row.revision === base.revision;
+  if (!isUnchanged || !isSameBase(known, base) || local.has(source)) {
+    localOperations.delete(source);
+    if (row?.id === base.id && !isUnchanged && !local.has(source))
+      replayed.issues.push({
+        path: source,
+        error:
+          "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
+      });
+    return;
+  }
+  if (kind === "trash" || destination === null) {
+    replayed.authorized.add(source);
+    return;
+  }
+  if (!moved) {
+    // Somebody took it away by other means: the server's copy returns to its old place.
+    localOperations.delete(source);
+    files.delete(source);
+    return;
+  }
+  if (isTaken(remote, source, destination)) {
+    // The moved file is compared with what is there, as if it had been made there.
+    replayed.authorized.add(source);
+    return;
+  }
+
+  try {
+    const { revision } = await relocateRemote(client, row, destination);
+    remote.delete(source);
+    remote.set(destination, { ...row, path: destination, revision });
+    files.delete(source);
+    files.set(destination, { ...base, revision });
+    localOperations.delete(source);
+  } catch (error) {
+    if (!isMissingRoute(error)) throw error;
+    if (source.toLowerCase() === destination.toLowerCase())
+      throw new Error(
+        "This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved.",
+        { cause: error },
+      );
+    const { id, revision, hash } = await client.transferring(destination, () =>
+      upload(client, destination, moved),
+    );
+    remote.set(destination, { id, revision, path: destination, size: moved.size });
+    files.set(destination, { id, revision, hash });
+    replayed.authorized.add(source);
+  }
+}
+
+/** In any letter case. The file itself may change its own. */
+function isTaken(remote: BothSides["remote"], source: string, destination: string): boolean {
+  if (remote.has(destination)) return true;
+  const lower = destination.toLowerCase();
+  for (const path of remote.keys())
+    if (path !== source && path.length === destination.length && path.toLowerCase() === lower)
+      return true;
+  return false;
+}
+
+/** Renames a file on the server. Gives its new revision. */
+async function relocateRemote(
+  client: WorkspaceSync,
+  { id, revision, path }: ServerFileRow,
+  destination: string,
+): Promise<{ revision: number }> {
+  client.assertLocalCommit();
+  const target = client.serverPath(destination);
+  const answer = await client.request(`/files/${id}/path`, {
+    method: "PATCH",
+    body: { revision, path: target, source: client.serverPath(path) },
+  });
+  const reply = await syncReply(answer);
+  client.assertLocalCommit();
+  const isMoved =
+    isRecord(reply) && reply.id === id && reply.path === target && reply.revision === revision + 1;
+  if (!isMoved)
+    throw new Error("Invalid server rename acknowledgment. Your local file is preserved.");
+  return { revision: revision + 1 };
+}

@@ -1,0 +1,63 @@
+// The files of the workspace that take part in sync, with their hashes. Nearly all are as
+// they were in the last cycle: looking at them must cost little, and leave the main process
+// time for everything else.
+
+import { lstatSync } from "node:fs";
+import path from "node:path";
+import { isSameFile } from "../../core/files/read-regular-file";
+import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
+import type { Check } from "../../core/services/workspace";
+import { folderNames } from "../folder-names";
+import { takeTurns } from "../turns";
+import { hashedFile, type HashedFile } from "./hashed-file";
+import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
+
+/** `check` throws as soon as the cycle has to end. */
+export async function scanFiles(
+  client: WorkspaceSync,
+  check: Check,
+): Promise<Map<string, LocalEntry>> {
+  client.assertLocalCommit();
+  const { root, selections, fingerprints } = client;
+  const files = new Map<string, LocalEntry>();
+  const spellings = new Set<string>();
+  const turn = takeTurns(check);
+
+  async function visit(folder: string) {
+    for (const name of folderNames(path.join(root, folder))) {
+      if (isReservedName(name)) continue;
+      const relative = folder ? `${folder}/${name}` : name;
+      const mode = client.modeFor(relative);
+      const isOff = mode === "off";
+      if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;
+      if (!isWorkspaceName(name) || relative.length > longestPath)
+        throw new Error(`Unsafe or unsupported file name: ${relative}`);
+      const full = path.join(root, relative);
+      const status = lstatSync(full, { throwIfNoEntry: false });
+      if (status?.isSymbolicLink()) throw new Error("Remove links from the sync folder");
+      if (status?.isDirectory()) await visit(relative);
+      if (status?.isFile() && !isOff) {
+        const lower = relative.toLowerCase();
+        if (spellings.has(lower)) throw new Error("Duplicate file names differ only by case");
+        spellings.add(lower);
+        let known = fingerprints.get(relative);
+        if (!known || !isSameFile(known.stamp, status)) {
+          known = await hashedFile(full, check);
+          fingerprints.set(relative, known);
+        }
+        files.set(relative, { hash: known.hash, size: known.stamp.size });
+      }
+      await turn();
+    }
+  }
+
+  await visit("");
+  forgetOthers(fingerprints, files);
+  return files;
+}
+
+function forgetOthers(fingerprints: Map<string, HashedFile>, files: ReadonlyMap<string, unknown>) {
+  if (fingerprints.size > files.size)
+    for (const relative of fingerprints.keys())
+      if (!files.has(relative)) fingerprints.delete(relative);
+}

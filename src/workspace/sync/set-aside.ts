@@ -1,0 +1,71 @@
+// Files that can't be brought together now. They wait while the others go on, until one
+// side changes or their time has come.
+
+import type { ServerFileRow } from "./server-rows";
+import type { LocalEntry } from "./workspace-sync";
+
+type Sides = { local: LocalEntry | undefined; remote: ServerFileRow | undefined };
+
+type Waiting = {
+  /** Both sides, as they were. */
+  sides: string;
+  message: string;
+  /** Milliseconds since 1970. */
+  until: number;
+  pause: number;
+};
+
+const longestPause = 6 * 60 * 60_000; // ms
+
+export class SetAside {
+  readonly #waiting = new Map<string, Waiting>();
+  /** What ended a cycle comes last in the next ones, so that it holds up nothing else. */
+  readonly #last = new Set<string>();
+
+  /** Why a file must still wait. Nothing when it may be tried. */
+  reason(path: string, sides: Sides): string | undefined {
+    const waiting = this.#waiting.get(path);
+    if (!waiting) return undefined;
+    if (waiting.sides !== described(sides)) this.#waiting.delete(path);
+    else if (Date.now() < waiting.until) return waiting.message;
+    return undefined;
+  }
+
+  /** `grows` doubles the pause each time the same fails again. */
+  add(
+    path: string,
+    sides: Sides,
+    { message, pause, grows = false }: Pick<Waiting, "message" | "pause"> & { grows?: boolean },
+  ) {
+    const now = described(sides);
+    const before = this.#waiting.get(path);
+    if (grows && before?.sides === now) pause = Math.min(2 * before.pause, longestPause);
+    this.#waiting.set(path, { sides: now, message, until: Date.now() + pause, pause });
+  }
+
+  /** The file is in order again. */
+  done(path: string) {
+    this.#waiting.delete(path);
+    this.#last.delete(path);
+  }
+
+  putLast(path: string) {
+    this.#last.add(path);
+  }
+
+  inOrder(paths: Iterable<string>): string[] {
+    const all = [...new Set(paths)];
+    if (this.#last.size === 0) return all;
+    return [
+      ...all.filter((path) => !this.#last.has(path)),
+      ...all.filter((path) => this.#last.has(path)),
+    ];
+  }
+}
+
+function described({ local, remote }: Sides): string {
+  return JSON.stringify([
+    local && [local.hash, local.size],
+    remote && [remote.id, remote.revision, remote.path, remote.size],
+  ]);
+}

@@ -1,0 +1,160 @@
+// One cycle of sync. For each file it has three views: the file here, the file on the server,
+// and what both sides last agreed on. From these follows who has changed something, and so
+// what has to go where. Nothing is ever written over, and each step is noted before the next,
+// so that a cycle may end anywhere.
+
+import { entryAt } from "../../core/files/entry-at";
+import { safePath } from "../../core/files/safe-path";
+import type { SyncIssue } from "../../core/model/connection-view";
+import type { StatusError } from "../../core/model/fail";
+import { takeTurns } from "../turns";
+import { adoptRemoteCaseNames } from "./adopt-case-names";
+import { download } from "./download";
+import { canChangeFolders, prepareWorkspaceFolders } from "./folders/prepare-folders";
+import { finishWorkspaceFolders, synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
+import { moveFilesToServer } from "./move-phase";
+import { conflictCopy, recycle } from "./put-aside";
+import { remoteFiles } from "./remote-files";
+import { applyLocalOperations } from "./replay-operations";
+import { scanFiles } from "./scan-files";
+import type { ServerFileRow } from "./server-rows";
+import { isTimeout } from "./sync-requests";
+import type { FileBase } from "./sync-state";
+import { discardRequest, upload } from "./upload";
+import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
+
+const pauseAfterRefusal = 15 * 60_000; // ms
+
+export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
+  const { memory } = client;
+  const local = await scanFiles(client, () => client.assertOpen());
+  const remote = remoteFiles(client, await client.fileList());
+  const listed = new Set([...remote.keys()].map((path) => path.toLowerCase()));
+  const sides: BothSides = { local, remote };
+
+  const folders = await prepareWorkspaceFolders(client, sides);
+  const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
+  await adoptRemoteCaseNames(client, sides);
+  const syncsFolders = folders !== undefined && canChangeFolders(client);
+  if (syncsFolders) await synchronizeWorkspaceFolders(folders);
+
+  for (const path of local.keys())
+    if (listed.has(path.toLowerCase()) && !remote.has(path) && hasOtherSpelling(remote, path))
+      throw new Error(`Local and remote names differ only by case: ${path}`);
+  const issues = [...(await moveFilesToServer(client, sides)), ...replayIssues];
+  assertNoMassDeletion(client, sides, authorized);
+  await bringTogether(client, sides, issues);
+  if (syncsFolders) await finishWorkspaceFolders(folders);
+
+  await memory.tidy(takeTurns(() => client.assertOpen()));
+  const files = memory.files.size + memory.moved.size;
+  return { files, issues, folderSyncSupported: syncsFolders };
+}
+
+function hasOtherSpelling(remote: BothSides["remote"], path: string): boolean {
+  const lower = path.toLowerCase();
+  return [...remote.keys()].some((other) => other.toLowerCase() === lower);
+}
+
+/** Many files at once that nobody trashed: perhaps a drive is missing. */
+function assertNoMassDeletion(
+  { memory, modeFor }: WorkspaceSync,
+  { local, remote }: BothSides,
+  authorized: Set<string>,
+) {
+  let missing = 0;
+  for (const path of memory.files.keys())
+    if (
+      !local.has(path) &&
+      remote.has(path) &&
+      !authorized.has(path) &&
+      modeFor(path) === "two-way"
+    )
+      missing += 1;
+  if (missing > 20 || (missing > 5 && missing > memory.files.size / 5))
+    throw new Error(
+      "Mass deletion paused. Restore local files or trash the intended files in the web app.",
+    );
+}
+
+async function bringTogether(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+  issues: SyncIssue[],
+): Promise<void> {
+  const { memory, setAside } = client;
+  const turn = takeTurns(() => client.assertOpen());
+  const paths = [...memory.files.keys(), ...local.keys(), ...remote.keys()];
+  for (const path of setAside.inOrder(paths)) {
+    await turn();
+    if (client.modeFor(path) !== "two-way") continue;
+    const sides = { local: local.get(path), remote: remote.get(path) };
+    const reason = setAside.reason(path, sides);
+    if (reason) {
+      issues.push({ path, error: reason });
+      continue;
+    }
+    try {
+      await decide(client, path, sides);
+      setAside.done(path);
+    } catch (error) {
+      const { status, message } = error as StatusError;
+      if (status !== 413 && status !== 422 && !isTimeout(error)) {
+        setAside.putLast(path);
+        throw error;
+      }
+      setAside.add(path, sides, { message, pause: pauseAfterRefusal });
+      issues.push({ path, error: message });
+    }
+    memory.save();
+  }
+}
+
+type Sides = { local: LocalEntry | undefined; remote: ServerFileRow | undefined };
+
+async function decide(
+  client: WorkspaceSync,
+  path: string,
+  { local, remote }: Sides,
+): Promise<void> {
+  const { files } = client.memory;
+  const base = files.get(path);
+  if (!remote) {
+    if (!local) forget(client, path);
+    else if (!base) files.set(path, await send(client, path, local));
+    else {
+      // The server has removed it. What was written here since then stays as a copy.
+      if (local.hash === base.hash) recycle(client, path);
+      else conflictCopy(client, path);
+      forget(client, path);
+    }
+    return;
+  }
+  const isChanged = base?.id !== remote.id || base.revision !== remote.revision;
+  if (!local) {
+    // Whatever has appeared since the scan waits for the next one.
+    if (entryAt(safePath(client.root, path))) return;
+    if (isChanged) return receive(client, remote);
+    client.assertLocalCommit();
+    const { id, revision } = remote;
+    await discardRequest(client, `/files/${id}`, { revision, path: client.serverPath(path) });
+    return forget(client, path);
+  }
+  if (isChanged) return receive(client, remote, base);
+  if (local.hash !== base.hash) files.set(path, await send(client, path, local, remote));
+}
+
+function forget({ memory }: WorkspaceSync, path: string) {
+  if (memory.files.has(path)) memory.files.delete(path);
+  if (memory.localOperations.has(path)) memory.localOperations.delete(path);
+}
+
+function send(client: WorkspaceSync, path: string, local: LocalEntry, replaced?: ServerFileRow) {
+  return client.transferring(path, () => upload(client, path, local, replaced));
+}
+
+async function receive(client: WorkspaceSync, row: ServerFileRow, base?: FileBase): Promise<void> {
+  const { id, revision, path } = row;
+  const hash = await client.transferring(path, () => download(client, row, base?.hash));
+  if (hash !== null) client.memory.files.set(path, { id, revision, hash });
+}

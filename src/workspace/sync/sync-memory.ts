@@ -1,0 +1,249 @@
+// The sync state while the application runs, and its way to the disk. Each change is added
+// to a log beside the file at once; the file itself, which may hold 100,000 entries, is
+// written anew only when the log has grown. What was lost with a cut line of the log is
+// found out again by the next comparison of both sides.
+
+import {
+  closeSync,
+  constants,
+  existsSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  rmSync,
+  writeSync,
+} from "node:fs";
+import path from "node:path";
+import { readRegularFile } from "../../core/files/read-regular-file";
+import { syncFolder } from "../../core/files/sync-folder";
+import type { SyncRule } from "../../core/model/connection-view";
+import { modeFor } from "../sync-rules";
+import { readLocalOperations } from "./local-operations";
+import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
+import type {
+  FileBase,
+  FolderHead,
+  FolderReceipt,
+  FolderState,
+  LocalOperationReceipt,
+} from "./sync-state";
+
+/** The log may grow to this part of the file before that is written anew. */
+const largestLogPart = 1 / 4;
+const entriesAtATime = 1_000;
+
+/** A table by workspace path that knows what isn't on the disk yet. */
+class NotedTable<Entry> extends Map<string, Entry> {
+  readonly unsaved = new Set<string>();
+
+  override set(path: string, entry: Entry): this {
+    this.unsaved.add(path);
+    return super.set(path, entry);
+  }
+
+  override delete(path: string): boolean {
+    this.unsaved.add(path);
+    return super.delete(path);
+  }
+
+  override clear(): void {
+    for (const path of this.keys()) this.unsaved.add(path);
+    super.clear();
+  }
+
+  changes(): Record<string, Entry | null> | undefined {
+    if (this.unsaved.size === 0) return undefined;
+    return Object.fromEntries([...this.unsaved].map((path) => [path, this.get(path) ?? null]));
+  }
+
+  take(changes: Record<string, Entry | null>): void {
+    for (const [path, entry] of Object.entries(changes))
+      if (entry === null) this.delete(path);
+      else this.set(path, entry);
+  }
+}
+
+type Places = {
+  statePath: string;
+  origin: string;
+  /** The real path of the workspace. */
+  root: string;
+  selections: SyncRule[];
+};
+
+const tableNames = ["files", "moved", "localOperations", "folders"] as const;
+
+export class SyncMemory {
+  /** What both sides last agreed on. */
+  readonly files = new NotedTable<FileBase>();
+  /** Files that were moved to the server. */
+  readonly moved = new NotedTable<FileBase>();
+  readonly localOperations = new NotedTable<LocalOperationReceipt>();
+  /** The folders that both sides have. */
+  readonly folders = new NotedTable<FolderReceipt>();
+
+  readonly #places: Places;
+  readonly #log: string;
+  #head: FolderHead | undefined;
+  #isHeadUnsaved = false;
+  #fileSize = 0;
+  #logSize = 0;
+
+  /** Reads what was saved, as far as it still holds under these rules, and writes it down again. */
+  constructor(places: Places) {
+    this.#places = places;
+    this.#log = `${places.statePath}.log`;
+    if (existsSync(places.statePath) && this.#read()) return;
+    const writing = this.#writing();
+    while (!writing.next().done);
+  }
+
+  get folderHead(): FolderHead | undefined {
+    return this.#head;
+  }
+
+  set folderHead(head: FolderHead | undefined) {
+    this.#isHeadUnsaved ||= JSON.stringify(head) !== JSON.stringify(this.#head);
+    this.#head = head;
+  }
+
+  /** `mustLast` is for what nobody could find out again after a power cut. */
+  save({ mustLast = false } = {}): void {
+    const tables = tableNames.map((name) => [name, this[name].changes()] as const);
+    const changes = Object.fromEntries(tables.filter(([, changed]) => changed));
+    if (this.#isHeadUnsaved) changes.head = (this.#head ?? null) as never;
+    if (Object.keys(changes).length === 0) return;
+
+    // A line that was cut by a full disk ends with the one after it, which says it all again.
+    const line = Buffer.from(`\n${JSON.stringify(changes)}`);
+    const { O_WRONLY, O_APPEND, O_CREAT, O_NOFOLLOW = 0 } = constants;
+    const file = openSync(this.#log, O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW, 0o600);
+    try {
+      for (let written = 0; written < line.length;) written += writeSync(file, line, written);
+      if (mustLast) fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    if (mustLast && this.#logSize === 0) syncFolder(path.dirname(this.#log));
+    this.#logSize += line.length;
+    this.#forgetUnsaved();
+  }
+
+  /** Run at the end of a cycle. `turn` is waited for after each small step. */
+  async tidy(turn: () => Promise<void> | undefined): Promise<void> {
+    this.save();
+    if (this.#logSize <= this.#fileSize * largestLogPart) return;
+    const writing = this.#writing();
+    try {
+      while (!writing.next().done) await turn();
+    } finally {
+      writing.return(0);
+    }
+  }
+
+  *#writing(): Generator<void> {
+    this.#fileSize = yield* writingSyncState(this.#places.statePath, this.#pieces());
+    // Its lines may as well be read once more: they end with what the file says.
+    rmSync(this.#log, { force: true });
+    this.#logSize = 0;
+    this.#forgetUnsaved();
+  }
+
+  #forgetUnsaved() {
+    for (const name of tableNames) this[name].unsaved.clear();
+    this.#isHeadUnsaved = false;
+  }
+
+  *#pieces(): Generator<string> {
+    const { origin, root, selections } = this.#places;
+    yield JSON.stringify({ origin, root, selections }).slice(0, -1);
+    for (const name of ["files", "moved", "localOperations"] as const) {
+      yield `,"${name}":`;
+      yield* tablePieces(this[name]);
+    }
+    if (this.#head) {
+      yield `,"folderState":${JSON.stringify(this.#head).slice(0, -1)},"entries":`;
+      yield* tablePieces(this.folders);
+      yield "}";
+    }
+    yield "}";
+  }
+
+  /** Answers whether the file says all of it. */
+  #read(): boolean {
+    const { statePath, origin, root, selections } = this.#places;
+    const saved = readSyncState(statePath);
+    if (saved.origin !== origin || saved.root !== root)
+      throw new Error("Sync folder or server changed; use a new connection state");
+    const { files = {}, moved = {}, folderState } = saved;
+    if (!isTable(files) || !isTable(moved))
+      throw new Error("Invalid sync connection state; local files are retained");
+    this.files.take(files as Record<string, FileBase>);
+    this.moved.take(moved as Record<string, FileBase>);
+    this.localOperations.take(readLocalOperations(saved.localOperations, root));
+    if (folderState !== undefined) {
+      const { entries, ...head } = folderState as FolderState;
+      this.#head = head;
+      if (isTable(entries)) this.folders.take(entries);
+      else throw folderStateNeedsAttention();
+    }
+    this.#forgetUnsaved();
+    const hasLog = existsSync(this.#log);
+    if (hasLog) this.#readLog();
+    this.#fileSize = lstatSync(statePath).size;
+
+    const mode = (saved.mode ?? "two-way") as SyncRule["mode"];
+    const earlier = (saved.selections as SyncRule[] | undefined) ?? [{ path: "", mode }];
+    if (!hasLog && JSON.stringify(earlier) === JSON.stringify(selections)) return true;
+    // An interrupted folder move needs them all, and goes on only under its own rules.
+    if (this.#head?.pendingMove) return false;
+    for (const file of [...this.files.keys()])
+      if (modeFor(file, selections) !== "two-way" || modeFor(file, earlier) !== "two-way")
+        this.files.delete(file);
+    return false;
+  }
+
+  #readLog() {
+    const text = readRegularFile(this.#log, { maxBytes: syncStateByteLimit }).toString();
+    for (const line of text.split("\n")) {
+      const changes = lineOfLog(line);
+      if (!changes) continue;
+      for (const name of tableNames) this[name].take((changes[name] ?? {}) as never);
+      if (changes.head !== undefined) this.#head = (changes.head as FolderHead | null) ?? undefined;
+    }
+  }
+}
+
+export function folderStateNeedsAttention(): Error {
+  return new Error(
+    "Saved folder identities need attention. Local folders are preserved; confirm the connection before syncing.",
+  );
+}
+
+function* tablePieces(table: ReadonlyMap<string, unknown>): Generator<string> {
+  let piece = "{";
+  let count = 0;
+  for (const [path, entry] of table) {
+    if (count > 0) piece += ",";
+    piece += `${JSON.stringify(path)}:${JSON.stringify(entry)}`;
+    count += 1;
+    if (count % entriesAtATime === 0) {
+      yield piece;
+      piece = "";
+    }
+  }
+  yield `${piece}}`;
+}
+
+/** Nothing for a line that was cut. */
+function lineOfLog(line: string): Record<string, unknown> | undefined {
+  try {
+    return line ? JSON.parse(line) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isTable(value: unknown): value is Record<string, never> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

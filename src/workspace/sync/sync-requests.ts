@@ -1,0 +1,193 @@
+// Requests of sync to the server. Each goes the way that the network permits at this
+// moment, and ends as soon as that way changes, when the client closes, or after half an
+// hour: from its start until the last byte of its answer.
+
+import type { ConnectionSettings } from "../../core/model/connection-view";
+import { fail } from "../../core/model/fail";
+import { fetchAlong, type HttpsClients } from "../connection/https-client";
+import {
+  isSameRoute,
+  syncRoute,
+  type NetworkInterfaces,
+  type NetworkRoute,
+} from "../connection/network-route";
+import { syncReply } from "../connection/sync-replies";
+import type { SyncRequest } from "./workspace-sync";
+
+const timeBetweenLooks = 250; // ms, as the next
+const longestRequest = 30 * 60_000;
+const longestRefusal = 1_000; // characters
+
+const stopped = "Zezavav sync stopped. Local files remain saved.";
+const networkChanged = "Network changed. Sync paused; your local files remain saved.";
+
+type Connection = Pick<ConnectionSettings, "origin" | "localAddress" | "networkPolicy"> & {
+  token: string;
+};
+
+export class SyncRequests {
+  readonly #connection: Connection;
+  readonly #https: HttpsClients;
+  readonly #interfaces: () => NetworkInterfaces;
+  readonly #active = new Set<AbortController>();
+  #isClosed = false;
+  /** While a cycle runs: the way to the server that it began with. */
+  #cycleRoute: NetworkRoute | undefined;
+
+  constructor(
+    connection: Connection,
+    { interfaces, ...https }: HttpsClients & { interfaces: () => NetworkInterfaces },
+  ) {
+    this.#connection = connection;
+    this.#https = https;
+    this.#interfaces = interfaces;
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed;
+  }
+
+  route(): NetworkRoute {
+    return syncRoute(this.#connection, this.#interfaces());
+  }
+
+  /** Runs a cycle that ends when its way to the server changes. */
+  async during<Result>(route: NetworkRoute, cycle: () => Promise<Result>): Promise<Result> {
+    this.#cycleRoute = route;
+    try {
+      return await cycle();
+    } finally {
+      if (this.#cycleRoute === route) this.#cycleRoute = undefined;
+    }
+  }
+
+  /** Nothing may change here or there once this throws. */
+  assertGoesOn(): void {
+    this.assertOpen();
+    const route = this.route();
+    if (!route.allowed) throw new Error(route.reason);
+    if (this.#cycleRoute && !isSameRoute(this.#cycleRoute, route)) throw new Error(networkChanged);
+  }
+
+  /** Costs nothing, so long work may ask again and again. */
+  assertOpen(): void {
+    if (this.#isClosed) throw new Error(stopped);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    for (const request of this.#active) request.abort(new Error(stopped));
+    this.#active.clear();
+  }
+
+  /** `path` begins below "/api/native". A refusal carries the server's `status`. */
+  async send(path: string, { method, body, raw, headers }: SyncRequest = {}): Promise<Response> {
+    if (this.#isClosed) throw new Error("Zezavav sync is closed.");
+    if (typeof path !== "string" || !/^\/[^\r\n\\]*$/.test(path))
+      throw new Error("Invalid sync request.");
+    const route = this.route();
+    if (!route.allowed) throw new Error(route.reason);
+
+    const request = new AbortController();
+    const { signal } = request;
+    this.#active.add(request);
+    const look = () => this.#endWhenChanged(request, route);
+    const timers = [
+      setInterval(look, timeBetweenLooks),
+      setTimeout(() => request.abort(timedOut()), longestRequest),
+    ].map((timer) => timer.unref());
+    const end = () => {
+      for (const timer of timers) clearTimeout(timer);
+      this.#active.delete(request);
+    };
+    try {
+      const answer = await fetchAlong(route, `/api/native${path}`, this.#https, {
+        ...(method && { method }),
+        headers: {
+          Authorization: `Bearer ${this.#connection.token}`,
+          ...(body && { "Content-Type": "application/json" }),
+          ...(raw && { "Content-Type": "application/octet-stream" }),
+          ...headers,
+        },
+        ...((raw ?? body) && { body: raw ?? JSON.stringify(body) }),
+        signal,
+      });
+      look();
+      signal.throwIfAborted();
+      const watched = watchedAnswer(answer, { look, end, request });
+      if (!answer.ok) await refuse(watched);
+      return watched;
+    } catch (error) {
+      end();
+      throw error;
+    }
+  }
+
+  #endWhenChanged(request: AbortController, route: NetworkRoute) {
+    try {
+      if (!isSameRoute(route, this.route())) request.abort(new Error(networkChanged));
+    } catch {
+      request.abort(new Error("Network settings changed. Sync paused."));
+    }
+  }
+}
+
+/** Whether a request used up its time: its file would do so again at once. */
+export function isTimeout(error: unknown): boolean {
+  return (error as { code?: unknown }).code === "SYNC_TIMEOUT";
+}
+
+function timedOut(): Error {
+  const message = "Sync request timed out. Local changes remain saved.";
+  return Object.assign(new Error(message), { code: "SYNC_TIMEOUT" });
+}
+
+type Watch = {
+  /** Aborts the request once the network has changed. */
+  look: () => void;
+  end: () => void;
+  request: AbortController;
+};
+
+function watchedAnswer(answer: Response, { look, end, request }: Watch): Response {
+  const { body, status, statusText, headers } = answer;
+  if (!body) {
+    end();
+    return answer;
+  }
+  const reader = body.getReader();
+  const { signal } = request;
+  const watched = new ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        try {
+          signal.throwIfAborted();
+          const { done, value } = await reader.read();
+          look();
+          signal.throwIfAborted();
+          if (!done) return controller.enqueue(value);
+          end();
+          controller.close();
+        } catch (error) {
+          end();
+          reader.cancel(error).catch(() => {}); // the failure is told already
+          controller.error(error);
+        }
+      },
+      cancel(reason) {
+        end();
+        request.abort(reason);
+        return reader.cancel(reason).catch(() => {}); // nobody reads on
+      },
+    },
+    { highWaterMark: 0 },
+  );
+  return new Response(watched, { status, statusText, headers });
+}
+
+async function refuse(answer: Response): Promise<never> {
+  const { status, statusText } = answer;
+  const reply = await syncReply(answer).catch(() => ({ error: statusText }));
+  const told = (reply as { error?: unknown } | null)?.error;
+  fail(status, typeof told === "string" ? told.slice(0, longestRefusal) : "Sync request failed");
+}

@@ -1,0 +1,147 @@
+// Sends one file to the server in chunks. The server keeps what has arrived: an upload that
+// broke off goes on from there the next time. Before it counts, the file is read once more,
+// so that no mixture of two versions is ever published.
+
+import { constants } from "node:fs";
+import { open } from "node:fs/promises";
+import { safePath } from "../../core/files/safe-path";
+import type { StatusError } from "../../core/model/fail";
+import { syncReply } from "../connection/sync-replies";
+import { isCount, isRecord, isRevision, isServerId } from "./file-list";
+import { hashedFile } from "./hashed-file";
+import { conflictCopy } from "./put-aside";
+import type { ServerFileRow } from "./server-rows";
+import type { FileBase } from "./sync-state";
+import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
+
+const largestChunk = 16 * 1024 * 1024;
+
+/** `replaced` is the version that the file rests on; without it the file is new there. */
+export async function upload(
+  client: WorkspaceSync,
+  relative: string,
+  local: LocalEntry,
+  replaced?: ServerFileRow,
+): Promise<FileBase> {
+  client.assertLocalCommit();
+  const filename = safePath(client.root, relative);
+  const { size, hash } = local;
+  const begun = await syncReply(
+    await client.request("/uploads", {
+      method: "POST",
+      body: {
+        path: client.serverPath(relative),
+        total: size,
+        sha256: hash,
+        ...(replaced && { baseId: replaced.id, baseRevision: replaced.revision }),
+      },
+    }),
+  );
+  if (!isBegun(begun, size)) throw new Error("Invalid sync upload offset or chunk acknowledgment");
+  const route = `/uploads/${begun.uploadId}`;
+
+  await sendChunks(client, { route, filename, size, ...begun });
+  if ((await hashNow(client, filename)) !== hash) {
+    await discardRequest(client, route);
+    throw new Error("Local file changed during upload; retrying");
+  }
+  client.assertLocalCommit();
+  try {
+    const done = await syncReply(
+      await client.request(`${route}/complete`, { method: "POST", body: {} }),
+    );
+    if (!isRecord(done) || !isServerId(done.id) || !isRevision(done.revision))
+      throw new Error("Invalid sync completion acknowledgment; local file retained");
+    return { id: done.id, revision: done.revision, hash };
+  } catch (error) {
+    if ((error as Partial<StatusError>).status !== 409) throw error;
+    await discardRequest(client, route);
+    if (client.modeFor(relative) !== "move") {
+      conflictCopy(client, relative);
+      // Without it, the file that is missing here would count as removed.
+      client.memory.files.delete(relative);
+    }
+    throw error;
+  }
+}
+
+type Begun = { uploadId: string; chunkSize: number; offset: number };
+
+async function sendChunks(
+  client: WorkspaceSync,
+  {
+    route,
+    filename,
+    size,
+    chunkSize,
+    offset,
+  }: Begun & { route: string; filename: string; size: number },
+) {
+  if (offset >= size) return;
+  const file = await open(filename, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+  try {
+    while (offset < size) {
+      client.assertLocalCommit();
+      const chunk = Buffer.allocUnsafe(Math.min(chunkSize, size - offset));
+      if (!(await isFilled(file, chunk, offset)))
+        throw new Error("Local file changed during upload");
+      const answer = await client.request(route, {
+        method: "PUT",
+        raw: chunk,
+        headers: { "Upload-Offset": String(offset) },
+      });
+      const acknowledged = await syncReply(answer);
+      offset += chunk.length;
+      if (!isRecord(acknowledged) || acknowledged.offset !== offset)
+        throw new Error(
+          "Server upload offset acknowledgment did not match the sent chunk; retrying from the server offset",
+        );
+    }
+  } finally {
+    await file.close();
+  }
+}
+
+async function isFilled(
+  file: Awaited<ReturnType<typeof open>>,
+  chunk: Buffer,
+  offset: number,
+): Promise<boolean> {
+  for (let filled = 0; filled < chunk.length;) {
+    const { bytesRead } = await file.read(chunk, filled, chunk.length - filled, offset + filled);
+    if (bytesRead === 0) return false;
+    filled += bytesRead;
+  }
+  return true;
+}
+
+/** Nothing for a file that is being written to. */
+async function hashNow(client: WorkspaceSync, filename: string): Promise<string | undefined> {
+  const checked = () => client.assertOpen();
+  return hashedFile(filename, checked).then(
+    ({ hash }) => hash,
+    () => checked() as undefined,
+  );
+}
+
+/** For requests whose answer says nothing that matters. */
+export async function discardRequest(
+  client: WorkspaceSync,
+  route: string,
+  body?: Record<string, unknown>,
+): Promise<void> {
+  const answer = await client.request(route, { method: "DELETE", ...(body && { body }) });
+  await answer.body?.cancel();
+}
+
+function isBegun(reply: unknown, size: number): reply is Begun {
+  if (!isRecord(reply)) return false;
+  const { uploadId, chunkSize, offset } = reply;
+  return (
+    isServerId(uploadId) &&
+    isCount(chunkSize, largestChunk) &&
+    chunkSize > 0 &&
+    isCount(offset, size) &&
+    (offset === size || offset % chunkSize === 0)
+  );
+}

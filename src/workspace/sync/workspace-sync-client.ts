@@ -1,0 +1,226 @@
+// Keeps the workspace and its folder on the user's server in step. One client lives as long
+// as nothing interrupts it: a file action closes it, and the next one goes on with all that
+// it had found out.
+
+import { lstatSync, realpathSync } from "node:fs";
+import { safePath } from "../../core/files/safe-path";
+import type { LocalSyncChange } from "../../core/services/workspace";
+import { syncRoute, validOrigin } from "../connection/network-route";
+import { modeFor } from "../sync-rules";
+import { readFileList } from "./file-list";
+import {
+  assertWorkspaceRoot,
+  directoryStamp,
+  generationAttention,
+  isSameDirectory,
+  workspaceRootProof,
+} from "./folders/directory-generation";
+import { parentsOf } from "./folders/folder-cycle";
+import { pendingFolderMove } from "./folders/move-folders";
+import type { HashedFile } from "./hashed-file";
+import { assertFollows, rememberLocalOperation } from "./local-operations";
+import { assertRemoteSelectionSpelling, SelectionSpelling } from "./selection-spelling";
+import type { ServerFileRow } from "./server-rows";
+import { SetAside } from "./set-aside";
+import { runCycle } from "./sync-cycle";
+import { SyncMemory } from "./sync-memory";
+import { SyncRequests } from "./sync-requests";
+import type {
+  ConnectedSync,
+  CycleResult,
+  MakeSync,
+  SyncConfig,
+  SyncOptions,
+  SyncRequest,
+  WorkspaceSync,
+} from "./workspace-sync";
+
+export const makeWorkspaceSync: MakeSync = (config, options, before) =>
+  new WorkspaceSyncClient(config, options, before);
+
+export class WorkspaceSyncClient implements WorkspaceSync {
+  readonly config: SyncConfig;
+  readonly options: SyncOptions;
+  readonly selections: SyncConfig["selections"];
+  readonly root: string;
+  readonly memory: SyncMemory;
+  readonly fingerprints: Map<string, HashedFile>;
+  readonly setAside: SetAside;
+
+  serverKnowsFolders = false;
+  folderMoveTime: number | null = null;
+  activeWorkspaceRoot: WorkspaceSync["activeWorkspaceRoot"];
+  activeWorkspaceGeneration: WorkspaceSync["activeWorkspaceGeneration"];
+
+  readonly #requests: SyncRequests;
+  readonly #spelling: SelectionSpelling;
+  /** How many transfers of each file are under way. */
+  readonly #transfers = new Map<string, number>();
+  #cycle: Promise<CycleResult> | undefined;
+
+  constructor(config: SyncConfig, options: SyncOptions, before: ConnectedSync | null = null) {
+    const { origin } = config;
+    const route = syncRoute(config, options.interfaces());
+    this.config = { ...config, origin: route.allowed ? route.origin : origin };
+    this.options = options;
+    this.selections = config.selections;
+    this.root = realpathSync.native(config.root);
+    if (lstatSync(config.root).isSymbolicLink()) throw new Error("Select a real local folder");
+    validOrigin(this.config.origin);
+    for (const { path } of this.selections) if (path) safePath(this.root, path);
+    this.#requests = new SyncRequests(this.config, options);
+    this.#spelling = new SelectionSpelling(this.root, this.selections);
+
+    const isSuccessor =
+      before instanceof WorkspaceSyncClient &&
+      before.config.statePath === config.statePath &&
+      JSON.stringify(before.selections) === JSON.stringify(config.selections);
+    this.fingerprints = isSuccessor ? before.fingerprints : new Map();
+    this.setAside = isSuccessor ? before.setAside : new SetAside();
+    this.memory = isSuccessor ? before.memory : this.#savedMemory();
+  }
+
+  get folderState() {
+    return this.memory.folderHead;
+  }
+
+  pendingFolderMove() {
+    return pendingFolderMove(this);
+  }
+
+  async cycle(): Promise<CycleResult> {
+    if (this.#requests.isClosed) throw new Error("Zezavav sync is closed.");
+    const route = this.#requests.route();
+    if (!route.allowed) {
+      const files = this.memory.files.size + this.memory.moved.size;
+      return { paused: true, reason: route.reason, files, issues: [] };
+    }
+    this.#cycle ??= this.#requests
+      .during(route, () => runCycle(this))
+      .finally(() => (this.#cycle = undefined));
+    return this.#cycle;
+  }
+
+  close(): void {
+    this.#requests.close();
+  }
+
+  recordLocalOperation(change: LocalSyncChange): void {
+    rememberLocalOperation(this, change);
+  }
+
+  assertFollows(change: LocalSyncChange): void {
+    assertFollows(this, change);
+  }
+
+  readonly modeFor = (path: string) => modeFor(path, this.selections);
+
+  readonly serverPath = (path: string) => {
+    const { remoteFolder } = this.config;
+    return path ? `${remoteFolder}/${path}` : remoteFolder;
+  };
+
+  assertOpen(): void {
+    this.#requests.assertOpen();
+  }
+
+  assertLocalCommit(): void {
+    this.#requests.assertGoesOn();
+    const status = lstatSync(this.config.root, { throwIfNoEntry: false });
+    if (!status?.isDirectory() || realpathSync.native(this.config.root) !== this.root)
+      throw new Error("Sync folder is unavailable or changed");
+    this.#spelling.assertLocal();
+    const { folderHead } = this.memory;
+    const proof =
+      this.activeWorkspaceGeneration ??
+      (folderHead?.version === 2 ? workspaceRootProof(folderHead.generation) : undefined);
+    if (proof) assertWorkspaceRoot(this.root, proof);
+    for (const path of this.#transfers.keys()) this.#assertParents(path);
+  }
+
+  async transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result> {
+    const count = (change: number) => {
+      const now = (this.#transfers.get(path) ?? 0) + change;
+      if (now > 0) this.#transfers.set(path, now);
+      else this.#transfers.delete(path);
+    };
+    count(1);
+    try {
+      this.assertLocalCommit();
+      return await transfer();
+    } finally {
+      count(-1);
+    }
+  }
+
+  async fileList(): Promise<ServerFileRow[]> {
+    const { rows, knowsFolders } = await readFileList((route, options) =>
+      this.request(route, options),
+    );
+    this.serverKnowsFolders = knowsFolders;
+    const places = new Map([...this.memory.files].map(([path, { id }]) => [id, path]));
+    const below = `${this.serverPath("")}/`;
+    const listed: ServerFileRow[] = [];
+    for (const row of rows) {
+      const tracked = places.get(row.id);
+      if (!row.path.startsWith(below)) {
+        if (tracked === undefined) continue;
+        throw new Error(
+          "A tracked server file moved outside the selected workspace. Sync is paused and local files are preserved. Restore the server workspace location or confirm a new connection before syncing.",
+        );
+      }
+      const path = row.path.slice(below.length);
+      if (
+        tracked !== undefined &&
+        this.modeFor(tracked) === "two-way" &&
+        this.modeFor(path) !== "two-way"
+      )
+        throw new Error(
+          "A tracked server file moved into an excluded or move-only folder. Sync is paused and local files are preserved. Confirm the intended transfer selections before syncing.",
+        );
+      listed.push({ ...row, path });
+    }
+    assertRemoteSelectionSpelling(
+      listed.map(({ path }) => path),
+      this.selections,
+    );
+    return listed;
+  }
+
+  async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {
+    const { method = "GET" } = request;
+    if (method !== "GET") this.assertLocalCommit();
+    const root = this.activeWorkspaceRoot;
+    return this.#requests.send(route, {
+      ...request,
+      headers: {
+        ...headers,
+        ...(root && {
+          "X-Tamwick-Sync-Root-Id": root.id,
+          "X-Tamwick-Sync-Root-Path": encodeURIComponent(root.path),
+        }),
+      },
+    });
+  }
+
+  #savedMemory(): SyncMemory {
+    const { statePath, origin } = this.config;
+    return new SyncMemory({ statePath, origin, root: this.root, selections: this.selections });
+  }
+
+  /** A file must not end up in a folder that has taken the place of the synced one. */
+  #assertParents(path: string) {
+    for (const folder of parentsOf(path)) {
+      const receipt = this.memory.folders.get(folder);
+      if (!receipt || this.memory.folderHead?.version !== 2) continue;
+      const status = lstatSync(safePath(this.root, folder), {
+        bigint: true,
+        throwIfNoEntry: false,
+      });
+      if (status && !isSameDirectory(receipt, directoryStamp(status)))
+        throw generationAttention(
+          "A tracked local parent folder identity changed during file synchronization.",
+        );
+    }
+  }
+}
