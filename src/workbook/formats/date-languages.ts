@@ -12,12 +12,21 @@ const numberSigns = {
   positive: "+",
   negative: "-",
 };
-for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+let areSignsShared = false;
+
+/** Preparing the languages takes longer than loading the rest of a macro's thread. */
+function shareNumberSigns(): void {
+  if (areSignsShared) return;
+  areSignsShared = true;
+  for (const tag of listLocales()) addLocale({ ...getLocale(tag), ...numberSigns }, tag);
+}
 
 /** Languages under a second number, as files from Spain, Russia and Ukraine name theirs. */
 const languageNumbers: Record<string, string> = { C0A: "40A", FC19: "419", FC22: "422" };
 
 export function withKnownLanguages(code: string): string {
+  if (!code.includes("[$")) return code;
+  shareNumberSigns();
   return code.replace(
     /-(C0A|FC19|FC22)\]/gi,
     (_, number: string) => `-${languageNumbers[number.toUpperCase()]}]`,
