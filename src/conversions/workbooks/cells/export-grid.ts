@@ -17,6 +17,7 @@ import type {
   WorksheetModel,
 } from "../../../workbook/model/workbook-model";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
+import { writeConvertedNames } from "../names/converted-workbook-names";
 import { usedRange } from "./used-range";
 
 const mostCells = 100_000; // from A1 to the last used row and column
@@ -32,7 +33,7 @@ export function exportGrid(
   return {
     sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,
-    names: [],
+    names: formatsWithFormulas.has(format) ? writeConvertedNames(model) : [],
   };
 }
 

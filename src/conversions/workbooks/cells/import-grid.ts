@@ -14,6 +14,7 @@ import type {
 } from "../../../workbook/model/workbook-model";
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
+import { readConvertedNames } from "../names/converted-workbook-names";
 import { withoutLostFormulas } from "./lost-formulas";
 
 const narrowestColumn = 4; // characters
@@ -24,7 +25,8 @@ export function importGrid(book: GridWorkbook, extension: string): WorkbookReadR
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
-  const { model, lost } = withoutLostFormulas(read, arrayCells(book));
+  const named = readConvertedNames(read, book.names);
+  const { model, lost } = withoutLostFormulas(named, arrayCells(book));
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
   return {

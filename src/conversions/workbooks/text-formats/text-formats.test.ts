@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { writeWorkbook } from "../../../workbook/files/own/write-workbook";
 import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { readSpreadsheetFormat, writeSpreadsheetFormat } from "../spreadsheet-formats";
 import { workbookLines } from "../testing/workbook-lines";
@@ -160,9 +161,10 @@ test("SYLK keeps formulas, formats and widths of other programs", () => {
     "O;L;D;V4",
     "F;W1 2 12",
     "F;P1;C2",
+    "NN;NRate;ER1C2:R2C2",
     'C;Y1;X1;K"a;;b \x1bN!\x1b :c"',
     "C;X2;K1.5;E2*R[1]C[-1]",
-    "C;Y2;X1;K0.75",
+    "C;Y2;X1;K0.75;ESUM(Rate)/2",
     "C;Y3;X2;K6;S;R1;C2",
     "E",
   ];
@@ -170,10 +172,11 @@ test("SYLK keeps formulas, formats and widths of other programs", () => {
     "dates from 1904",
     'Sheet1!A1 "a;b ¡\\nc"',
     'Sheet1!B1 1.5 =2*A2 {0.00"";"""x"}',
-    "Sheet1!A2 0.75",
+    "Sheet1!A2 0.75 =SUM(Rate)/2",
     'Sheet1!B3 6 =2*A4 {0.00"";"""x"}',
     "Sheet1!A 12 wide",
     "Sheet1!B 12 wide",
+    "Rate =Sheet1!B1:B2",
   ]);
 });
 
@@ -183,6 +186,11 @@ test.each([
     "tab-separated text",
     'Name\tPrice\r\n"a\tb"\t5\r\n',
     ['Sheet1!A1 "Name"', 'Sheet1!B1 "Price"', 'Sheet1!A2 "a\\tb"', "Sheet1!B2 5"],
+  ],
+  [
+    "an XLSX workbook",
+    writeWorkbook(workbook({ A1: { formula: "=IFNA(5,0)" } })),
+    ["Data!A1 5 =IFNA(5,0)"],
   ],
   ["old Western text", Buffer.from("Käse,5", "latin1"), ['Sheet1!A1 "Käse"', "Sheet1!B1 5"]],
 ])("an XLS file may hold %s", (_, file, lines) => {
