@@ -8,7 +8,7 @@ import { ConditionReader, type ConditionValue, type EvaluationBudget } from "./c
 import { currentPlatform } from "./platform";
 import { checkSourceSize, vbaTokens } from "./tokens";
 
-export type PreprocessOptions = {
+type PreprocessOptions = {
   readonly platform?: string | undefined;
   readonly arch?: string | undefined;
   readonly compilerConstants?: Readonly<Record<string, number>>;

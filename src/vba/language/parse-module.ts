@@ -20,7 +20,7 @@ import type {
 import { TokenReader } from "./token-reader";
 import { vbaTokens } from "./tokens";
 
-export type ModuleSource = {
+type ModuleSource = {
   readonly name: string;
   readonly type: VbaModuleType;
   readonly source: string;

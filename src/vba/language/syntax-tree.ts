@@ -11,7 +11,7 @@ import type { VbaValue } from "../runtime/values/vba-value";
 /** Written in parentheses. An argument written so is handed over by value. */
 type Parenthesized = { readonly parenthesized?: true };
 
-export type NumericNode = Parenthesized & {
+type NumericNode = Parenthesized & {
   readonly type: "numeric";
   readonly raw: string; // as written, without the character behind it
   readonly kind?: string | undefined; // which that character names
@@ -38,7 +38,7 @@ export type CallNode = Parenthesized & {
   readonly args: readonly Argument[];
 };
 
-export type UnaryOperator = "-" | "+" | "not";
+type UnaryOperator = "-" | "+" | "not";
 export type ComparisonOperator = "=" | "<>" | "<" | ">" | "<=" | ">=";
 export type BinaryOperator =
   | ComparisonOperator
@@ -61,12 +61,12 @@ export type BinaryNode = Parenthesized & {
 /** A text of the source; the runtime also wraps values that it has in hand. */
 export type LiteralNode = Parenthesized & { readonly type: "literal"; readonly value: VbaValue };
 
-export type DateNode = Parenthesized & { readonly type: "date"; readonly raw: string };
+type DateNode = Parenthesized & { readonly type: "date"; readonly raw: string };
 
 /** The object of the innermost With block. */
-export type WithObjectNode = Parenthesized & { readonly type: "with" };
+type WithObjectNode = Parenthesized & { readonly type: "with" };
 
-export type NewNode = Parenthesized & { readonly type: "new"; readonly name: string };
+type NewNode = Parenthesized & { readonly type: "new"; readonly name: string };
 
 export type TypeOfNode = Parenthesized & {
   readonly type: "typeOf";
@@ -87,9 +87,9 @@ export type Expression =
   | NewNode
   | TypeOfNode;
 
-export type OmittedNode = { readonly type: "omitted" };
+type OmittedNode = { readonly type: "omitted" };
 
-export type NamedArgumentNode = {
+type NamedArgumentNode = {
   readonly type: "namedArgument";
   readonly name: string;
   readonly value: Expression;
@@ -213,9 +213,6 @@ export type EachNode = {
 };
 
 export type Statement = (Simple | Compound) & { readonly line: number };
-
-/** Any node of the tree. */
-export type VbaNode = Expression | Argument | Declaration | Statement;
 
 // --- Modules --------------------------------------------------------------------
 

@@ -6,7 +6,7 @@ import type { Argument, Bound, CaseTest, Declaration, Expression, Statement } fr
 type Body = readonly (Statement | Declaration)[];
 
 /** The bodies nested in a statement, in the order of the source. */
-export function nestedBodies(statement: Statement | Declaration): readonly Body[] {
+function nestedBodies(statement: Statement | Declaration): readonly Body[] {
   switch (statement.type) {
     case "if":
     case "select":

@@ -2,6 +2,7 @@
 // macros that a user may start.
 
 import type { VbaHostBinding } from "../host";
+import type { InterfaceMap } from "../language/declarations/interfaces";
 import type { VbaRecordDefinition } from "../language/record-definition";
 import type { VbaParsedModule, VbaProcedure } from "../language/syntax-tree";
 import type { NameLayout } from "./binding";
@@ -12,25 +13,16 @@ export type VbaCompiledProcedure = VbaProcedure & {
   readonly layout: NameLayout;
 };
 
-/** How a class answers a member of an interface. */
-export type VbaInterfaceMember = {
-  readonly contract: VbaProcedure;
-  readonly implementation: VbaCompiledProcedure;
-};
-
-/** By member name, colon, and "get", "let", "set" or "method". */
-export type VbaInterfaceMap = ReadonlyMap<string, VbaInterfaceMember>;
-
 export type VbaCompiledModule = Omit<VbaParsedModule, "procedures"> & {
   readonly procedures: readonly VbaCompiledProcedure[];
   /** Runs the module's declarations. */
   readonly program: VbaProgram;
   readonly layout: NameLayout;
-  readonly interfaceMaps: ReadonlyMap<string, VbaInterfaceMap>;
+  readonly interfaceMaps: ReadonlyMap<string, InterfaceMap<VbaCompiledProcedure>>;
   readonly hostBinding?: VbaHostBinding | undefined;
 };
 
-export type VbaEntry = {
+type VbaEntry = {
   readonly id: string; // module, point and procedure
   readonly module: string;
   readonly name: string;

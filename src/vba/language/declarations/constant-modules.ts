@@ -2,7 +2,7 @@
 
 import { definedValues } from "./enum-definitions";
 
-export type ConstantMember = {
+type ConstantMember = {
   readonly name: string;
   readonly displayName: string;
   readonly kind: "long" | "integer" | "string";

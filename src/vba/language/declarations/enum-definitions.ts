@@ -94,7 +94,7 @@ export const otherConstants =
   "wdLineSpaceSingle 0, wdLineSpace1pt5 1, wdLineSpaceDouble 2, wdLineSpaceAtLeast 3, " +
   "wdLineSpaceExactly 4, wdLineSpaceMultiple 5";
 
-export type DefinedValue = readonly [name: string, value: number];
+type DefinedValue = readonly [name: string, value: number];
 
 /** A list such as `vbYes 6, vbNo`. */
 export function definedValues(list: string): DefinedValue[] {

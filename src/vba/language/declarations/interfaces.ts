@@ -6,7 +6,7 @@ import { isVbaNumeric } from "../../runtime/values/vba-value";
 import type { DeclaredItem, VbaParameter, VbaParsedModule, VbaProcedure } from "../syntax-tree";
 import type { ConstantEvaluator } from "./enums";
 
-export type InterfaceMember<Procedure extends VbaProcedure = VbaProcedure> = {
+type InterfaceMember<Procedure extends VbaProcedure = VbaProcedure> = {
   readonly contract: VbaProcedure;
   readonly implementation: Procedure;
 };

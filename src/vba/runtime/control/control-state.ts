@@ -63,10 +63,10 @@ export type Blocks = {
 };
 
 /** Where GoSub comes back to. */
-export type GoSubReturn = Blocks & { readonly position: number };
+type GoSubReturn = Blocks & { readonly position: number };
 
 /** Where Resume goes back to. */
-export type ResumePoint = Blocks & {
+type ResumePoint = Blocks & {
   readonly position: number;
   readonly next: number;
   readonly gosub: readonly GoSubReturn[];

@@ -28,7 +28,7 @@ import { resolve, type Use } from "./resolve";
 import { called } from "./scalar";
 
 /** A cell, or something that is no value, such as a module or a procedure to be called. */
-export type Located = VbaBinding | VbaReference;
+type Located = VbaBinding | VbaReference;
 
 export function argumentBinding(
   session: SessionState,

@@ -33,7 +33,7 @@ import { midStatementBinding } from "./mid-statement";
 import { moduleVariable } from "./module-members";
 
 /** How the assignment is written: `create` for a name that ReDim declares, `set` with Set. */
-export type TargetOptions = { readonly create?: boolean; readonly set?: boolean };
+type TargetOptions = { readonly create?: boolean; readonly set?: boolean };
 
 export function lvalue(
   session: SessionState,

@@ -40,7 +40,7 @@ export function variableOf(
 }
 
 /** A Public variable of another standard module. */
-export function publicVariable(
+function publicVariable(
   session: SessionState,
   module: VbaModule,
   name: string,

@@ -74,7 +74,7 @@ function targetCell(session: SessionState, node: Argument, frame: VbaFrame): Vba
 }
 
 /** As many characters as the replacement, the length and the text have, from `start` on. */
-export function replaceVbaMid(
+function replaceVbaMid(
   current: string,
   start: number,
   length: number | undefined,

@@ -9,7 +9,7 @@ import type {
 import type { VbaNumericValue } from "../values/numbers";
 import type { Meaning } from "./meaning";
 
-export type DeclaredEnum = {
+type DeclaredEnum = {
   readonly module: VbaCompiledModule;
   readonly enumeration: VbaEnumDeclaration;
 };
@@ -20,13 +20,13 @@ export type DeclaredMember = {
   readonly value: VbaNumericValue;
 };
 
-export type DeclaredVariable = {
+type DeclaredVariable = {
   readonly kind: string | undefined;
   readonly isArray: boolean;
   readonly visibility: GlobalDeclaration["visibility"];
 };
 
-export type ModuleNames = {
+type ModuleNames = {
   readonly variables: ReadonlyMap<string, DeclaredVariable>;
   readonly procedures: ReadonlyMap<string, readonly VbaCompiledProcedure[]>;
   /** What names without a cell turned out to mean in this module. */

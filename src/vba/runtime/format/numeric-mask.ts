@@ -11,7 +11,7 @@ const mostPercents = 4;
 
 export const isSlot = (token: MaskToken) => isSpecial(token, "0#");
 
-export function percentFactor(tokens: Section): bigint {
+function percentFactor(tokens: Section): bigint {
   const percents = tokens.filter((token) => isSpecial(token, "%")).length;
   if (percents > mostPercents) throw vbaFailure("VBA Format percentage scaling limit reached.");
   return 100n ** BigInt(percents);

@@ -4,7 +4,7 @@
 import { VbaError, vbaFailure } from "../values/failures";
 
 /** `tick` is called at every step, so that the caller can bound the work. */
-export type LikeOptions = { compareText?: boolean; tick?: () => void };
+type LikeOptions = { compareText?: boolean; tick?: () => void };
 
 type Range = readonly [first: number, last: number];
 

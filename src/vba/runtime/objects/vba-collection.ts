@@ -8,7 +8,7 @@ import { cloneVbaValue } from "./vba-array";
 
 const mostItems = 20_000;
 
-export type CollectionEntry = {
+type CollectionEntry = {
   readonly key: string | undefined; // in lower case
   readonly value: VbaValue;
   next: CollectionEntry | undefined;

@@ -21,12 +21,12 @@ import {
 import { numericRatio, roundRatio } from "./ratios";
 import { isVbaNull, isVbaNumeric, VBA_NULL, type VbaNull, type VbaValue } from "./vba-value";
 
-export type ArithmeticOperator = "+" | "-" | "*" | "/" | "^";
-export type WholeOperator = "\\" | "mod" | "and" | "or" | "xor" | "eqv" | "imp";
+type ArithmeticOperator = "+" | "-" | "*" | "/" | "^";
+type WholeOperator = "\\" | "mod" | "and" | "or" | "xor" | "eqv" | "imp";
 export type NumericOperator = ArithmeticOperator | WholeOperator;
 
 /** Whether a result too large for its kind takes a wider one; asked only for such a result. */
-export type Promotion = { promote?: boolean | (() => boolean) };
+type Promotion = { promote?: boolean | (() => boolean) };
 
 export function numericBinary(
   operator: NumericOperator,
@@ -120,7 +120,7 @@ function divisionByZero(): never {
 // --- Arithmetic -----------------------------------------------------------------
 
 /** The kind a value calculates as. Texts and the floats of cells are Doubles. */
-export function numericKind(value: VbaValue): NumericKind {
+function numericKind(value: VbaValue): NumericKind {
   if (isVbaNumeric(value)) return value.kind;
   return value === undefined || typeof value === "boolean" ? "integer" : "double";
 }

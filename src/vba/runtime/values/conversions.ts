@@ -140,7 +140,7 @@ function binaryExponent(number: number, single: boolean): number {
 }
 
 /** The Decimal of a float's 15 significant digits, or of a Single's 7. */
-export function floatingDecimal(number: number, single = false): VbaDecimal {
+function floatingDecimal(number: number, single = false): VbaDecimal {
   const precision = single ? 7 : 15;
   const exponent = binaryExponent(number, single);
   if (exponent < -94) return decimalNumber(0n, 0);

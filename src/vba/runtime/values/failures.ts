@@ -8,7 +8,7 @@ import { VbaError } from "../../../functions/vba-errors";
 
 export { VbaError, vbaErrorDescription } from "../../../functions/vba-errors";
 
-export type FatalCode = "VBA_LIMIT" | "VBA_COMPILE" | "VBA_TERMINATE";
+type FatalCode = "VBA_LIMIT" | "VBA_COMPILE" | "VBA_TERMINATE";
 
 export class VbaFatal extends Error {
   constructor(
@@ -19,7 +19,7 @@ export class VbaFatal extends Error {
   }
 }
 
-export class VbaFailure extends Error {
+class VbaFailure extends Error {
   constructor(
     message: string,
     /** What happened, without any name from the macro. */

@@ -30,7 +30,7 @@ export function decimalText({ coefficient, places }: VbaDecimal): string {
 }
 
 /** The amount in ten-thousandths, written without the zeros at its end. */
-export function currencyText(scaled: bigint): string {
+function currencyText(scaled: bigint): string {
   return scaledText(scaled, 4).replace(/\.?0+$/, "");
 }
 

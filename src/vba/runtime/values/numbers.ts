@@ -15,13 +15,13 @@ export type VbaFloat = {
   readonly value: number;
 };
 
-export type VbaCurrency = {
+type VbaCurrency = {
   readonly tag: "number";
   readonly kind: "currency";
   readonly scaled: bigint; // ten-thousandths
 };
 
-export type VbaLongLong = {
+type VbaLongLong = {
   readonly tag: "number";
   readonly kind: "longlong";
   readonly integer: bigint;

@@ -13,7 +13,7 @@ import type { VbaErrorValue } from "./error-values";
 import type { VbaNumericValue } from "./numbers";
 
 export type VbaNull = { readonly tag: "null" };
-export type VbaNothing = { readonly tag: "nothing" };
+type VbaNothing = { readonly tag: "nothing" };
 
 /** What Set assigns and Is compares. */
 export type VbaObject = VbaNothing | VbaOfficeObject | VbaInstance | VbaCollection | VbaDictionary;
