@@ -1,0 +1,268 @@
+import { expect, test } from "vitest";
+import type {
+  WorkbookModel,
+  WorksheetCell,
+  WorksheetModel,
+} from "../../../workbook/model/workbook-model";
+import { frozen } from "../../../workbook/testing/frozen";
+import { validateWorkbook } from "../../../workbook/validate-workbook";
+import { outcome } from "../../testing/macro-outcome";
+import { runMacro } from "../../testing/run-macro";
+
+function book(cells: Record<string, WorksheetCell> = {}, more: Partial<WorksheetModel> = {}) {
+  const sheets = [
+    { name: "One", cells, ...more },
+    { name: "Two", cells: { B2: { value: "there", type: "text" } as WorksheetCell } },
+  ];
+  return frozen<WorkbookModel>({ kind: "workbook", sheets });
+}
+
+/** The first worksheet after the statements, which must be a valid one. */
+function edited(statements: string, model = book(), context = {}): WorksheetModel {
+  const result = runMacro(`Sub Main()\n${statements}\nEnd Sub`, { model, context });
+  return validateWorkbook(result.model as WorkbookModel).sheets[0]!;
+}
+
+test.each([
+  ['Range("B3:$A1")', "$A$1:$B$3"],
+  ["Range(Cells(1, 1), Cells(3, 2))", "$A$1:$B$3"],
+  ['Range("A1:B2", "C3")', "$A$1:$C$3"],
+  ['Range("A1:B2")(5)', "$A$3"], // along the rows, and out of the range
+  ['Range("A1:B2")(2, 3)', "$C$2"],
+  ['Range("C2:D3").Resize(3)', "$C$2:$D$4"],
+  ['Range("C2:D3").Offset(ColumnOffset:=1)', "$D$2:$E$3"],
+  ['Range("C1:E5").Columns("B")', "$D$1:$D$5"],
+  ['Range("B2:D5").Rows(1)', "$B$2:$D$2"],
+  ["Rows(3)", "$A$3:$XFD$3"],
+  ["Worksheets(2).UsedRange", "$B$2"],
+  ["UsedRange", "$A$1"],
+])("%s is %s", (range, address) => {
+  const statements = `MsgBox ${range.replace(/^UsedRange/, "ActiveSheet.UsedRange")}.Address`;
+  expect(outcome(statements, { model: book() })).toBe(address);
+});
+
+test.each([
+  ['Range("A:A")', "1004: Invalid worksheet range."],
+  ['Range("A1").Offset(-1, 0)', "1004: Invalid worksheet range."],
+  ['Range("Two!A1")', "1004: Use Worksheets(name).Range(address) for another worksheet."],
+  ['Range("Nobody")', "1004: #NAME?"],
+  ["Range(Cells(1, 1), Worksheets(2).Cells(1, 1))", "1004: Use cells from one worksheet."],
+  ['Cells(1, "A")', "1004: Invalid worksheet range."],
+  ['Range("A1").Resize(0)', "9: Resize dimensions must be positive."],
+  ["Rows(0)", "1004: Application-defined or object-defined error"],
+  ["Columns(1, 2)", "450: Wrong number of arguments"],
+  ['Range("A1:A20001")', "ends: A macro can address up to 20,000 cells at once."],
+  ["Columns(1)", "ends: A macro can address up to 20,000 cells at once."],
+  ['Range("A1").EntireRow', "ends: range.entirerow is not implemented."],
+  ['Range("A1").Constructor', "ends: range.constructor is not implemented."],
+])("%s: %s", (range, expected) => {
+  expect(outcome(`MsgBox ${range}.Value`, { model: book() })).toBe(expected);
+});
+
+const date = { numberFormat: "custom", formatCode: "m/d/yy" } as const;
+const euro = { numberFormat: "custom", formatCode: "[$€-407]0.00" } as const;
+const stored = {
+  A1: { value: 45_000, format: date },
+  A2: { value: 0.5, format: { numberFormat: "custom", formatCode: "h:mm" } },
+  A3: { value: 59, format: date },
+  A4: { value: 61, format: date },
+  A5: { value: 2.345_67, format: euro },
+  A6: { value: "#N/A", type: "error" },
+  A7: { value: "7", type: "number" },
+  A8: { value: "", type: "number" }, // cleared
+  A9: { value: "", formula: "=A7*2" },
+  A10: { value: "", formula: "=1/0" },
+  B1: { value: 60, format: date },
+  B2: { value: "#CALC!", type: "error" },
+} satisfies Record<string, WorksheetCell>;
+
+test.each([
+  ["A1", "Date 3/15/2023"],
+  ["A2", "Double 0.5"], // a time alone stays a number
+  ["A3", "Date 2/28/1900"],
+  ["A4", "Date 3/1/1900"],
+  ["A5", "Currency 2.3457"],
+  ["A6", "Error Error 2042"],
+  ["A7", "Double 7"],
+  ["A8", "Empty "],
+  ["A9", "Double 14"],
+  ["A10", "Error Error 2007"],
+  [
+    "B1",
+    "ends: The fictitious Excel date 1900-02-29 cannot be represented as a VBA Date and is not supported.",
+  ],
+  ["B2", "ends: This worksheet error kind is not implemented yet."],
+])("the value of %s reads as %s", (address, expected) => {
+  const statements = `x = Range("${address}").Value\nMsgBox TypeName(x) & " " & CStr(x)`;
+  expect(outcome(statements, { model: book(stored) })).toBe(expected);
+});
+
+test.each([
+  [".Value = #1/1/2024#", { value: 45_292, type: "number", format: { numberFormat: "date" } }],
+  [".Value = #12:00:00#", { value: 0.5, type: "number", format: { numberFormat: "time" } }],
+  [".Value = CCur(2.345)", { value: 2.35, type: "number" }],
+  [".Value2 = CCur(2.345)", { value: 2.345, type: "number" }],
+  [".Value = CVErr(xlErrNA)", { value: "#N/A", type: "error" }],
+  ['.Value = "=A1"', { value: "=A1", type: "text" }],
+  ['.Value = "5"', { value: "5", type: "text" }],
+  ['.Formula = "5"', { value: 5, type: "number" }], // as if typed
+  [`.FormulaR1C1 = "'5"`, { value: "5", type: "text" }],
+  ['.FormulaR1C1 = "=R[1]C"', { value: "", type: "text", formula: "=C4" }],
+  [".Value = 1\n.Value = Empty", {}],
+])("%s is stored as %j", (statements, cell) => {
+  const source = `With Range("C3")\n${statements}\nEnd With`;
+  expect(edited(source).cells.C3).toEqual(cell);
+});
+
+test("dates follow the 1904 system of the workbook", () => {
+  const model = { ...book({ A1: { value: 0, format: date } }), date1904: true };
+  const statements = 'MsgBox Range("A1").Value\nRange("A1").Value = ';
+  expect(outcome(`${statements}#1/2/1904#\nMsgBox Range("A1").Value2`, { model })).toBe(
+    "1/1/1904\n1",
+  );
+  expect(outcome(`${statements}#12/31/1903#`, { model })).toBe(
+    "ends: Dates before the workbook date epoch are not supported yet.",
+  );
+});
+
+test.each([
+  ["Array(Array(1, 2, 3))", "1 3"], // a row of its own
+  ["Array(1, 2, 3)", "9: Array dimensions must match the target range."],
+  [
+    "Array(Array(1, 2, CVErr(2001)))",
+    "ends: This VBA error code is not implemented as a worksheet error yet.",
+  ],
+  ['Worksheets(2).Range("A2:C2").Value', " "],
+])("%s into three cells: %s", (array, expected) => {
+  const statements = `Range("A1:C1").Value = ${array}
+MsgBox Range("A1").Value & " " & Range("C1").Value`;
+  expect(outcome(statements, { model: book() })).toBe(expected);
+});
+
+test("cells that a merged one covers stay empty", () => {
+  const { cells } = edited('Range("A1:C1").Value = "x"', book({}, { merges: ["A1:B1"] }));
+  expect(Object.keys(cells)).toEqual(["A1", "C1"]);
+});
+
+test("formulas follow the headings of tables", () => {
+  const cells = {
+    A1: { value: "Jan", type: "text" },
+    A2: { value: 5 },
+    C1: { formula: "=SUM(Sales[Jan])" },
+  } satisfies Record<string, WorksheetCell>;
+  const model = book(cells, { tables: [{ name: "Sales", ref: "A1:A2" }] });
+  const { cells: renamed } = edited('Range("A1:B1").Value = "May"', model);
+  expect(renamed.C1!.formula).toBe("=SUM(Sales[May])");
+});
+
+test("a recorded macro gives what the recorded person saw", () => {
+  const { cells, columnWidths } = edited(
+    `Range("A1").Select
+ActiveCell.FormulaR1C1 = "2"
+Range("A2").Select
+ActiveCell.FormulaR1C1 = "4"
+Range("A1:A2").Select
+Selection.AutoFill Destination:=Range("A1:A4"), Type:=xlFillDefault
+Range("A1:A4").Select
+Selection.Font.Bold = True
+Range("A5").Select
+ActiveCell.FormulaR1C1 = "=SUM(R[-4]C:R[-1]C)"
+Selection.NumberFormat = "0.00"
+Selection.Interior.Color = 65535
+Columns("A:A").Select
+Selection.ColumnWidth = 20
+Range("B1:B2").Value = "gone"
+Range("B1:B2").Select
+Selection.ClearContents`,
+  );
+  expect(cells).toEqual({
+    A1: { value: 2, type: "number", format: { bold: true } },
+    A2: { value: 4, type: "number", format: { bold: true } },
+    A3: { value: 6, format: { bold: true } },
+    A4: { value: 8, format: { bold: true } },
+    A5: {
+      value: "",
+      type: "text",
+      formula: "=SUM(A1:A4)",
+      format: { numberFormat: "number", fill: "#ffff00" },
+    },
+    B1: {},
+    B2: {},
+  });
+  expect(columnWidths).toEqual({ A: 20 });
+});
+
+test("the selection is the user's until the macro selects", () => {
+  const selection = { row: 0, col: 1, lastRow: 1_048_575, lastCol: 2 };
+  const context = { activeCell: "B1", selection };
+  const shown = outcome(
+    `MsgBox Selection.Address & ActiveCell.Address
+Range("C3:D4").Select
+MsgBox Selection.Address & ActiveCell.Address
+Worksheets(2).Activate
+MsgBox Selection.Address & Selection.Parent.Name`,
+    { model: book(), context },
+  );
+  expect(shown).toBe("$B$1:$C$1048576$B$1\n$C$3:$D$4$C$3\n$A$1Two");
+  const result = runMacro('Sub Main()\nRange("C3:D4").Select\nEnd Sub', { model: book() });
+  expect(result).toMatchObject({ changed: 0, activeSheet: 0, activeCell: "C3" });
+});
+
+test.each([
+  ['Rows(2).RowHeight = 30\nMsgBox IsNull(Range("A1:A3").RowHeight)', "True"],
+  ['Rows(2).RowHeight = 30\nRows.RowHeight = 20\nMsgBox Range("A1:A3").RowHeight', "20"],
+  ["MsgBox Columns(2).ColumnWidth & ActiveSheet.StandardHeight", "1422.5"],
+  [
+    "Rows(1).RowHeight = 5",
+    "ends: Hidden or out-of-range worksheet dimensions are not implemented yet.",
+  ],
+  ["Rows(1).RowHeight = 410", "1004: Application-defined or object-defined error"],
+  [
+    "Columns(1).ColumnWidth = 150",
+    "ends: Hidden or out-of-range worksheet dimensions are not implemented yet.",
+  ],
+  ['Rows("1:20001").RowHeight = 20', "ends: Resize up to 20,000 rows or columns at once."],
+  ['For Each r In Range("A1:C2").Rows\nMsgBox r.Address\nNext', "$A$1:$C$1\n$A$2:$C$2"],
+  ["For Each r In ActiveSheet.Rows\nNext", "ends: Enumerate up to 20,000 rows or columns."],
+  ["MsgBox Rows.Count & Columns.Count", "104857616384"],
+])("%s: %s", (statements, expected) => {
+  expect(outcome(statements, { model: book() })).toBe(expected);
+});
+
+test.each([
+  [".Font.Color = 255\nMsgBox .Font.Color & .Font.Size & .Font.Name", "25511Arial"],
+  [".Font.Underline = -4142\nMsgBox .Font.Underline & .Interior.Color", "-414216777215"],
+  [".Font.Bold = 1", "5: Use a Boolean formatting value."],
+  [".Interior.Color = -1", "5: Use an RGB color."],
+  [".Font.Shadow = True", "ends: Unsupported formatting property."],
+  [".Interior.Bold = True", "ends: Unsupported formatting property."],
+  ['.NumberFormat = "m/d/yy"\nMsgBox .NumberFormat', "m/d/yy"],
+  ['.NumberFormat = ""', "5: Use an Excel number format code of 1–256 characters."],
+  ['.Cells(1, 1).NumberFormat = "0.00"\nMsgBox IsNull(.NumberFormat) & IsNull(.Text)', "TrueTrue"],
+  [
+    "MsgBox .NumberFormatLocal",
+    "ends: VBA display formatting for this regional profile is not implemented yet.",
+  ],
+])("the look of cells: %s: %s", (statements, expected) => {
+  const source = `With Range("A1:B2")\n${statements}\nEnd With`;
+  expect(outcome(source, { model: book(), context: { locale: "de-DE" } })).toBe(expected);
+});
+
+test("what a macro leaves alone stays shared, and what it was given stays as it was", () => {
+  const format = { italic: true };
+  const model = book({ A1: { value: 1, format }, A2: { value: 2, format } });
+  const { sheets } = runMacro('Sub Main()\nRange("A1").Font.Bold = True\nEnd Sub', { model })
+    .model as WorkbookModel;
+  expect(sheets[0]!.cells.A1!.format).toEqual({ italic: true, bold: true });
+  expect(sheets[0]!.cells.A2).toBe(model.sheets[0]!.cells.A2);
+  expect(sheets[1]).toBe(model.sheets[1]);
+});
+
+test("a macro may make 50,000 edits", () => {
+  const clear = 'Range("A1:A20000").ClearContents\n';
+  expect(outcome(clear.repeat(2), { model: book(), maxSteps: 200_000 })).toBe("");
+  // Only the next checked edit notices.
+  expect(
+    outcome(`${clear.repeat(3)}Range("A1").Value = 1`, { model: book(), maxSteps: 200_000 }),
+  ).toBe("ends: Macro exceeds the cell-edit limit.");
+});
