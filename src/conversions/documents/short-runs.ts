@@ -7,13 +7,15 @@ import type { RichDocumentNode, TextNode } from "../../documents/model/rich-docu
  */
 export function withShortRuns<Node extends RichDocumentNode>(node: Node): Node {
   if (!node.content) return node;
-  const content = (node.content as RichDocumentNode[]).flatMap((child): RichDocumentNode[] =>
-    child.type === "text" ? shortRuns(child) : [withShortRuns(child)],
+  const old = node.content as RichDocumentNode[];
+  const content = old.flatMap((child) =>
+    child.type === "text" ? shortRuns(child) : withShortRuns(child),
   );
-  return { ...node, content };
+  return content.every((child, i) => child === old[i]) ? node : { ...node, content };
 }
 
-function shortRuns(node: TextNode): TextNode[] {
+function shortRuns(node: TextNode): TextNode | TextNode[] {
+  if (node.text.length <= longestText) return node;
   const runs: TextNode[] = [];
   for (let rest = node.text; rest !== ""; rest = rest.slice(runs.at(-1)!.text.length))
     runs.push({ ...node, text: firstPart(rest) });

@@ -3,6 +3,7 @@
 // can lose it.
 
 import type { ModelReadResult } from "../../core/model/document-model";
+import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { documentPart } from "../../core/office/office-kinds";
 import { NS } from "../../core/office/office-xml";
@@ -26,15 +27,18 @@ const mostParagraphs = 2_000; // of a read-only text
 
 export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
-  const read = savedModel(files) ?? importedModel(bytes, files);
+  const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
   return { model: plainText(files), editable: false, originalPreserved: true, ...read };
 }
 
-/** The same for callers to whom a read-only document is of no use: the reason says it all. */
-export function readEditableDocument(bytes: Uint8Array): DocumentReadResult | ReadOnly {
-  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
-  return savedModel(files) ?? importedModel(bytes, files);
+/**
+ * The same of parts that were put together here. A read-only document is of no use then, so
+ * there is only the reason for it.
+ */
+export function readEditableParts(files: OfficeFiles): DocumentReadResult | ReadOnly {
+  assertWithinLimits(files);
+  return savedModel(assertPassiveOfficeArchive(files)) ?? importedModel(files);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
@@ -53,12 +57,12 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
   }
 }
 
-function importedModel(bytes: Uint8Array, files: OfficeFiles): DocumentReadResult | ReadOnly {
+function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | ReadOnly {
   const { model, issues: reasons } = importWordDocument(files);
   if (reasons.length === 0)
     try {
       validateRichDocument(model);
-      rememberImport(bytes, model);
+      if (archive) rememberImport(archive, model);
       return { model, editable: true, preserveArchive: true, originalPreserved: true };
     } catch (error) {
       reasons.push((error as Error).message);

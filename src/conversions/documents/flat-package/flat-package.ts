@@ -17,14 +17,11 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { addDocumentState } from "../../../documents/word/document-state";
-import {
-  readEditableDocument,
-  type DocumentReadResult,
-} from "../../../documents/word/read-document";
+import { readEditableParts, type DocumentReadResult } from "../../../documents/word/read-document";
 import { freshParts } from "../../../documents/word/write-document";
+import { xmlPart } from "../xml-part";
 
 export const flatPackage = "http://schemas.microsoft.com/office/2006/xmlPackage";
 
@@ -44,7 +41,7 @@ export function readFlatPackage({ root }: XmlDocument): DocumentReadResult {
     if (size > limits.total) failOverLimits();
     parts.push(part);
   }
-  const read = readEditableDocument(writeOfficeArchive(packageOf(parts), { level: 0 }));
+  const read = readEditableParts(packageOf(parts));
   if (!("model" in read)) throw new Error(read.reason);
   return {
     ...read,
@@ -63,7 +60,7 @@ function readPart(element: XmlElement): Part {
 
 function partBytes(data: XmlElement | undefined): Uint8Array {
   const root = elements(data)[0];
-  if (data?.local === "xmlData" && root) return Buffer.from(elementText(root));
+  if (data?.local === "xmlData" && root) return xmlPart(root);
   if (data?.local === "binaryData") return Buffer.from(textContent(data), "base64");
   throw new Error("Invalid Flat Open XML content.");
 }

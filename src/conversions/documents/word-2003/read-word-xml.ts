@@ -2,9 +2,9 @@
 // then takes in. Nothing is left out on the way: a file with more in it is refused.
 
 import { NewPackage } from "../../../core/office/new-package";
+import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart, officeKinds } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
-import { elementText } from "../../../core/office/xml/write-xml";
 import {
   append,
   attribute,
@@ -21,9 +21,9 @@ import {
   type XmlElement,
   type XmlNode,
 } from "../../../core/office/xml/xml-tree";
-import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import type { RichDocument } from "../../../documents/model/rich-document";
-import { readEditableDocument } from "../../../documents/word/read-document";
+import { readEditableParts } from "../../../documents/word/read-document";
+import { xmlPart } from "../xml-part";
 import { translate, translateElement } from "./translate";
 import { hints, lostElements, word2003 } from "./vocabulary";
 
@@ -48,7 +48,7 @@ export function readWordXmlDocument({ root }: XmlDocument): RichDocument {
   setChildren(body, bodies[0]!.children.flatMap(bodyContent));
   if (descendants(body, NS.word, "sectPr").length > 1)
     throw new Error("Multiple Word XML sections are not implemented yet.");
-  const read = readEditableDocument(wordPackage(body, stylesForPackage(styles)));
+  const read = readEditableParts(wordPackage(body, stylesForPackage(styles)));
   if (!("model" in read))
     throw new Error(
       `This Word XML structure cannot be imported as an editable copy: ${read.reason}`,
@@ -99,17 +99,17 @@ function stylesForPackage(source: XmlElement | undefined): XmlElement {
   return styles;
 }
 
-function wordPackage(body: XmlElement, styles: XmlElement): Uint8Array {
+function wordPackage(body: XmlElement, styles: XmlElement): OfficeFiles {
   const document = createElement(NS.word, "w:document");
   append(document, body);
   const target = new NewPackage();
   target.relate("", { type: "officeDocument", target: documentPart });
-  target.addTyped(documentPart, officeKinds.document.type, elementText(document));
+  target.addTyped(documentPart, officeKinds.document.type, xmlPart(document));
   target.addTyped(
     stylesPart,
     officeKinds.document.type.replace("document.main", "styles"),
-    elementText(styles),
+    xmlPart(styles),
   );
   target.relate(documentPart, { type: "styles", target: "styles.xml" });
-  return writeOfficeArchive(target.files(), { level: 0 });
+  return target.files();
 }

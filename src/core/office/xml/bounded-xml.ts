@@ -51,7 +51,22 @@ export function parseLargeXml(input: XmlInput, label: string): XmlDocument {
   return parseWithin({ ...defaults, ...largePart, label }, input);
 }
 
+const handedOver = new WeakMap<Uint8Array, XmlDocument>();
+
+/**
+ * Leaves the tree of a text for the next step that parses the same bytes. Whoever hands it
+ * over must not use it again.
+ */
+export function handOverXml(bytes: Uint8Array, document: XmlDocument): void {
+  handedOver.set(bytes, document);
+}
+
 function parseWithin(budget: Required<XmlLimits>, input: XmlInput): XmlDocument {
+  const waiting = input instanceof Uint8Array ? handedOver.get(input) : undefined;
+  if (waiting) {
+    handedOver.delete(input as Uint8Array);
+    return waiting;
+  }
   const text = decodeXmlText(input, budget);
   try {
     return buildTree(text, budget);
