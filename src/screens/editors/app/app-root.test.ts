@@ -89,6 +89,25 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
       await page.getByRole("button", { name: "Budget" }).waitFor();
     },
   ],
+  [
+    "files",
+    async () => {
+      await inPage((tamwick) => {
+        const row = { directory: false, size: 1, selection: "", managed: false };
+        const items = [
+          { ...row, id: "1", name: "A.txt", path: "A.txt", supported: true, reason: "" },
+          { ...row, id: "2", name: "con", path: null, supported: false, reason: "Unsupported." },
+        ];
+        const page = { path: "", total: 2, offset: 0, next: null, snapshot: "" };
+        tamwick.answer({ workspaceList: () => ({ ...page, items }) });
+      });
+      await button("Files").click();
+      await button("Actions for A.txt").click();
+      await button("Move").click();
+      await button("Cancel").click();
+      await button("A.txt").waitFor();
+    },
+  ],
   ["a section that is not built", () => button("Mail").click()],
   ["text editor", () => button("Open").click()],
   [

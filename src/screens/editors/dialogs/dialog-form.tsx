@@ -16,6 +16,8 @@ type DialogFormProps = {
   onClose: () => void;
   /** The buttons, the main one last. */
   actions: ReactNode;
+  /** It stays open until its work is done. */
+  staysWhileBusy?: boolean | undefined;
   /** There is more than fits beside each other in an ordinary dialog. */
   wide?: boolean | undefined;
   /** What belongs to the dialog, but not to its input. */
@@ -26,6 +28,7 @@ type DialogFormProps = {
 
 export function DialogForm(props: DialogFormProps) {
   const { title, work, problem, onSubmit, onClose, actions, wide, below, children } = props;
+  const isHeldOpen = props.staysWhileBusy && work.isBusy;
   const form = useRef<HTMLFormElement>(null);
   const sentence = problem || work.refusal;
 
@@ -42,7 +45,7 @@ export function DialogForm(props: DialogFormProps) {
   }
 
   return (
-    <Modal title={title} onClose={onClose} shown={work.refusal}>
+    <Modal title={title} onClose={onClose} isBusy={isHeldOpen} shown={work.refusal}>
       <form
         className={wide ? "zezavav-form wide" : "zezavav-form"}
         ref={form}
@@ -70,7 +73,9 @@ function submitFromList(event: KeyboardEvent<HTMLFormElement>) {
 
 function focusFirstField(form: HTMLFormElement) {
   if (form.contains(document.activeElement)) return;
-  const field = form.querySelector<HTMLElement>(":is(input, select, textarea):enabled");
+  const field =
+    form.querySelector<HTMLElement>(":is(input, select, textarea):enabled") ??
+    form.querySelector<HTMLElement>("[type=submit]:enabled"); // Enter does it there, too
   field?.focus();
   // Typing replaces what is proposed, and goes on with the start of an address or a long text.
   if (field instanceof HTMLInputElement && !field.value.endsWith("://")) field.select();

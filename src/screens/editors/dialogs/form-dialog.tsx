@@ -11,6 +11,8 @@ type FormDialogProps = {
   title: string;
   /** What the main button says. */
   action: string;
+  /** What it says while it is doing that. */
+  actionWhileBusy?: string;
   /** Does it. A refusal, given or thrown, leaves the dialog open; otherwise it closes. */
   onApply: () => Refusal | Promise<Refusal>;
   onClose: () => void;
@@ -31,7 +33,8 @@ type FormDialogProps = {
 };
 
 export function FormDialog(props: FormDialogProps) {
-  const { action, onApply, onClose, incomplete, cancel = true, staysWhileBusy, ...dialog } = props;
+  const { action, actionWhileBusy = action, cancel = true, ...others } = props;
+  const { onApply, onClose, incomplete, ...dialog } = others;
   const work = useDialogWork();
   const isReady = !dialog.problem && !incomplete;
 
@@ -44,9 +47,7 @@ export function FormDialog(props: FormDialogProps) {
       {...dialog}
       work={work}
       onSubmit={() => void submit()}
-      onClose={() => {
-        if (!staysWhileBusy || !work.isBusy) onClose();
-      }}
+      onClose={onClose}
       actions={
         <>
           {cancel && (
@@ -55,7 +56,7 @@ export function FormDialog(props: FormDialogProps) {
             </button>
           )}
           <button type="submit" className="primary" disabled={work.isBusy || !isReady}>
-            {action}
+            {work.isBusy ? actionWhileBusy : action}
           </button>
         </>
       }

@@ -13,21 +13,23 @@ type ModalProps = {
   title: string;
   /** Called by the close button and by Escape. */
   onClose: () => void;
+  /** Something is under way that must end first: until then it stays open. */
+  isBusy?: boolean | undefined;
   /** A failure that the content shows. It needs no second line as a message of the window. */
   shown?: string | undefined;
   children: ReactNode;
 };
 
-export function Modal({ title, onClose, shown, children }: ModalProps) {
+export function Modal({ title, onClose, isBusy = false, shown, children }: ModalProps) {
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLElement>(null);
-  const close = useRef(onClose);
+  const close = useRef<() => void>(undefined);
   const message = useNewNotice(shown);
   // Read before a field of the content can take the focus.
   const [before] = useState(() => document.activeElement);
 
   useLayoutEffect(() => {
-    close.current = onClose;
+    close.current = isBusy ? undefined : onClose;
   });
 
   useLayoutEffect(() => {
@@ -43,7 +45,7 @@ export function Modal({ title, onClose, shown, children }: ModalProps) {
 
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key === "Escape") close.current();
+      if (event.key === "Escape") close.current?.();
     };
     window.addEventListener("keydown", closeOnEscape);
     return () => window.removeEventListener("keydown", closeOnEscape);
@@ -56,12 +58,13 @@ export function Modal({ title, onClose, shown, children }: ModalProps) {
         role="dialog"
         aria-modal="true"
         aria-label={title}
+        aria-busy={isBusy}
         tabIndex={-1}
         ref={dialog}
       >
         <header>
           <h2>{title}</h2>
-          <IconButton label={`Close ${title}`} icon={X} onClick={onClose} />
+          <IconButton label={`Close ${title}`} icon={X} disabled={isBusy} onClick={onClose} />
         </header>
         {message && (
           <p className="notice" role="alert">

@@ -61,4 +61,5 @@ export const hostedScreens: Partial<HostedScreens> = {
     async () => (await import("../../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
     { isLikely: true },
   ),
+  FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
 };

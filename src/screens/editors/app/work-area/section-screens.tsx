@@ -67,7 +67,7 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
     case "templates":
       return <TemplateGallery onCreate={(id) => void app.createFromTemplate(id)} />;
     case "files":
-      if (!FilesPanel || !LibraryBrowser) return missing;
+      if (!FilesPanel) return missing;
       return (
         <div className="files-section">
           <FilesPanel
@@ -75,7 +75,7 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
             onLocationChange={(location) => (app.filesLocation = location)}
             onOpen={(path) => void app.openFromWorkspace(path)}
           />
-          <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />
+          {LibraryBrowser && <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />}
         </div>
       );
     case "photos":
