@@ -64,6 +64,15 @@ test.each([
   expect(outcome(`MsgBox WorksheetFunction.${call}`, { model, context })).toBe(expected);
 });
 
+test.each([
+  { activeSheet: 2 },
+  { activeSheet: "length" as unknown as number },
+  { activeCell: "A0" },
+  { selection: { row: 0, col: 0, lastRow: 2 ** 20, lastCol: 0 } },
+])("nothing runs from %j", (context) => {
+  expect(outcome("MsgBox 1", { model, context })).toBe("ends: Invalid active worksheet or cell.");
+});
+
 test("the module of a worksheet means its own cells, whatever is active", () => {
   const modules: VbaSourceModule[] = [
     {

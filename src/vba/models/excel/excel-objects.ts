@@ -2,7 +2,7 @@
 
 import { isOnGrid, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
-import type { VbaHostOptions, VbaOfficeObject } from "../../host";
+import type { VbaCellArea, VbaHostOptions, VbaOfficeObject } from "../../host";
 import { vbaFailure } from "../../runtime/values/failures";
 import { officeObject, type FileObjects, type ObjectKind } from "../object-kinds";
 import { formatKind } from "./cell-look";
@@ -20,7 +20,7 @@ import { namesKind } from "./names/names";
 import { pageSetupKind } from "./page-setup";
 import { rangeKind } from "./range";
 import { sheetKind, sheetsKind, workbookKind } from "./workbook";
-import { WorkbookRun } from "./workbook-run";
+import { type Selected, WorkbookRun } from "./workbook-run";
 import { worksheetFunctionKind } from "./worksheet-function";
 
 const table: { readonly [Kind in ExcelKind]: ExcelObjectKind<Kind> } = {
@@ -76,14 +76,7 @@ export function excelObjects(
   model: WorkbookModel,
   options: VbaHostOptions,
 ): FileObjects<WorkbookRun> {
-  const { activeSheet: sheet = 0, activeCell = "A1" } = options;
-  const cell = parseCellRef(activeCell);
-  if (!model.sheets[sheet] || !cell || !isOnGrid(cell))
-    throw vbaFailure("Invalid active worksheet or cell.");
-  const { row, col } = cell;
-  const area = options.selection ?? { row, col, lastRow: row, lastCol: col };
-  const selected = { activeSheet: sheet, activeCell, selection: { ...area, sheet } };
-  const run = new WorkbookRun(model, options, selected);
+  const run = new WorkbookRun(model, options, selectedCells(model, options));
   return {
     run,
     kinds,
@@ -108,4 +101,31 @@ export function excelObjects(
       activeCell: run.activeCell,
     }),
   };
+}
+
+/** What the editor tells about the selection, checked: it comes from outside. */
+function selectedCells(
+  { sheets }: WorkbookModel,
+  { activeSheet = 0, activeCell = "A1", selection }: VbaHostOptions,
+): Selected {
+  const cell = typeof activeCell === "string" ? parseCellRef(activeCell) : undefined;
+  const hasSheet = Number.isInteger(activeSheet) && activeSheet in sheets;
+  if (!hasSheet || !cell || !isOnGrid(cell) || (selection && !isArea(selection)))
+    throw vbaFailure("Invalid active worksheet or cell.");
+  const { row, col, lastRow, lastCol } = selection ?? {
+    ...cell,
+    lastRow: cell.row,
+    lastCol: cell.col,
+  };
+  return { activeSheet, activeCell, selection: { sheet: activeSheet, row, col, lastRow, lastCol } };
+}
+
+function isArea({ row, col, lastRow, lastCol }: VbaCellArea): boolean {
+  return (
+    [row, col, lastRow, lastCol].every(Number.isInteger) &&
+    isOnGrid({ row, col }) &&
+    isOnGrid({ row: lastRow, col: lastCol }) &&
+    row <= lastRow &&
+    col <= lastCol
+  );
 }
