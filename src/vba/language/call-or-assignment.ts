@@ -4,7 +4,14 @@
 // names, members and indexes. Where no equals sign follows, the rest are arguments, and
 // brackets at the end of the chain belonged to the first of them: `Show (1), 2`.
 
-import { readArgument, readExpression, readList, readMember, readName } from "./expressions";
+import {
+  lengthenChain,
+  readArgument,
+  readExpression,
+  readList,
+  readMember,
+  readName,
+} from "./expressions";
 import type { Argument, Expression } from "./syntax-tree";
 import type { StatementNode } from "./statements";
 import type { TokenReader } from "./token-reader";
@@ -32,7 +39,8 @@ function readTarget(reader: TokenReader): Target {
     : readName(reader);
   let callee: Expression | undefined;
   let brackets = 0;
-  for (;;)
+  reader.chainLength = 0;
+  for (; ; lengthenChain(reader))
     if (reader.is("(")) {
       brackets = reader.position++;
       callee = target;

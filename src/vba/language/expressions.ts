@@ -27,22 +27,31 @@ const afterTypeOf = 7;
 const afterSign = 13;
 
 const deepestExpression = 64;
+const longestChain = 1_000; // of operators, members and indexes, which lie inside each other
 const mostDimensions = 8;
 
 export function readExpression(reader: TokenReader, minimum = 0): Expression {
   if (++reader.expressionDepth > deepestExpression)
     reader.fail(`Expression nesting exceeds ${deepestExpression} levels`);
+  const { chainLength } = reader;
   let node = readChain(reader, readPrimary(reader));
   for (;;) {
     const { t, v } = reader.current;
     const priority = t === "op" || t === "name" ? operatorPriorities.get(v) : undefined;
     if (priority === undefined || priority < minimum) break;
     reader.position++;
+    lengthenChain(reader);
     const right = readExpression(reader, v === "^" ? priority : priority + 1);
     node = { type: "binary", op: v as BinaryOperator, left: node, right };
   }
   reader.expressionDepth--;
+  reader.chainLength = chainLength;
   return node;
+}
+
+export function lengthenChain(reader: TokenReader): void {
+  if (++reader.chainLength > longestChain)
+    reader.fail("This expression is too long. Split it into several statements");
 }
 
 function readPrimary(reader: TokenReader): Expression {
@@ -100,7 +109,7 @@ export function readMember(reader: TokenReader, target: Expression): Expression 
 
 /** Members and indexes behind a node. */
 function readChain(reader: TokenReader, node: Expression): Expression {
-  for (;;)
+  for (; ; lengthenChain(reader))
     if (reader.take(".")) node = readMember(reader, node);
     else if (reader.take("(")) node = { type: "call", target: node, args: readList(reader) };
     else return node;

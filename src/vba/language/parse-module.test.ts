@@ -132,6 +132,14 @@ test.each([
   ['x = "a', "Unclosed VBA string at line 2"],
   ["x = 1.5%", "Invalid integer literal type-declaration character at line 2"],
   [`x = ${"(".repeat(64)}1${")".repeat(64)}`, "Module1:2: Expression nesting exceeds 64 levels"],
+  [
+    `x = 1${" + 1".repeat(1_001)}`,
+    "Module1:2: This expression is too long. Split it into several statements",
+  ],
+  [
+    `x${".y".repeat(1_002)} = 1`,
+    "Module1:2: This expression is too long. Split it into several statements",
+  ],
   ["If a Then\n".repeat(65), "VBA statement nesting exceeds 64 levels."],
 ])("%j is refused", (source, message) => {
   expect(() => body(source)).toThrow(message);

@@ -6,8 +6,9 @@ import { typeOfName, type VbaToken } from "./tokens";
 
 export class TokenReader {
   position = 0;
-  /** How many expressions and With blocks are open. */
+  /** How many expressions and With blocks are open, and how long their chains are so far. */
   expressionDepth = 0;
+  chainLength = 0;
   withDepth = 0;
 
   constructor(

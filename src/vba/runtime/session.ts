@@ -128,13 +128,20 @@ function run(
   } catch (error) {
     const { currentLine } = session;
     close(session);
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     throw new Error(currentLine ? `VBA line ${currentLine}: ${message}` : message, {
       cause: error,
     });
   } finally {
     session.busy = false;
   }
+}
+
+function messageOf(error: unknown): string {
+  // The engine's own words for a full stack say nothing to the macro's author.
+  if (error instanceof RangeError && /call stack/i.test(error.message))
+    return "The macro calls and nests too deeply. Split its longest statements.";
+  return error instanceof Error ? error.message : String(error);
 }
 
 /** Puts the session on the model, along with the objects that it kept. */

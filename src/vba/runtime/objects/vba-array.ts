@@ -42,7 +42,7 @@ export class VbaArray {
     store?: Store,
   ) {
     this.length = bounds ? elementCount(bounds) : 0;
-    this.store = store ?? newStore(initialValues(this.length, initialize));
+    this.store = store ?? initialStore(this.length, initialize);
   }
 
   /** An array whose elements are given one by one, in flat order. */
@@ -104,7 +104,7 @@ export class VbaArray {
 
   /** The elements, for this array alone to change. */
   private owned(): Store {
-    if (this.store.shared) this.store = newStore(this.store.items.slice(0, this.length));
+    if (this.store.shared) this.store = flatStore(this.store.items.slice(0, this.length));
     return this.store;
   }
 
@@ -116,9 +116,9 @@ export class VbaArray {
 
   /** Erase of an array with fixed bounds. */
   reset(): void {
-    const fresh = initialValues(this.length, this.initialize);
+    const fresh = initialStore(this.length, this.initialize);
     this.elements().forEach(assertVbaValueUnlocked);
-    fresh.forEach((value, position) => this.put(position, value));
+    fresh.items.forEach((value, position) => this.put(position, value));
   }
 
   /** Takes the elements of an array with the same bounds, which nobody else holds. */
@@ -165,7 +165,9 @@ export class VbaArray {
       : this.owned();
     store.items.length = Math.min(this.length, store.items.length);
     const added = Math.max(0, length - this.length);
-    for (const value of initialValues(added, this.initialize)) store.items.push(value);
+    const fresh = initialStore(added, this.initialize);
+    for (const value of fresh.items) store.items.push(value);
+    store.nested ||= fresh.nested;
     return store;
   }
 
@@ -183,7 +185,7 @@ export class VbaArray {
 
   private copiedStore(depth: number, budget: CopyBudget): Store {
     if (this.store.nested) return newStore(copiedItems(this.elements(), depth + 1, budget));
-    if (this.store.items.length !== this.length) return newStore([...this.elements()]);
+    if (this.store.items.length !== this.length) return flatStore([...this.elements()]);
     this.store.shared = true;
     return this.store;
   }
@@ -221,6 +223,11 @@ function newStore(items: VbaValue[]): Store {
   return { items, shared: false, nested: items.some(isNested) };
 }
 
+/** Of elements that hold no others. */
+function flatStore(items: VbaValue[]): Store {
+  return { items, shared: false, nested: false };
+}
+
 function isNested(value: VbaValue): boolean {
   return isVbaArray(value) || isVbaRecord(value);
 }
@@ -239,12 +246,12 @@ function elementCount(bounds: readonly VbaBounds[]): number {
 }
 
 /** Arrays and records are made anew for each element; anything else may be the same value. */
-function initialValues(count: number, initialize: () => VbaValue): VbaValue[] {
-  if (count === 0) return [];
+function initialStore(count: number, initialize: () => VbaValue): Store {
+  if (count === 0) return flatStore([]);
   const first = initialize();
-  return isNested(first)
-    ? Array.from({ length: count }, (_, at) => (at === 0 ? first : initialize()))
-    : new Array<VbaValue>(count).fill(first);
+  if (!isNested(first)) return flatStore(new Array<VbaValue>(count).fill(first));
+  const items = Array.from({ length: count }, (_, at) => (at === 0 ? first : initialize()));
+  return { items, shared: false, nested: true };
 }
 
 /** Only then do the elements keep their places. */
