@@ -5,23 +5,29 @@ import path from "node:path";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type { LocalSyncChange, Remember } from "../../../core/services/workspace";
-import type { DocumentStore } from "../../../core/store/document-store";
+import { DocumentStore } from "../../../core/store/document-store";
 import { openedStore } from "../../../core/store/testing/opened-store";
 import { readVersionEntries } from "../../../core/store/version-history";
 import { workspaceSelection } from "../../entry-identity";
 import type { MoveEntry } from "../../helpers/move-entry";
 import { WorkspaceActions } from "../workspace-actions";
 
-type Parts = { move?: MoveEntry; remember?: Remember };
+type Parts = {
+  move?: MoveEntry;
+  remember?: Remember;
+  /** Another way to the same folder. */
+  workspace?: string;
+};
 
 export function workFolder(folder = scratchFolder()) {
   const opened = openedStore(folder);
   const { workspace } = opened.store;
+  const at = (file: string) => path.join(workspace, file);
 
   /** Saves these texts one after the other. All but the last become versions. */
   async function save(file: string, ...texts: string[]) {
     const { store } = opened;
-    const target = path.join(workspace, file);
+    const target = at(file);
     mkdirSync(path.dirname(target), { recursive: true });
     const { id } = store.create("text");
     for (const text of texts) await store.save(id, { kind: "text", text }, target);
@@ -29,8 +35,8 @@ export function workFolder(folder = scratchFolder()) {
   }
 
   /** The file actions of an application that has just started. */
-  function start({ move, remember = noted().remember }: Parts = {}) {
-    const store = opened.restart();
+  function start({ move, remember = noted().remember, workspace: way }: Parts = {}) {
+    const store = way ? new DocumentStore(path.join(folder, "data"), way) : opened.restart();
     const actions = new WorkspaceActions(store, {
       coordinate: async (operation) => operation(() => {}, remember),
       ...(move && { move }),
@@ -45,15 +51,14 @@ export function workFolder(folder = scratchFolder()) {
     return { store, actions, perform, recover: () => actions.recover(remember) };
   }
 
-  const selection = (file: string) =>
-    workspaceSelection(lstatSync(path.join(workspace, file), { bigint: true }));
+  const selection = (file: string) => workspaceSelection(lstatSync(at(file), { bigint: true }));
   /** The user's files and folders, without anything hidden. */
   const visible = () =>
     readdirSync(workspace, { recursive: true })
       .map(String)
       .filter((name) => !name.includes(".tamwick-"))
       .sort();
-  return { ...opened, workspace, save, selection, start, visible };
+  return { ...opened, workspace, at, save, selection, start, visible };
 }
 
 /** Notes changes as the sync client of a pairing does. */

@@ -1,0 +1,243 @@
+import {
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import { skipSyncing } from "../../core/files/testing/file-faults";
+import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
+import { entryIdentity } from "../entry-identity";
+import { moveInProcess } from "./testing/move-in-process";
+import { keptTexts, noted, workFolder } from "./testing/work-folder";
+
+skipSyncing();
+
+const stateKey = `sync-${"a".repeat(24)}.json`;
+const check = () => {};
+
+/** Files by their paths, each with its name as content. */
+function filesIn(...files: string[]) {
+  const work = workFolder();
+  const { at } = work;
+  for (const file of files) {
+    mkdirSync(path.dirname(at(file)), { recursive: true });
+    writeFileSync(at(file), path.basename(file));
+  }
+  return work;
+}
+
+test("each action does what it says", async () => {
+  const { start, visible, at } = filesIn("report.txt", "Plans/Deep/a.txt", "Plans/b.txt");
+  const { perform, actions } = start();
+  await perform("rename", "report.txt", { name: "Report.txt" });
+  await perform("copy", "Plans", { name: "Copies" });
+  await perform("mkdir", undefined, { folder: "Copies", name: "New" });
+  await perform("move", "Plans/Deep", { folder: "Copies/New" });
+  expect(await perform("trash", "Plans")).toMatchObject({ path: null, trashed: true });
+  const names = ["Copies", "Copies/Deep", "Copies/Deep/a.txt", "Copies/New", "Copies/New/Deep"];
+  const shown = [...names, "Copies/New/Deep/a.txt", "Copies/b.txt", "Report.txt"];
+  const own = ["Documents", "Spreadsheets", "Tasks"];
+  expect(visible()).toEqual([...shown, ...own].sort());
+  expect(readFileSync(at("Copies/Deep/a.txt"), "utf8")).toBe("a.txt");
+
+  const [item] = (await actions.trash()).items;
+  expect(item).toMatchObject({ name: "Plans", original: "Plans", directory: true });
+  await perform("restore", undefined, { trashId: item!.id, folder: "Documents" });
+  expect(visible()).toContain("Documents/Plans/b.txt");
+  expect((await actions.trash()).items).toEqual([]);
+  await expect(perform("restore", undefined, { trashId: item!.id })).rejects.toThrow(
+    "This Trash item has already been restored or changed.",
+  );
+  // Nothing hidden is left behind.
+  expect(readdirSync(at(".")).filter((name) => name.startsWith("."))).toEqual([]);
+});
+
+type Refusal = [
+  what: string,
+  kind: WorkspaceActionRequest["kind"],
+  source: string | undefined,
+  more: Partial<WorkspaceActionRequest>,
+  message: string,
+];
+
+test.each<Refusal>([
+  ["its own name", "rename", "a.txt", { name: "a.txt" }, "That name already exists."],
+  ["a name in other letters", "move", "a.txt", { folder: "Folder" }, "That name already exists."],
+  ["a path as a name", "rename", "a.txt", { name: "b/a.txt" }, "and one filename."],
+  ["a reserved name", "mkdir", undefined, { name: "con" }, "Unsafe or unsupported file name: con"],
+  [
+    "a folder that isn't there",
+    "copy",
+    "a.txt",
+    { folder: "No" },
+    "Choose an existing destination",
+  ],
+  [
+    "a place in itself",
+    "move",
+    "Folder",
+    { folder: "Folder/Below" },
+    "outside the selected folder",
+  ],
+  ["a copy in itself", "copy", "Folder", { folder: "Folder/Below" }, "Choose a copy destination"],
+  ["a library folder", "trash", "Documents", {}, "Keep the Tamwick library folders in place."],
+  ["an older selection", "trash", "a.txt", { selection: "0" }, "The selected file changed."],
+  ["a link below", "move", "Linked", { folder: "Folder" }, "links or unsupported entries"],
+  ["a name that no system takes", "copy", "Odd", { name: "b" }, "unsupported file name: Odd/dot."],
+  ["another kind", "burn" as "copy", "a.txt", {}, "Choose a supported local file operation."],
+])("%s is refused, and nothing changes", async (_, kind, source, more, message) => {
+  const files = filesIn("a.txt", "Folder/A.TXT", "Folder/Below/b.txt", "Linked/c.txt", "Odd/dot.");
+  symlinkSync("/etc", files.at("Linked/link"));
+  const before = files.visible();
+  const { perform } = files.start({ move: moveInProcess });
+  await expect(perform(kind, source, more)).rejects.toThrow(message);
+  expect(files.visible()).toEqual(before);
+  expect(readdirSync(files.workspace).filter((name) => name.startsWith("."))).toEqual([]);
+});
+
+test("paths that would grow too long for any other action are refused", async () => {
+  const folders = Array.from({ length: 4 }, () => "f".repeat(195)).join("/");
+  const { at, start } = filesIn(`Deep/${folders}/a.txt`, `${"g".repeat(150)}/b.txt`);
+  const { perform, actions } = start({ move: moveInProcess });
+  const move = perform("move", "Deep", { folder: "g".repeat(150) });
+  await expect(move).rejects.toThrow("Unsafe or unsupported file name");
+  // The Trash takes them all, and gives them back.
+  await perform("rename", "Deep", { name: "D".repeat(80) });
+  await perform("trash", "D".repeat(80));
+  const [{ id: trashId }] = (await actions.trash()).items;
+  await perform("restore", undefined, { trashId });
+  expect(readFileSync(at(`${"D".repeat(80)}/${folders}/a.txt`), "utf8")).toBe("a.txt");
+});
+
+test("an open file stays in its place, also where the workspace is reached by a link", async () => {
+  const { folder, workspace, start } = filesIn("Letters/a.txt");
+  const linked = path.join(folder, "linked");
+  symlinkSync(workspace, linked);
+  const { store, perform } = start({ move: moveInProcess, workspace: linked });
+  const { id } = store.open(path.join(linked, "Letters/a.txt"));
+  await expect(perform("trash", "Letters")).rejects.toThrow("Close the affected document tabs");
+  store.close(id);
+  await perform("trash", "Letters");
+});
+
+test("sync hears of each change once, and only under its own pairing", async () => {
+  const { start } = filesIn("Plans/a.txt", "b.txt");
+  const first = noted(stateKey);
+  const { perform, actions } = start({ move: moveInProcess, remember: first.remember });
+  await perform("move", "Plans", { folder: "Documents" });
+  await perform("trash", "b.txt");
+  const [{ id: trashId }] = (await actions.trash()).items;
+  await perform("restore", undefined, { trashId, name: "c.txt" });
+  await perform("copy", "c.txt", { name: "d.txt" });
+  expect(first.changes).toMatchObject([
+    { kind: "move", source: "Plans", destination: "Documents/Plans", files: ["Plans/a.txt"] },
+    { kind: "trash", source: "b.txt", destination: null, files: ["b.txt"] },
+    { kind: "restore", source: "b.txt", destination: "c.txt", files: ["b.txt"] },
+  ]);
+
+  // The power goes before sync has heard of a move, and then another server is paired.
+  const dying = Object.assign(
+    () => {
+      throw new Error("killed");
+    },
+    { stateKey, assertFollows: () => {} },
+  );
+  await expect(
+    start({ move: moveInProcess, remember: dying }).perform("trash", "d.txt"),
+  ).rejects.toThrow();
+  const other = noted(`sync-${"b".repeat(24)}.json`);
+  expect(await start({ remember: other.remember }).recover()).toEqual([]);
+  expect(other.changes).toEqual([]);
+  const again = noted(stateKey);
+  expect(await start({ remember: again.remember }).recover()).toEqual([]);
+  expect(again.changes).toMatchObject([{ kind: "trash", source: "d.txt" }]);
+});
+
+test("what sync could not follow is refused before anything moves", async () => {
+  const { start, visible } = filesIn("Plans/a.txt");
+  const { remember } = noted();
+  remember.assertFollows = ({ source }) => {
+    throw new Error(`Rules for ${source} would stay behind.`);
+  };
+  const before = visible();
+  const { perform, actions } = start({ remember });
+  await expect(perform("trash", "Plans")).rejects.toThrow("Rules for Plans would stay behind.");
+  expect(visible()).toEqual(before);
+  expect(await actions.needsRecovery(null)).toBe(false);
+});
+
+test("the Trash stops no action, however full it is, and whatever is missing in it", async () => {
+  const { folder, start, workspace } = filesIn("a.txt", "b.txt", "c.txt");
+  const { actions, perform } = start({ move: moveInProcess });
+  const { id: missing } = await perform("trash", "a.txt");
+  await perform("trash", "b.txt");
+  rmSync(path.join(workspace, `.tamwick-fileop-${missing}`), { recursive: true });
+  const { items, issues } = await actions.trash();
+  expect(items.map(({ name }) => name)).toEqual(["b.txt"]);
+  expect(issues).toEqual([missing]);
+
+  const journal = path.join(folder, "data/file-operations");
+  const record = readFileSync(path.join(journal, `${missing}.json`), "utf8");
+  for (let count = 0; count < 10_001; count += 1) {
+    const id = crypto.randomUUID();
+    writeFileSync(path.join(journal, `${id}.json`), record.replaceAll(missing, id));
+  }
+  expect(await actions.needsRecovery(null)).toBe(false);
+  await perform("trash", "c.txt");
+  expect((await actions.trash()).items).toHaveLength(2);
+});
+
+test("an entry that is nowhere asks for attention until it is back", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { at, start } = filesIn("a.txt", "b.txt");
+  const carriedAway = async () => {
+    renameSync(at("a.txt"), at("elsewhere.txt"));
+    throw new Error("The move was stopped.");
+  };
+  const { perform, actions } = start({ move: carriedAway });
+  await expect(perform("rename", "a.txt", { name: "c.txt" })).rejects.toThrow("was stopped");
+  const next = start({ move: moveInProcess });
+  const { issues } = await actions.trash();
+  await expect(next.perform("trash", "b.txt")).rejects.toThrow(
+    `contact support with operation ${issues[0]}.`,
+  );
+  renameSync(at("elsewhere.txt"), at("a.txt"));
+  await next.perform("trash", "b.txt");
+});
+
+test("changes of the server are made once, and only an empty folder goes", async () => {
+  const { at, save, start, store, visible } = workFolder();
+  await save("Letters/a.txt", "a 1", "a 2");
+  const { actions, perform } = start({ move: moveInProcess });
+  await actions.adoptRemoteDirectory("Archive", check);
+  await actions.adoptRemoteCaseDirectory("Letters", "letters", check);
+  expect(await actions.adoptRemoteCaseDirectory("Letters", "letters", check)).toEqual({
+    path: "letters",
+    recovered: true,
+  });
+  await actions.adoptRemoteCasePath("letters/a.txt", "letters/A.txt", check);
+  await expect(actions.adoptRemoteDirectoryMove("letters", "Letters/b", check)).rejects.toThrow(
+    "Choose a folder destination outside its source.",
+  );
+  await actions.adoptRemoteDirectoryMove("letters", "Archive/Letters", check);
+  const letters = () => entryIdentity(lstatSync(at("Archive/Letters"), { bigint: true }));
+  const retire = () => actions.retireRemoteDirectory("Archive/Letters", letters(), check);
+  await expect(retire()).rejects.toThrow("The local folder changed. It was preserved.");
+
+  // The file's earlier version stays beside its old place. A save under way is something else.
+  await perform("move", "Archive/Letters/A.txt");
+  const underWay = at(`Archive/Letters/.tamwick-save-${crypto.randomUUID()}-abcdef`);
+  mkdirSync(underWay);
+  await expect(retire()).rejects.toThrow("The local folder changed. It was preserved.");
+  rmSync(underWay, { recursive: true });
+  await retire();
+  expect(visible()).toContain("A.txt");
+  expect(visible()).not.toContain("Archive/Letters");
+  expect(keptTexts(store)).toEqual(["a 2 < a 1"]);
+});
