@@ -15,6 +15,7 @@ export function documentTextCss(selector: string): string {
     `${selector} pre{margin:0 0 6pt}`,
     `${selector} hr{margin:8pt 0;border:0;border-top:1px solid #9caaba}`,
     `${selector} th{font-weight:inherit}`,
+    `${selector} li::before{line-height:normal}`,
     documentPictureCss(selector),
   ].join("\n");
 }

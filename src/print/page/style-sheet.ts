@@ -22,6 +22,7 @@ export function pageStyles(layout: FullLayout, look: PageLook, isPaginated: bool
     look.isPaper ? documentTextCss("body") : documentPictureCss("body"),
     bodyRule(layout, look),
     look.isPaper ? marginRules(layout, isPaginated) : "",
+    look.isPaper ? columnRules : "",
     isPaginated ? pagedRules(layout, look) : "",
   ].join("\n");
 }
@@ -69,15 +70,23 @@ pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
 /**
  * The sides of the paper belong to the content: a browser shrinks the whole print until
  * whatever reaches beyond the page's own area fits. What reaches beyond the paper is cut off.
- * Lines are measured on the screen, in paragraphs that no column cuts.
  */
 function marginRules({ left, right }: FullLayout, isPaginated: boolean): string {
   const content = isPaginated ? `#${contentId}` : "body";
   return `html{overflow-x:clip}
-${content}{padding:0 ${right}in 0 ${left}in;overflow-x:clip}
-[style^="column-count"] .page-break{column-span:all}
-@media screen{:not(.${measuredClass})>[style^="column-count"]{column-count:auto!important}}`;
+${content}{padding:0 ${right}in 0 ${left}in;overflow-x:clip}`;
 }
+
+const columns = `[style^="column-count"]`;
+
+/**
+ * A break goes across all columns. Marks of lists float there, as columns become equally long
+ * only without marks that are placed absolutely. On the screen lines are measured, in
+ * paragraphs that no column cuts.
+ */
+const columnRules = `${columns} .page-break{column-span:all}
+${columns} li::before{position:static;float:left;margin-left:-18pt}
+@media screen{:not(.${measuredClass})>${columns}{column-count:auto!important}}`;
 
 // ── Paginated pages ──────────────────────────────────────────────────────────
 

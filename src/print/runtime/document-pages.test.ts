@@ -36,7 +36,7 @@ function mergedTable(rows: number): BlockNode {
   const content = several(rows, (i) =>
     row(...(i % 3 === 0 ? [cell(`merged${i}.`, { rowspan: 3 })] : []), tableCell(i, undefined)),
   );
-  return { type: "table", attrs: { wordTableGrid: [2_000, 7_360] }, content };
+  return { type: "table", attrs: { wordTableGrid: [3_000, 6_360] }, content };
 }
 
 test.each<[string, RichDocument]>([
@@ -50,6 +50,20 @@ test.each<[string, RichDocument]>([
   [
     "two columns",
     { ...documentOf(...several(60, withNotes)), layout: { columns: 2, paper: "A4" } },
+  ],
+  [
+    "a table in two columns",
+    { ...documentOf(mergedTable(60), numbered(60)), layout: { columns: 2 } },
+  ],
+  [
+    "a row longer than two columns",
+    {
+      ...documentOf({
+        type: "table",
+        content: [row({ type: "tableCell", content: several(30, withNotes) }, cell("beside"))],
+      }),
+      layout: { columns: 2 },
+    },
   ],
   [
     "a row longer than a page",

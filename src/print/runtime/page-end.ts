@@ -1,5 +1,9 @@
 // Finds what comes first behind a page, and lets the next page begin with it.
 
+import { splitRow, splitTable } from "./split-table";
+
+const columns = `[style^="column-count"]`;
+
 /** Before a block, or within the text of one. A row that is cut has a place in each cell. */
 export type Place =
   | { block: HTMLElement; text?: { node: Node; offset: number } }
@@ -67,19 +71,35 @@ function firstOffset(text: Text, isBeyond: IsBeyond): number {
 
 /** Gives the element that the next page begins with. */
 export function breakPage(place: Place): HTMLElement {
-  if ("cells" in place) return place.cells.map(breakPage)[0]!;
+  const hasColumns = place.block.closest(columns) !== null;
+  if ("cells" in place) {
+    if (!hasColumns) return place.cells.map(breakPage)[0]!;
+    const row = splitRow(place.block as HTMLTableRowElement, place.cells.map(rangeFrom));
+    return breakPage({ block: row });
+  }
   const { block, text } = place;
-  const next = text ? splitBlock(block, text) : block;
+  let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return next;
   withoutTopMargin(next);
   if (next instanceof HTMLTableRowElement) {
-    next.style.breakBefore = "column";
-    return next;
+    if (!hasColumns) {
+      next.style.breakBefore = "column";
+      return next;
+    }
+    next = splitTable(next);
   }
   const pageBreak = document.createElement("div");
   pageBreak.className = "page-break";
   next.before(pageBreak);
   return pageBreak;
+}
+
+function rangeFrom(place: Place): Range {
+  const range = document.createRange();
+  if ("cells" in place || !place.text) range.setStartBefore(place.block);
+  else if (place.text.node instanceof Text) range.setStart(place.text.node, place.text.offset);
+  else range.setStartBefore(place.text.node);
+  return range;
 }
 
 /** Whether blocks stand below one another in it, and not text or the cells of a table. */
@@ -106,9 +126,7 @@ export function splitBlock(
   block: HTMLElement,
   { node, offset }: { node: Node; offset: number },
 ): HTMLElement {
-  const rest = document.createRange();
-  if (node instanceof Text) rest.setStart(node, offset);
-  else rest.setStartBefore(node);
+  const rest = rangeFrom({ block, text: { node, offset } });
   rest.setEnd(block, block.childNodes.length);
   const next = block.cloneNode() as HTMLElement;
   next.removeAttribute("id");
