@@ -14,6 +14,8 @@ export type GridFormat = {
   complete?(book: GridWorkbook, bytes: Uint8Array): void;
   /** Makes the whole file. Refuses with a sentence before anything is written anywhere. */
   write?(copy: WorkbookCopy, writeGrid: WriteGrid): Uint8Array;
+  /** Makes a template of a file that `write` made. Only for XLS. */
+  asTemplate?(bytes: Uint8Array): Uint8Array;
 };
 
 export type WorkbookCopy = {

@@ -85,7 +85,10 @@ function checkedPackage(bytes: Uint8Array): ContentKind {
 }
 
 function refuseEntities(bytes: Uint8Array) {
-  if (/<!ENTITY|<!DOCTYPE\s[^>]*\[/i.test(latin(bytes))) failOverEntities();
+  const text = latin(bytes);
+  if (/<!ENTITY/i.test(text)) failOverEntities();
+  for (const [declaration] of text.matchAll(/<!DOCTYPE\s[^>[]*\[?/gi))
+    if (declaration.endsWith("[")) failOverEntities();
 }
 
 function failOverEntities(): never {
@@ -141,6 +144,11 @@ export function writeSpreadsheetFormat(
       return strictWorkbook(model);
     case "strictxltx":
       return officeTemplateKind(strictWorkbook(model), "workbook", true);
+    case "xlt": {
+      const { asTemplate } = gridFormats.xls;
+      if (!asTemplate) throw new Error(notAvailable("XLT copies"));
+      return asTemplate(writeSpreadsheetFormat(model, "xls", { sheetIndex }));
+    }
   }
   const bytes = isGridFormat(format)
     ? writeWithLibrary(model, format, sheetIndex)

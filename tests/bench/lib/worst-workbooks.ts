@@ -1,5 +1,9 @@
 // Files that claim or contain as much as 10 MiB can, to find out what they cost.
 
+import { writeGrid } from "../../../src/conversions/workbooks/grid-library/spreadsheet-library";
+import { validateOfficeArchive } from "../../../src/core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
+
 export type WorstFile = { name: string; extension: string; file: () => Uint8Array };
 
 const size = 10 * 1024 * 1024;
@@ -44,7 +48,64 @@ export const worstFiles: WorstFile[] = [
     file: filled('"\n', 'TABLE\n0,1\nDATA\n0,0\n\n-1,0\nBOT\n1,0\n"'),
   },
   { name: "dBASE of empty records", extension: "dbf", file: dbaseRecords },
+  {
+    name: "Excel 2003 XML of cells",
+    extension: "xml",
+    file: excelXml('<Cell><Data ss:Type="Number">1</Data></Cell>'),
+  },
+  {
+    name: "Excel 2003 XML of merged cells",
+    extension: "xml",
+    file: excelXml(
+      '<Cell ss:MergeDown="999999999" ss:MergeAcross="9999"><Data ss:Type="Number">1</Data></Cell>',
+    ),
+  },
+  { name: "OpenDocument of a repeated cell", extension: "ods", file: openDocumentRepeats },
+  { name: "XLSB of a column without end", extension: "xlsb", file: xlsbColumn },
 ];
+
+function excelXml(cell: string): () => Uint8Array {
+  const start =
+    '<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" ' +
+    'xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="A"><Table><Row>';
+  return filled(cell, start, "</Row></Table></Worksheet></Workbook>");
+}
+
+function openDocumentRepeats(): Uint8Array {
+  return changed("ods", "content.xml", (part) =>
+    Buffer.from(
+      part
+        .toString()
+        .replace("<table:table-row>", '<table:table-row table:number-rows-repeated="1048576">')
+        .replace("<table:table-cell ", '<table:table-cell table:number-columns-repeated="16384" '),
+    ),
+  );
+}
+
+function xlsbColumn(): Uint8Array {
+  const column = Buffer.alloc(20);
+  column.set([0x3c, 18]);
+  column.writeUInt32LE(0xffffffff, 6); // the last column
+  const cells = Buffer.of(0x91, 0x01, 0); // the record before them
+  return changed("xlsb", "xl/worksheets/sheet1.bin", (part) => {
+    const at = part.indexOf(cells);
+    return Buffer.concat([part.subarray(0, at), column, part.subarray(at)]);
+  });
+}
+
+/** A workbook of one cell, with a part that claims more. */
+function changed(
+  format: "ods" | "xlsb",
+  part: string,
+  change: (part: Buffer) => Buffer,
+): Uint8Array {
+  const sheet = { name: "A", merges: [], columnWidths: new Map<number, number>() };
+  const cells = new Map([["A1", { type: "number" as const, value: 1 }]]);
+  const book = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
+  const files = validateOfficeArchive(writeGrid(book, format));
+  files.set(part, change(Buffer.from(files.get(part)!)));
+  return writeOfficeArchive(files);
+}
 
 function dbaseRecords(): Uint8Array {
   const file = Buffer.alloc(size, " ");

@@ -5,16 +5,17 @@ import { officeTextDecoder } from "../../../core/office/office-text-decoder";
 
 /**
  * Bytes that are valid UTF-8 are UTF-8. Others have the encoding that the file names, by its
- * usual label, or the one of Western Windows.
+ * usual label, or the one of Western Windows, which no bytes contradict.
  */
 export function decodeTableText(bytes: Uint8Array, label = "windows-1252"): string {
-  const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return officeTextDecoder("utf-16le").decode(bytes);
-  try {
-    return officeTextDecoder("utf-8").decode(bytes);
-  } catch {
-    return officeTextDecoder(label).decode(bytes);
-  }
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+  for (const encoding of [isUtf16 ? "utf-16le" : "utf-8", label])
+    try {
+      return officeTextDecoder(encoding).decode(bytes);
+    } catch {
+      // The next one fits.
+    }
+  return officeTextDecoder("windows-1252").decode(bytes);
 }
 
 const westernBytes = new Map(

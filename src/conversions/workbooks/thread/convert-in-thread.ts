@@ -27,6 +27,7 @@ function readNow(program: string, conversion: Conversion, longest: number): Work
   const { port1, port2 } = new MessageChannel();
   const task: Task = { port: port2, signal, conversion };
   const thread = new Worker(program, { workerData: task, transferList: [port2] });
+  thread.on("error", () => {}); // it comes when the refusal below has been given
   Atomics.wait(signal, 0, 0, longest);
   const received = receiveMessageOnPort(port1) as { message: Answer } | undefined;
   void thread.terminate();
@@ -44,10 +45,10 @@ function write(program: string, conversion: Conversion): Promise<Uint8Array> {
         reject(error as Error);
       }
     });
-    thread.on("error", reject);
-    thread.on("exit", () =>
-      reject(new Error("This workbook could not be exported. Nothing was written.")),
-    );
+    const failed = () =>
+      reject(new Error("This workbook is too complex for this format. Nothing was written."));
+    thread.on("error", failed);
+    thread.on("exit", failed);
   });
 }
 
