@@ -10,8 +10,12 @@ import type { GridCell, GridSheet } from "../grid-workbook";
 import { shownText } from "./shown-text";
 import { decodeTableText, failOverCell, guardedText, withoutGuard } from "./table-text";
 
+const printerCodes = /[\0-\x08\x0b\x0e-\x1f]/g;
+
 export function readPrn(bytes: Uint8Array): GridSheet {
-  const lines = decodeTableText(bytes).split(/\r\n?|\n|\f/);
+  const lines = decodeTableText(bytes)
+    .replace(printerCodes, " ")
+    .split(/\r\n?|\n|\f/);
   const sheet = emptySheet("Sheet1");
   const fields = lines.some((line) => line.includes("\t"))
     ? (line: string) => line.split("\t")

@@ -61,7 +61,7 @@ test("formatted text shows what the grid shows, in columns that are found again"
   expect(text.toString()).toBe(
     "Price list of 2024\r\nPears               $1,234.50\r\n'=cmd                        5  TRUE\r\n",
   );
-  expect(linesOf(text, "prn")).toEqual([
+  expect(linesOf(`\x0f${text}\x1b`, "prn")).toEqual([
     'Sheet1!A1 "Price list of 2024"',
     'Sheet1!A2 "Pears"',
     'Sheet1!B2 "$1,234.50"',
