@@ -9,7 +9,8 @@ import path from "node:path";
 export function folderIdentity(filename: string): string | undefined {
   try {
     const folder = statSync(path.dirname(filename), { bigint: true, throwIfNoEntry: false });
-    return folder && `${folder.dev}:${folder.ino}`;
+    // Another drive at the same plug has the same numbers.
+    return folder && `${folder.dev}:${folder.ino}:${folder.birthtimeNs}`;
   } catch (error) {
     // A file stands where a folder of the path should be.
     if ((error as NodeJS.ErrnoException).code === "ENOTDIR") return undefined;
