@@ -36,18 +36,22 @@ import { documentTableColumnPercentages } from "../../documents/tables/column-wi
 import { documentTableCss } from "../../documents/tables/table-style";
 import { htmlEscape, preText } from "./html-escape";
 import type { PageLook } from "./page-look";
+import { paperPixels } from "./paper-pixels";
 
 /** The page whose content is written, and how far it has come. */
 type Page = {
   look: PageLook;
   display: ReviewDisplay;
   hasColumns: boolean;
+  /** A picture is no higher on paper, where it would be cut into pieces. */
+  highestPicture: number; // pixels
   references: ReferenceItems;
   endnotes: number; // written so far, like the next
   headings: number;
 };
 
 const widestPicture = 600; // pixels
+const aroundPicture = 32; // pixels of its page
 
 /** With its endnotes, and the comments if the review shows them. */
 export function documentHtml(document: RichDocument, layout: FullLayout, look: PageLook): string {
@@ -58,6 +62,7 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
     look,
     display,
     hasColumns: columns.count > 1,
+    highestPicture: look.isPaper ? paperPixels(layout).textHeight - aroundPicture : Infinity,
     references: referenceItems(doc),
     endnotes: 0,
     headings: 0,
@@ -163,7 +168,7 @@ function nodeHtml(
     case "horizontalRule":
       return "<hr>";
     case "image":
-      return pictureHtml(node.attrs);
+      return pictureHtml(node.attrs, page);
     case "paragraph":
       return elementHtml("p", node, page, { table, hasBreak });
     case "heading":
@@ -208,14 +213,16 @@ function contentsHtml(levels: number, { references }: Page): string {
   return `<section class="tamwick-contents"><h2>Contents</h2>${entries.join("")}</section>`;
 }
 
-function pictureHtml({ src, alt, textAlign, ...stored }: ImageAttributes): string {
+function pictureHtml(attrs: ImageAttributes, { highestPicture }: Page): string {
+  const { src, alt, textAlign, ...stored } = attrs;
   const own =
     stored.width && stored.height
       ? undefined
       : checkPicture(decodeBase64(src.slice(src.indexOf(",") + 1)));
   const width = stored.width || own!.width;
   const height = stored.height || own!.height;
-  const style = `width:${Math.min(widestPicture, width)}px;max-width:100%;height:auto;aspect-ratio:${width}/${height}`;
+  const shown = Math.min(widestPicture, width, (highestPicture * width) / height);
+  const style = `width:${shown}px;max-width:100%;height:auto;aspect-ratio:${width}/${height}`;
   return `<figure style="text-align:${textAlign || "left"}"><img src="${htmlEscape(src)}" alt="${htmlEscape(alt)}" style="${style}"></figure>`;
 }
 

@@ -1,6 +1,6 @@
 // The styles of print pages.
 
-import { cssPaperSize, paperSize } from "../../core/model/paper";
+import { cssPaperSize } from "../../core/model/paper";
 import { officeFontCss } from "../../documents/model/font-files";
 import type { FullLayout } from "../../documents/model/layout";
 import { ligatureCss } from "../../documents/model/ligatures";
@@ -8,6 +8,7 @@ import { paragraphLineCss } from "../../documents/model/line-spacing";
 import { documentListCss } from "../../documents/model/list-style";
 import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
+import { paperPixels } from "./paper-pixels";
 import { contentId, measuredClass } from "./print-document";
 
 const defaultSize = 12; // points
@@ -100,7 +101,7 @@ function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
 ${measuredRules(layout)}
 .tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt;background:white}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}
-.tamwick-footnote-call{font-size:.7em;vertical-align:super;line-height:0}
+sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;line-height:0}
 .tamwick-footnote-number{font-weight:bold}
 .tamwick-contents a{display:block;color:inherit;text-decoration:none}
 .tamwick-contents p{break-inside:avoid}
@@ -108,24 +109,15 @@ ${measuredRules(layout)}
 [data-tamwick-away]{display:none!important}`;
 }
 
-const pixelsPerInch = 96;
-
-/**
- * Pages as columns on the screen, which break where paper does. The browser rounds the sides
- * of its paper up to whole pixels.
- */
+/** Pages as columns on the screen, which break where paper does. */
 function measuredRules(layout: FullLayout): string {
-  const paper = paperSize(layout.paper, layout.landscape);
-  const width = wholePixels(paper.width);
-  const height = wholePixels(paper.height - layout.top - layout.bottom);
-  return `#${contentId}.${measuredClass}{width:${width}px;height:${height}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
+  const { width, textHeight } = paperPixels(layout);
+  return `#${contentId}.${measuredClass}{width:${width}px;height:${textHeight}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
 .${measuredClass} .page-break{break-before:column}`;
 }
 
-const wholePixels = (inches: number) => Math.ceil(Number((inches * pixelsPerInch).toFixed(3)));
-
-function textWidth({ paper, landscape, left, right }: FullLayout): string {
-  return `calc(${wholePixels(paperSize(paper, landscape).width)}px - ${left + right}in)`;
+function textWidth(layout: FullLayout): string {
+  return `calc(${paperPixels(layout).width}px - ${layout.left + layout.right}in)`;
 }
 
 /** A text in a style sheet. It can't end the style element that it stands in. */
