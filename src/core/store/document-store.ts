@@ -279,7 +279,8 @@ export class DocumentStore {
     try {
       if (target === session.path && !standing && this.hasLostFolder(session)) throw folderGone();
       const bytes = await this.serialize(id, model);
-      if (!stillStands(target, standing) || folderIdentity(target) !== folder)
+      const isInPlace = standing !== undefined || folderIdentity(target) === folder;
+      if (!isInPlace || !stillStands(target, standing))
         throw fileError(
           "EXTERNAL_CHANGE",
           "The file changed while saving. Your draft is safe in Recovery. Save a separate copy.",

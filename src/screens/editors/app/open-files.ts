@@ -69,7 +69,7 @@ export class OpenFiles {
     this.#planDraft(id);
   }
 
-  /** The next draft holds the input, or without any more of it no longer does. */
+  /** Input under way: the next draft holds it. Null when it was entered or given up. */
   setUnfinished(id: string, withInput: (() => DocumentModel) | null) {
     const wasUnfinished = this.#unfinished.has(id);
     if (!this.#records.has(id) || (!withInput && !wasUnfinished)) return;
