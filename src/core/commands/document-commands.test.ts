@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { receiveShellFile } from "../app/shell-files";
@@ -17,6 +17,20 @@ test("a new file gets its name, its extension and its place from the save dialog
   expect(view).toMatchObject({ name: "Letter.txt", dirty: false });
   expect(readFileSync(view!.path, "utf8")).toBe("Dear Ada");
   expect(window.sent.map(({ name }) => name)).toContain("zezavav:status");
+});
+
+test("a copy of a file whose folder was renamed doesn't bring the folder back", async () => {
+  const { run, shell, store } = testZezavav();
+  const folder = path.join(store.workspace, "Letters");
+  mkdirSync(folder);
+  writeFileSync(path.join(folder, "Ada.txt"), "old");
+  const { id } = (await run("openWorkspace", { path: "Letters/Ada.txt" }))!;
+  renameSync(folder, `${folder} 2026`);
+  await expect(run("save", { id, model: text("new") })).rejects.toThrow("no longer there");
+  shell.answerDialog("chooseTarget", ({ path: proposed }) => proposed);
+  const view = await run("save", { id, model: text("new"), saveAs: true });
+  expect(view!.path).toBe(path.join(store.workspace, "Documents", "Ada.txt"));
+  expect(existsSync(folder)).toBe(false);
 });
 
 test("an added extension never replaces a file unasked", async () => {
