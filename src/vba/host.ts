@@ -95,6 +95,9 @@ export interface VbaHost {
   result(): VbaHostResult;
 }
 
+/** The given model stays as it is. The result shares what the macro left alone. */
+export type VbaOfficeModel = (model: DocumentModel, options: VbaHostOptions) => VbaHost;
+
 // --- Runs -----------------------------------------------------------------------
 
 export type VbaMessage = { readonly text: string; readonly title: string };

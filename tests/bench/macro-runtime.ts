@@ -135,9 +135,12 @@ const empty = await bundled(
 const showing = await bundled(
   "macro-thread.mjs",
   `import { parentPort } from "node:worker_threads";
-   import { createVbaSession } from "./session";
+   import { officeHost } from "../models/office-host";
+   import { textObjects } from "../models/text-objects";
+   import { openSession } from "./open-session";
    const source = "Sub Main()\\nMsgBox 1\\nEnd Sub";
-   const session = createVbaSession({ modules: [{ name: "M", type: "standard", source }] });
+   const project = { modules: [{ name: "M", type: "standard", source }] };
+   const session = openSession(project, (...file) => officeHost(textObjects(...file)));
    parentPort!.postMessage(session.run("M.Main", { kind: "text", text: "" }).messages);`,
 );
 printFigure("a new thread loads the runtime and shows one message", {

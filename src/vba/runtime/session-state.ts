@@ -1,7 +1,7 @@
 // The state of a session, as a record that the runtime's functions take. Module-level
 // and Static variables live as long as the session; most of the rest belongs to one run.
 
-import type { VbaHost, VbaMessage, VbaOfficeObject, VbaRunContext } from "../host";
+import type { VbaHost, VbaMessage, VbaOfficeModel, VbaOfficeObject, VbaRunContext } from "../host";
 import type { Declaration } from "../language/syntax-tree";
 import type { DocumentModel } from "../../core/model/document-model";
 import type { VbaScope } from "./binding";
@@ -55,6 +55,7 @@ export type ErrState = {
 
 export type SessionState = {
   readonly project: VbaCompiledProject;
+  readonly officeModel: VbaOfficeModel;
   readonly names: ProjectNames;
   /** By name, in the order of the project. Classes have one too, without variables. */
   readonly modules: ReadonlyMap<string, VbaModule>;
