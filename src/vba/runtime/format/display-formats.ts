@@ -10,9 +10,12 @@ import { generalNumericText, numericText } from "../values/number-text";
 import { numericRatio, type Ratio } from "../values/ratios";
 import { isVbaNull, isVbaNumeric, type VbaValue } from "../values/vba-value";
 
-const defaultLocale = new Intl.NumberFormat().resolvedOptions().locale;
+/** Asked for late: it would be half of what a thread needs to start. */
+let ownLocale: string | undefined;
 
-export function assertVbaDisplayLocale(locale: string = defaultLocale): void {
+export function assertVbaDisplayLocale(
+  locale = (ownLocale ??= new Intl.NumberFormat().resolvedOptions().locale),
+): void {
   if (!/^en-US(-|$)/i.test(locale))
     throw vbaFailure("VBA display formatting for this regional profile is not implemented yet.");
 }

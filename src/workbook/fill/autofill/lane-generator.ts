@@ -246,9 +246,11 @@ function nameAt({ list, style }: NameClass, at: number): string {
   return style === "upper" ? name.toUpperCase() : name.toLowerCase();
 }
 
-const allDigits = new Intl.NumberFormat("en-US", { useGrouping: false });
+/** Made late, as the first one takes long and threads that load this seldom fill labels. */
+let allDigits: Intl.NumberFormat | undefined;
 
 function labelText({ prefix, suffix, width }: LabelClass, number: number): string {
+  allDigits ??= new Intl.NumberFormat("en-US", { useGrouping: false });
   const digits = allDigits.format(Math.abs(number)).padStart(width, "0");
   return `${prefix}${number < 0 ? "-" : ""}${digits}${suffix}`;
 }
