@@ -2,6 +2,7 @@
 // the 15 digits that worksheets keep.
 
 import { isBlankCell } from "../../calculation/cell-content";
+import type { WorkbookEngine } from "../../formula/types";
 import type { WorksheetCell } from "../model/workbook-model";
 
 /** A number at its place in a row or column. */
@@ -18,6 +19,19 @@ export function seedNumber(cell: WorksheetCell | undefined): number | undefined 
   const { value, type } = cell;
   const number = type === "number" && typeof value === "string" ? Number(value) : value;
   return typeof number === "number" && Number.isFinite(number) ? number : undefined;
+}
+
+/** The number in any cell, its formula calculated. An error there is refused with this sentence. */
+export function calculatedSeed(
+  cell: WorksheetCell | undefined,
+  address: string,
+  engine: WorkbookEngine,
+  refusal: string,
+): number | undefined {
+  const result = cell?.formula ? engine.evaluateResult(cell.formula, address) : undefined;
+  if (result ? result.error : cell?.type === "error") throw new Error(refusal);
+  if (!result) return seedNumber(cell);
+  return Number.isFinite(result.value) ? (result.value as number) : undefined;
 }
 
 /** Infinite when rounding passes the largest number. There is no negative zero. */

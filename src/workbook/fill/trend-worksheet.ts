@@ -3,18 +3,19 @@
 
 import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { cellName } from "../../formula/cell-address";
-import type { WorkbookEngine } from "../../formula/types";
-import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import type { WorkbookModel } from "../model/workbook-model";
 import { type FillProgress, worksheetFillArea } from "./fill-area";
 import { copiedCells, formattedCell, withFilledCells } from "./filled-cells";
 import { type Orientation, rangeLanes } from "./lanes";
-import { fitSeries, seedNumber, type SeriesPoint } from "./series-numbers";
+import { calculatedSeed, fitSeries, type SeriesPoint } from "./series-numbers";
 
 export type TrendOptions = FillProgress & {
   orientation?: Orientation;
   type?: "linear" | "growth";
   copyFormat?: boolean; // from the first cell of each row or column; else each keeps its own
 };
+
+const errorRefusal = "Fitting a trend through worksheet error cells is not implemented yet.";
 
 export function trendWorksheet(
   model: WorkbookModel,
@@ -35,7 +36,7 @@ export function trendWorksheet(
     const addresses = lane.map(({ row, col }) => cellName(row, col));
     const points: SeriesPoint[] = [];
     addresses.forEach((address, x) => {
-      const y = trendNumber(sheet.cells[address], address, engine);
+      const y = calculatedSeed(sheet.cells[address], address, engine, errorRefusal);
       if (y !== undefined) points.push({ x, y });
     });
     if (!hasTrend(points, type)) continue;
@@ -47,18 +48,6 @@ export function trendWorksheet(
     });
   }
   return withFilledCells(model, index, cells, "Trend");
-}
-
-function trendNumber(
-  cell: WorksheetCell | undefined,
-  address: string,
-  engine: WorkbookEngine,
-): number | undefined {
-  const result = cell?.formula ? engine.evaluateResult(cell.formula, address) : undefined;
-  if (result ? result.error : cell?.type === "error")
-    throw new Error("Fitting a trend through worksheet error cells is not implemented yet.");
-  if (!result) return seedNumber(cell);
-  return Number.isFinite(result.value) ? (result.value as number) : undefined;
 }
 
 /** An exponential curve never reaches zero. */

@@ -60,7 +60,7 @@ const symbol = /\[[^\]]*\]?|"\$"|"[^"]*"?|[_*].|\\(.)/gsu;
 const needsNoEscape = /[cfijklopqtuvwxz1-9+() !^&~{}<>|-]/i;
 
 /** The code as macros know it, without quotes and escapes that do nothing. */
-export function officeNumberFormat(code: string): string {
+function officeNumberFormat(code: string): string {
   validateNumberFormatCode(code);
   if (code.toLowerCase() === "general") return "General";
   return code.replace(symbol, (written, escaped?: string) => {

@@ -1,8 +1,15 @@
 // Rectangles of cells: how macros make them, and how they go through them.
 
 import { lastGridColumn, lastGridRow } from "../../../core/model/cell-address";
-import { cellName, type CellRectangle, parseCellRef } from "../../../formula/cell-address";
+import {
+  cellName,
+  type CellPosition,
+  type CellRectangle,
+  parseCellRef,
+} from "../../../formula/cell-address";
 import { addresses } from "../../../formula/cell-area";
+import { pointText } from "../../../formula/formula-text";
+import type { CellPoint } from "../../../formula/types";
 import { vbaFailure, vbaLimitError } from "../../runtime/values/failures";
 import { excelObject, type RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
@@ -10,7 +17,7 @@ import type { WorkbookRun } from "./workbook-run";
 const mostCells = 20_000;
 
 /** A position from 0, or an address in which "$" counts for nothing. */
-export type Corner = string | { row: number; col: number };
+type Corner = string | { row: number; col: number };
 
 /** The cells between two corners, whichever they are. It is what every address becomes. */
 export function makeRange(
@@ -67,6 +74,17 @@ export function isSameRange(one: RangeObject, other: RangeObject): boolean {
 
 /** The address of its first cell. */
 export const firstCell = ({ row, col }: RangeObject) => cellName(row, col);
+
+/** As `$A$1:$B$2`. */
+export function absoluteAddress({ row, col, lastRow, lastCol }: RangeObject): string {
+  const first = pointText(lockedPoint({ row, col }));
+  const last = pointText(lockedPoint({ row: lastRow, col: lastCol }));
+  return first === last ? first : `${first}:${last}`;
+}
+
+export function lockedPoint({ row, col }: CellPosition): CellPoint {
+  return { row, col, lockRow: true, lockColumn: true };
+}
 
 /** Each address, row by row. Every cell costs one unit. */
 export function* visitedCells(run: WorkbookRun, range: RangeObject): Generator<string> {

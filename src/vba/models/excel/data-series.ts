@@ -3,17 +3,16 @@
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { areaText } from "../../../formula/cell-area";
 import { type CellPosition, cellName, type CellRectangle } from "../../../formula/cell-address";
-import type { WorkbookEngine } from "../../../formula/types";
 import { autoFillWorksheet } from "../../../workbook/fill/autofill-worksheet";
 import { worksheetFillArea } from "../../../workbook/fill/fill-area";
 import { copiedCells, formattedCell } from "../../../workbook/fill/filled-cells";
 import { type Orientation, rangeLanes } from "../../../workbook/fill/lanes";
-import { checkedSeriesNumber, seedNumber } from "../../../workbook/fill/series-numbers";
+import { calculatedSeed, checkedSeriesNumber } from "../../../workbook/fill/series-numbers";
 import { seriesWorksheet, type SeriesOptions } from "../../../workbook/fill/series-worksheet";
 import { trendWorksheet } from "../../../workbook/fill/trend-worksheet";
 import { hasContent } from "../../../workbook/edits/cells/with-cells";
 import { withSheet } from "../../../workbook/edits/with-sheet";
-import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
+import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import { coerceNumeric, numericNumber } from "../../runtime/values/conversions";
 import { isDate } from "../../runtime/values/dates";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
@@ -31,6 +30,7 @@ const types = new Map<number, SeriesType>([
 ]);
 const units = ["day", "weekday", "month", "year"] as const;
 const mostStored = 20_000;
+const errorRefusal = "DataSeries of worksheet error cells is not implemented yet.";
 
 /** A row or column of the range. */
 type Lane = readonly CellPosition[];
@@ -147,7 +147,7 @@ function withSeries(
   };
   for (const lane of rangeLanes(area, series.orientation)) {
     const first = cellName(lane[0]!.row, lane[0]!.col);
-    const seed = startingNumber(sheets[index]!.cells[first], first, engine);
+    const seed = calculatedSeed(sheets[index]!.cells[first], first, engine, errorRefusal);
     const isLeft = seed === undefined || (type === "growth" && seed === 0 && stop !== undefined);
     if (!isLeft && !(type === "growth" && step < 0)) block.push(lane);
     else {
@@ -172,19 +172,6 @@ function seriesOptions({ orientation, type, step, stop, unit }: Series): SeriesO
     unit,
     ...(stop !== undefined && { stop }),
   };
-}
-
-/** Texts and blank cells start no series. */
-function startingNumber(
-  cell: WorksheetCell | undefined,
-  address: string,
-  engine: WorkbookEngine,
-): number | undefined {
-  const result = cell?.formula ? engine.evaluateResult(cell.formula, address) : undefined;
-  if (result ? result.error : cell?.type === "error")
-    throw new Error("DataSeries of worksheet error cells is not implemented yet.");
-  if (!result) return seedNumber(cell);
-  return Number.isFinite(result.value) ? (result.value as number) : undefined;
 }
 
 /** Every number has the other sign than the one before it. */

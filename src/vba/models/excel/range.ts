@@ -1,13 +1,12 @@
 // A range of cells.
 
-import { cellName } from "../../../formula/cell-address";
 import { longNumber } from "../../runtime/values/numbers";
 import { vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, readOnly, type Member } from "../object-kinds";
 import { offsetRange, rangeItem, resizedRange } from "./addressing";
 import { officeFormatFromCode, requireLocalNumberFormat } from "./cell-formats";
-import { cellCount, rangeObject, rectangle, visitedCells } from "./cells";
+import { absoluteAddress, cellCount, rangeObject, rectangle, visitedCells } from "./cells";
 import { columnWidth, rowHeight } from "./dimensions";
 import { excelObject, type ExcelObjectKind, type RangeObject } from "./excel-object";
 import { fillMembers } from "./fill";
@@ -109,12 +108,4 @@ function act(work: (run: WorkbookRun, range: RangeObject) => void): RangeMember 
       return undefined;
     },
   };
-}
-
-function absoluteAddress(range: RangeObject): string {
-  const { row, col, lastRow, lastCol } = range;
-  const [first, last] = [cellName(row, col), cellName(lastRow, lastCol)].map((cell) =>
-    cell.replace(/^([A-Z]+)/, "$$$1$$"),
-  );
-  return first === last ? first! : `${first}:${last}`;
 }

@@ -16,7 +16,7 @@ import { isCurrencyFormat, isVbaCalendarFormat } from "./cell-formats";
 const epoch1904 = 1_462; // the VBA day of serial 0
 const lostDay = 60; // 29 February 1900, which only worksheets have
 
-export type CellReading = {
+type CellReading = {
   format: CellFormat | undefined;
   date1904: boolean;
   isPlain: boolean; // as Value2, which keeps numbers as they are
@@ -37,7 +37,7 @@ export function readWorksheetValue(
   return isCurrencyFormat(format) ? coerceNumeric("currency", value) : value;
 }
 
-export function worksheetToDate(serial: number, date1904: boolean): VbaFloat {
+function worksheetToDate(serial: number, date1904: boolean): VbaFloat {
   if (!Number.isFinite(serial) || serial < 0)
     throw vbaFailure("Negative worksheet Date values are not supported yet.");
   if (date1904) return coerceNumeric("date", serial + epoch1904);
@@ -49,7 +49,7 @@ export function worksheetToDate(serial: number, date1904: boolean): VbaFloat {
   return coerceNumeric("date", day >= 1 && day < lostDay ? serial + 1 : serial);
 }
 
-export type WrittenValue = {
+type WrittenValue = {
   value: VbaValue;
   isError: boolean;
   format: CellFormat | undefined; // of the cell from now on

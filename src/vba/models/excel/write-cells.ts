@@ -19,7 +19,7 @@ import { writeWorksheetValue } from "./worksheet-value";
 
 const longestText = 100_000; // UTF-16 units
 
-export type WrittenMember = "value" | "value2" | "formula" | "formulaR1c1";
+type WrittenMember = "value" | "value2" | "formula" | "formulaR1c1";
 
 export function writeCells(
   run: WorkbookRun,

@@ -2,7 +2,6 @@
 // cell A1, with a worksheet before every reference.
 
 import { gridColumns, gridRows } from "../../../../core/model/cell-address";
-import type { CellPosition } from "../../../../formula/cell-address";
 import { quotedEnd, quotedSheet, sheetQualifier } from "../../../../formula/formula-scanner";
 import { pointText } from "../../../../formula/formula-text";
 import {
@@ -24,7 +23,8 @@ import type { WorkbookName } from "../../../../workbook/model/workbook-name";
 import { findNamedRange } from "../../../../workbook/names/find-name";
 import { VbaError, vbaFailure } from "../../../runtime/values/failures";
 import type { VbaValue } from "../../../runtime/values/vba-value";
-import { isExcelObject, type RangeObject } from "../excel-object";
+import { absoluteAddress, lockedPoint } from "../cells";
+import { isExcelObject } from "../excel-object";
 import { nameText } from "./name-text";
 
 const plainSheet = new RegExp(`^${sheetIdentifierSource}$`, "u");
@@ -36,7 +36,7 @@ export function nameSheetQualifier(sheet: string): string {
 
 // --- Written --------------------------------------------------------------------
 
-export type Definition = {
+type Definition = {
   value: VbaValue;
   sheet: string; // of references that name none
   isR1c1: boolean;
@@ -70,19 +70,6 @@ function definitionText({ sheets }: WorkbookModel, value: VbaValue): string {
   if (!sheet) throw new VbaError(1004);
   return `=${nameSheetQualifier(sheet.name)}${absoluteAddress(value)}`;
 }
-
-export function absoluteAddress({ row, col, lastRow, lastCol }: RangeObject): string {
-  const first = pointText(locked({ row, col }));
-  const last = pointText(locked({ row: lastRow, col: lastCol }));
-  return first === last ? first : `${first}:${last}`;
-}
-
-const locked = ({ row, col }: CellPosition): CellPoint => ({
-  row,
-  col,
-  lockRow: true,
-  lockColumn: true,
-});
 
 const wordCharacter = /[\p{L}\p{N}_.$!\\]/u;
 
@@ -182,13 +169,13 @@ function coordinate(text: string, size: number): { place: number; isLocked: bool
 // --- Shown ----------------------------------------------------------------------
 
 /** The definition as it is stored, also of a name that is kept as a range. */
-export function nameDefinitionFormula({ formula, ref, sheet }: WorkbookName): string {
+function nameDefinitionFormula({ formula, ref, sheet }: WorkbookName): string {
   if (formula !== undefined) return formula;
   if (ref === undefined || ref === "#REF!") return "=#REF!";
   const corners = ref.split(":").map((corner) => {
     const cell = gridCellPoint(corner);
     if (!cell) throw vbaFailure("Invalid name range.");
-    return pointText(locked(cell));
+    return pointText(lockedPoint(cell));
   });
   return `=${nameSheetQualifier(sheet)}${corners.join(":")}`;
 }
