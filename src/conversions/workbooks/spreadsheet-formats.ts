@@ -29,11 +29,14 @@ import { readPrn, writePrn } from "./text-formats/prn";
 import { readWebTables } from "./text-formats/read-web-tables";
 import { readSylk, writeSylk } from "./text-formats/sylk";
 import { writeWebTable } from "./text-formats/write-web-table";
+import { writeXls } from "./xls/xls-formula-parts";
+import { writeXlsTemplate } from "./xls/xls-template";
+import { writeXlsb } from "./xlsb/xlsb-formula-parts";
 
 /** The formats whose cells the spreadsheet library moves. */
 const gridFormats: Record<GridFileFormat, GridFormat> = {
-  xls: {},
-  xlsb: {},
+  xls: { write: writeXls, asTemplate: writeXlsTemplate },
+  xlsb: { write: writeXlsb },
   ods: {},
   xml: {},
 };

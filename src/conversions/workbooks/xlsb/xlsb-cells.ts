@@ -1,0 +1,43 @@
+// Walks through the cells of an XLSB worksheet. Their records hold no row, and the short ones no
+// column either.
+
+import { gridColumns } from "../../../core/model/cell-address";
+import { uint32, xlsbRecordIds as ids, xlsbRecords, type XlsbRecord } from "./xlsb-records";
+
+type XlsbCell = {
+  row: number;
+  col: number;
+  header: Buffer; // column and style, as long records begin
+};
+
+/** All records of a worksheet. `damaged` is a sentence that takes the place of the usual ones. */
+export function* xlsbCells(
+  part: Uint8Array,
+  damaged?: string,
+): Generator<{ record: XlsbRecord; cell?: XlsbCell }> {
+  const fail: (sentence: string) => never = (sentence) => {
+    throw new Error(damaged ?? sentence);
+  };
+  let row: number | undefined;
+  let col = -1;
+  for (const record of xlsbRecords(part)) {
+    const { id, payload } = record;
+    if (id === ids.row) {
+      if (payload.length < 4) fail("Invalid XLSB row header.");
+      row = payload.readUInt32LE(0);
+      col = -1;
+    }
+    if (id === ids.row || id > ids.lastShortCell) {
+      yield { record };
+      continue;
+    }
+    const isShort = id >= ids.firstShortCell;
+    if (row === undefined || payload.length < (isShort ? 4 : 8)) fail("Invalid XLSB cached cell.");
+    col = isShort ? col + 1 : payload.readUInt32LE(0);
+    if (col >= gridColumns) fail("Invalid XLSB cell column.");
+    const header = isShort
+      ? Buffer.concat([uint32(col), payload.subarray(0, 4)])
+      : payload.subarray(0, 8);
+    yield { record, cell: { row, col, header } };
+  }
+}
