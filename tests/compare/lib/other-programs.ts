@@ -2,7 +2,7 @@
 // gone afterwards.
 
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 
@@ -54,6 +54,13 @@ function inFolder<Result>(run: (folder: string) => Result): Result {
   }
 }
 
+/** Formulas are calculated anew whoever wrote the file. */
+const settings =
+  '<?xml version="1.0" encoding="UTF-8"?>' +
+  '<oor:items xmlns:oor="http://openoffice.org/2001/registry">' +
+  '<item oor:path="/org.openoffice.Office.Calc/Formula/Load">' +
+  '<prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop></item></oor:items>';
+
 /** What LibreOffice makes of a file. The target is its extension, with a filter if need be. */
 export function convertedByLibreOffice(file: Uint8Array, from: string, to: string): Buffer {
   const program = find(libreOffice);
@@ -61,6 +68,8 @@ export function convertedByLibreOffice(file: Uint8Array, from: string, to: strin
     const source = path.join(folder, `file.${from}`);
     const output = path.join(folder, "output");
     writeFileSync(source, file);
+    mkdirSync(path.join(folder, "profile/user"), { recursive: true });
+    writeFileSync(path.join(folder, "profile/user/registrymodifications.xcu"), settings);
     const profile = `-env:UserInstallation=file://${folder}/profile`;
     spawnSync(program, ["--headless", profile, "--convert-to", to, "--outdir", output, source]);
     return readFileSync(path.join(output, `file.${to.split(":")[0]}`));
