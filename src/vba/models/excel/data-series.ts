@@ -5,14 +5,13 @@ import { areaText } from "../../../formula/cell-area";
 import { type CellPosition, cellName, type CellRectangle } from "../../../formula/cell-address";
 import { autoFillWorksheet } from "../../../workbook/fill/autofill-worksheet";
 import { worksheetFillArea } from "../../../workbook/fill/fill-area";
-import { copiedCells, formattedCell } from "../../../workbook/fill/filled-cells";
+import { copiedCells, formattedCell, withFilledCells } from "../../../workbook/fill/filled-cells";
 import { type Orientation, rangeLanes } from "../../../workbook/fill/lanes";
 import { calculatedSeed, checkedSeriesNumber } from "../../../workbook/fill/series-numbers";
 import { seriesWorksheet, type SeriesOptions } from "../../../workbook/fill/series-worksheet";
 import { trendWorksheet } from "../../../workbook/fill/trend-worksheet";
 import { hasContent } from "../../../workbook/edits/cells/with-cells";
-import { withSheet } from "../../../workbook/edits/with-sheet";
-import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { coerceNumeric, numericNumber } from "../../runtime/values/conversions";
 import { isDate } from "../../runtime/values/dates";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
@@ -29,7 +28,6 @@ const types = new Map<number, SeriesType>([
   [4, "autofill"],
 ]);
 const units = ["day", "weekday", "month", "year"] as const;
-const mostStored = 20_000;
 const errorRefusal = "DataSeries of worksheet error cells is not implemented yet.";
 
 /** A row or column of the range. */
@@ -135,63 +133,55 @@ function withSeries(
   series: Series,
   onCell: () => void,
 ): WorkbookModel {
-  const { sheets } = model;
-  const engine = createWorkbookEngine(sheets, sheets[index]!.name, model);
-  const { type, step, stop } = series;
-  let filled = model;
-  let block: Lane[] = []; // neighbours that are filled at once, since each fill copies all cells
-  const fillBlock = () => {
-    const options = { ...seriesOptions(series), onCell };
-    if (block.length > 0) filled = seriesWorksheet(filled, index, blockText(block), options);
-    block = [];
-  };
+  const sheet = model.sheets[index]!;
+  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const { type, stop } = series;
+  const cells = copiedCells(sheet.cells);
   for (const lane of rangeLanes(area, series.orientation)) {
     const first = cellName(lane[0]!.row, lane[0]!.col);
-    const seed = calculatedSeed(sheets[index]!.cells[first], first, engine, errorRefusal);
-    const isLeft = seed === undefined || (type === "growth" && seed === 0 && stop !== undefined);
-    if (!isLeft && !(type === "growth" && step < 0)) block.push(lane);
-    else {
-      fillBlock();
-      if (!isLeft) filled = withAlternatingGrowth(filled, index, lane, seed, step, onCell);
-    }
+    const value = calculatedSeed(sheet.cells[first], first, engine, errorRefusal);
+    if (value === undefined || (type === "growth" && value === 0 && stop !== undefined)) continue;
+    const seed = formattedCell({ value }, sheet.cells[first]!.format);
+    for (const [address, cell] of laneCells(model, lane, seed, series, onCell))
+      if (address !== first) cells[address] = cell;
   }
-  fillBlock();
-  if (Object.keys(filled.sheets[index]!.cells).length > mostStored)
-    throw new Error("DataSeries exceeds 20,000 stored cells.");
-  return filled;
+  return withFilledCells(model, index, cells, "DataSeries");
 }
 
-const blockText = (lanes: readonly Lane[]) =>
-  areaText({ start: lanes[0]![0]!, end: lanes.at(-1)!.at(-1)! });
-
-function seriesOptions({ orientation, type, step, stop, unit }: Series): SeriesOptions {
-  return {
+/** The series of one row or column. It is filled alone: each fill copies all cells it is given. */
+function laneCells(
+  model: WorkbookModel,
+  lane: Lane,
+  seed: WorksheetCell,
+  { orientation, type, step, stop, unit }: Series,
+  onCell: () => void,
+): [address: string, cell: WorksheetCell][] {
+  const addresses = lane.map(({ row, col }) => cellName(row, col));
+  if (type === "growth" && step < 0) return alternatingGrowth(addresses, seed, step, onCell);
+  const sheets = [{ name: "Series", cells: { [addresses[0]!]: seed } }];
+  const options: SeriesOptions = {
     orientation,
     type: type as Exclude<SeriesType, "autofill">,
     step,
     unit,
     ...(stop !== undefined && { stop }),
+    onCell,
   };
+  const ref = areaText({ start: lane[0]!, end: lane.at(-1)! });
+  return Object.entries(seriesWorksheet({ ...model, sheets }, 0, ref, options).sheets[0]!.cells);
 }
 
 /** Every number has the other sign than the one before it. */
-function withAlternatingGrowth(
-  model: WorkbookModel,
-  index: number,
-  lane: Lane,
-  seed: number,
+function alternatingGrowth(
+  addresses: readonly string[],
+  { value, format }: WorksheetCell,
   step: number,
   onCell: () => void,
-): WorkbookModel {
-  return withSheet(model, index, (sheet) => {
-    const [first, ...others] = lane.map(({ row, col }) => cellName(row, col));
-    const cells = copiedCells(sheet.cells);
-    let value = seed;
-    for (const address of others) {
-      onCell();
-      value = checkedSeriesNumber(value * step);
-      cells[address] = formattedCell({ value }, cells[first!]?.format);
-    }
-    return { ...sheet, cells };
+): [string, WorksheetCell][] {
+  let last = value as number;
+  return addresses.slice(1).map((address) => {
+    onCell();
+    last = checkedSeriesNumber(last * step);
+    return [address, formattedCell({ value: last }, format)];
   });
 }

@@ -2,7 +2,7 @@
 // the first cell changes.
 
 import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
-import { addresses, isWithin, rangesOverlap } from "../../../formula/cell-area";
+import { addresses, rangesOverlap } from "../../../formula/cell-area";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
@@ -29,12 +29,12 @@ export function writeCells(
 ): void {
   const valueAt = valuesOf(range, value);
   const { cells } = run.sheet(range.sheet)!;
-  const isCovered = coveredCells(run, range);
+  const covered = coveredCells(run, range);
   const prepared: [string, WorksheetCell][] = [];
   let at = 0;
   for (const address of visitedCells(run, range)) {
     const written = valueAt(at++);
-    if (isCovered(address)) continue;
+    if (covered.has(address)) continue;
     prepared.push([address, newCell(run, cells[address], address, written, member)]);
   }
   followHeadings(run, range, () => {
@@ -58,17 +58,18 @@ function valuesOf(range: RangeObject, value: VbaValue): (at: number) => VbaValue
 }
 
 /** Cells behind a merged one stay empty: nobody would see them, but formulas count them. */
-function coveredCells(run: WorkbookRun, range: RangeObject): (address: string) => boolean {
-  const area = rectangle(range);
-  const merges = (run.sheet(range.sheet)!.merges ?? [])
-    .map(dataRange)
-    .filter((merge) => rangesOverlap(merge, area));
-  if (merges.length === 0) return () => false;
-  return (address) => {
-    const cell = parseCellRef(address)!;
-    const merge = merges.find((merge) => isWithin(merge, cell));
-    return merge !== undefined && cellName(merge.start.row, merge.start.col) !== address;
-  };
+function coveredCells(run: WorkbookRun, range: RangeObject): ReadonlySet<string> {
+  const covered = new Set<string>();
+  for (const merge of (run.sheet(range.sheet)!.merges ?? []).map(dataRange)) {
+    const { start, end } = merge;
+    const common = {
+      start: { row: Math.max(start.row, range.row), col: Math.max(start.col, range.col) },
+      end: { row: Math.min(end.row, range.lastRow), col: Math.min(end.col, range.lastCol) },
+    };
+    for (const address of addresses(common)) covered.add(address);
+    covered.delete(cellName(start.row, start.col));
+  }
+  return covered;
 }
 
 function newCell(
