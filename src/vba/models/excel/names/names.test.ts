@@ -93,9 +93,10 @@ function session(source: string) {
 }
 
 test("a name keeps its object while it changes, also from run to run", () => {
-  const run = session(`Dim kept
+  const run = session(`Dim kept, area
 Sub First()
 Set kept = Range("A1:B2").Name
+Set area = Worksheets(2).Range("C3").Font
 Worksheets(1).Name = "New"
 kept.Name = "Area"
 kept.Comment = "mine"
@@ -107,10 +108,20 @@ MsgBox kept & kept.Comment
 kept.Delete
 Names.Add "Area", "=6"
 MsgBox Names("Area").Comment
+MsgBox area.Parent.Address & area.Parent.Parent.Name
 End Sub`);
   const first = run("First", rates);
   expect(first.texts).toEqual(["=New!$A$1:$B$2True"]);
-  expect(run("Again", structuredClone(first.model)).texts).toEqual(["=5mine", "mine"]);
+  // The user has moved a worksheet meanwhile.
+  const { sheets, ...rest } = structuredClone(first.model);
+  const moved = { ...rest, sheets: [sheets[0]!, sheets[2]!, sheets[1]!] };
+  expect(run("Again", moved).texts).toEqual(["=5mine", "mine", "$C$3Sheet2"]);
+});
+
+test("writing the workbook's name changes the one that the active worksheet has", () => {
+  const statements = `Names("Sheet2!Rate").RefersTo = "=9"
+MsgBox Names("Sheet1!Rate") & Names("Sheet2!Rate")`;
+  expect(outcome(statements, { model: rates })).toBe("=9=1");
 });
 
 test("formulas see a name at once, and follow it", () => {

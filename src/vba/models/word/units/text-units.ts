@@ -1,0 +1,61 @@
+// The characters, words, sentences and paragraphs of the story. Each list is made when it is
+// first asked for, and kept until the text changes.
+
+import { vbaFailure } from "../../../runtime/values/failures";
+import type { DocumentRun } from "../document-run";
+import { longestText } from "../text/edit-text";
+import { endsBetween, wordCharacterUnits } from "./characters";
+import { Division, type UnitEnds } from "./division";
+import { wordSentenceUnits } from "./sentences";
+import { hasThai, wordLexicalUnits } from "./words";
+
+export type UnitName = "characters" | "words" | "sentences" | "paragraphs";
+
+const tooLong: Record<UnitName, string> = {
+  characters: "Word character text exceeds 100,000 characters.",
+  words: "Word text exceeds 100,000 characters.",
+  sentences: "Word sentence movement requires a main story of up to 100,000 characters.",
+  paragraphs: "Word paragraph movement requires a main story of up to 100,000 characters.",
+};
+
+export class TextUnits {
+  readonly #run: DocumentRun;
+  readonly #characters = new Division({ divide: wordCharacterUnits, isSafe: endsBetween });
+  readonly #words = new Division({
+    divide: wordLexicalUnits,
+    isSafe: (before) => before === "\r",
+  });
+  #sentences = { text: "", ends: [] as UnitEnds };
+  #thai = { text: "", isIn: false };
+
+  constructor(run: DocumentRun) {
+    this.#run = run;
+  }
+
+  /** Where each unit of the story ends. */
+  endsOf(unit: UnitName): UnitEnds {
+    const { story, tick } = this.#run;
+    const { text } = story;
+    if (text.length > longestText) throw vbaFailure(tooLong[unit]);
+    switch (unit) {
+      case "characters":
+        return this.#characters.endsOf(text, tick);
+      case "words":
+        return this.#words.endsOf(text, tick);
+      case "sentences":
+        if (this.#sentences.text !== text)
+          this.#sentences = { text, ends: wordSentenceUnits(text, tick) };
+        return this.#sentences.ends;
+      case "paragraphs":
+        return story.starts.slice(1);
+    }
+  }
+
+  /** Where words of that script end is in no list. */
+  assertNoThai(start = 0, end = Infinity): void {
+    const { text } = this.#run.story;
+    if (this.#thai.text !== text) this.#thai = { text, isIn: hasThai(text) };
+    if (this.#thai.isIn && hasThai(text.slice(start, end)))
+      throw vbaFailure("Thai Word lexical segmentation is not implemented yet.");
+  }
+}
