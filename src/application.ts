@@ -51,9 +51,10 @@ import { workbookFiles } from "./workbook/files/workbook-files";
 import type { WorkbookModel } from "./workbook/model/workbook-model";
 import { WorkspaceCatalog } from "./workspace/catalog/workspace-catalog";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
-import { withoutSync } from "./workspace/connection/without-sync";
+import { isOpen } from "./workspace/files/open-files";
 import { WorkspaceActions } from "./workspace/files/workspace-actions";
 import type { SyncOptions } from "./workspace/sync/workspace-sync";
+import { makeWorkspaceSync } from "./workspace/sync/workspace-sync-client";
 
 export type StartZezavav = {
   /** The folder of the built programs that run beside this one. */
@@ -146,7 +147,7 @@ function buildZezavav(
 
 function buildConnection(
   shell: Shell<Handover>,
-  { dataDirectory, workspace }: DocumentStore,
+  { dataDirectory, workspace, sessions }: DocumentStore,
   services: Services,
   onChange: () => void,
 ): ConnectionManager {
@@ -158,14 +159,17 @@ function buildConnection(
     vaultReady,
     seal: (text) => vaultReady().then(() => credentials.seal(text)),
     unseal: (bytes) => vaultReady().then(() => credentials.unseal(bytes)),
-    makeSync: withoutSync,
+    makeSync: makeWorkspaceSync,
     makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
-    clientOptions: remoteAdoptions(services),
+    clientOptions: {
+      ...remoteAdoptions(services),
+      isOpen: (file) => isOpen(sessions, [file]),
+    },
     onChange,
   });
 }
 
-/** What the server changes among the folders is done here by the file actions, which come later. */
+/** What the server changes among the folders is done here by the file actions, which are built later. */
 function remoteAdoptions(services: Services): Partial<SyncOptions> {
   const actions = () => needed(services.workspaceActions, "File operations");
   return {

@@ -4,19 +4,23 @@ import type { DocumentSession } from "../../core/model/document-session";
 
 export type OpenFiles = ReadonlyMap<string, Pick<DocumentSession, "path">>;
 
-/** Refuses to take a file away from under an open tab. The places are real paths. */
+/** Refuses to take a file away from under an open tab. */
 export function assertClosed(sessions: OpenFiles, places: readonly string[]): void {
-  for (const { path: file } of sessions.values()) {
-    if (!file) continue;
+  if (isOpen(sessions, places))
+    throw new Error(
+      "Close the affected document tabs before moving or removing this file or folder.",
+    );
+}
+
+/** Whether a tab shows one of these files, or something in one of these folders. All are real paths. */
+export function isOpen(sessions: OpenFiles, places: readonly string[]): boolean {
+  return [...sessions.values()].some(({ path: file }) => {
+    if (!file) return false;
     const open = comparable(realPath(file));
-    const isAffected = places
+    return places
       .map(comparable)
       .some((place) => open === place || open.startsWith(place + path.sep));
-    if (isAffected)
-      throw new Error(
-        "Close the affected document tabs before moving or removing this file or folder.",
-      );
-  }
+  });
 }
 
 /** Windows doesn't tell letter cases apart. */

@@ -7,7 +7,8 @@ import { isCaseChange } from "./folders/folder-rows";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSides): Promise<void> {
-  await adoptRemoteCaseFolders(client, sides);
+  // A server that lists its folders has told of them already.
+  if (!client.serverKnowsFolders) await adoptRemoteCaseFolders(client, sides);
   const { local, remote } = sides;
   const { memory, modeFor } = client;
   const byId = new Map([...remote.values()].map((row) => [row.id, row]));
@@ -22,15 +23,16 @@ export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSid
     if (entry && local.has(destination))
       throw new Error("Local and remote names differ only by case. Your files are preserved.");
     if (!entry && !local.has(destination)) continue;
-    client.assertLocalCommit();
-    const { localCaseRename } = client.options;
-    if (!localCaseRename)
-      throw new Error(
-        "This client cannot safely adopt a case-only server rename. Local files are preserved.",
-      );
-    await localCaseRename(source, destination, () => client.assertLocalCommit());
-    client.assertLocalCommit();
+    // Otherwise an earlier cycle, or somebody here, has renamed it already.
     if (entry) {
+      client.assertLocalCommit();
+      const { localCaseRename } = client.options;
+      if (!localCaseRename)
+        throw new Error(
+          "This client cannot safely adopt a case-only server rename. Local files are preserved.",
+        );
+      await localCaseRename(source, destination, () => client.assertLocalCommit());
+      client.assertLocalCommit();
       local.delete(source);
       local.set(destination, entry);
     }

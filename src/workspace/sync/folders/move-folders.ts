@@ -69,12 +69,33 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
     if (there === saved) continue;
     if (here === undefined) return () => void cycle.client.memory.folders.delete(saved); // it comes back
     if (here === there)
-      return () => settle(cycle, { source: saved, destination: there, place: here });
+      return () => settle(cycle, { source: saved, destination: there, isServerMove: true });
     if (isWithin(there, here) || isTakenHere(cycle, here, there)) blocked.push(folder);
     else return () => moveHere(cycle, { saved, here, there });
   }
   const [first] = blocked;
-  return first && (() => dissolve(cycle, first));
+  if (first) return () => dissolve(cycle, first);
+  const other = otherSpelling(cycle);
+  return (
+    other &&
+    (async () => {
+      await renameHere(cycle, other.source, other.destination);
+      settle(cycle, { ...other, isServerMove: true });
+    })
+  );
+}
+
+/** Two folders made by the same name in another letter case are one. The server's spelling counts. */
+function otherSpelling({ client, here, there }: FolderCycle) {
+  const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
+  for (const [source, stamp] of here) {
+    const destination = spellings.get(source.toLowerCase());
+    if (!destination || !isCaseChange(source, destination)) continue;
+    const receipt = client.memory.folders.get(destination);
+    const isRenamedHere = receipt && proofKey(receipt) === proofKey(stamp);
+    if (!isRenamedHere) return { source, destination };
+  }
+  return undefined;
 }
 
 function movedFolders({ client, here, there }: FolderCycle): MovedFolder[] {
@@ -254,33 +275,44 @@ async function moveHere(
   cycle: FolderCycle,
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
+  assertSelectedTree(cycle.client, saved);
+  assertSelectedTree(cycle.client, there);
+  await makeParentsHere(cycle, there);
+  await renameHere(cycle, here, there);
+  settle(cycle, { source: saved, destination: there, isServerMove: true });
+}
+
+/** Moves a folder of the workspace, and with it all that this cycle knows of its files. */
+async function renameHere(cycle: FolderCycle, source: string, destination: string): Promise<void> {
   const { client, sides } = cycle;
   const { localCaseDirectoryRename, localDirectoryMove } = client.options;
-  assertSelectedTree(client, saved);
-  assertSelectedTree(client, there);
-  await makeParentsHere(cycle, there);
   const check = () => client.assertLocalCommit();
-  if (isCaseChange(here, there)) {
+  if (isCaseChange(source, destination)) {
     if (!localCaseDirectoryRename)
       throw new Error(
         "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
       );
-    await localCaseDirectoryRename(here, there, check);
+    await localCaseDirectoryRename(source, destination, check);
   } else {
     if (!localDirectoryMove)
       throw new Error(
         "This client cannot safely adopt a server folder move. Local folders are preserved.",
       );
-    await localDirectoryMove(here, there, check);
+    await localDirectoryMove(source, destination, check);
   }
   for (const table of [sides.local, client.fingerprints] as Map<string, unknown>[])
     for (const [file, entry] of [...table])
-      if (isWithin(file, here)) {
+      if (isWithin(file, source)) {
         table.delete(file);
-        table.set(rebased(file, here, there), entry);
+        table.set(rebased(file, source, destination), entry);
       }
+  const { localOperations } = client.memory;
+  for (const [file, operation] of localOperations)
+    if (operation.destination && isWithin(operation.destination, source)) {
+      const place = rebased(operation.destination, source, destination);
+      localOperations.set(file, { ...operation, destination: place });
+    }
   cycle.here = await localFolderList(client);
-  settle(cycle, { source: saved, destination: there, place: here });
 }
 
 async function makeParentsHere(cycle: FolderCycle, relative: string): Promise<void> {
@@ -307,12 +339,15 @@ export async function makeFolderHere(client: WorkspaceSync, folder: string): Pro
 type SettledMove = {
   source: string;
   destination: string;
-  /** Where the folder stood here. Only for a move that the server has decided. */
-  place?: string;
+  /** The server decided where the folder goes, and not somebody here. */
+  isServerMove?: boolean;
 };
 
 /** Both sides have the folder at its new place: all that is known of its files goes there, too. */
-function settle(cycle: FolderCycle, { source, destination, place }: SettledMove): void {
+function settle(
+  cycle: FolderCycle,
+  { source, destination, isServerMove = false }: SettledMove,
+): void {
   const { client, sides, there } = cycle;
   const { files, folders, localOperations } = client.memory;
   const isMoved = ([path]: [string, unknown]) => path === source || isWithin(path, source);
@@ -329,22 +364,13 @@ function settle(cycle: FolderCycle, { source, destination, place }: SettledMove)
     files.delete(file);
     localOperations.delete(file);
     const isDone =
-      !operation ||
-      !isSameBase(operation.base, known) ||
-      operation.destination === rebased(file, source, place ?? destination);
-    if (!isDone && place === undefined) operations.push([target, { ...operation, base }]);
+      !operation || !isSameBase(operation.base, known) || operation.destination === target;
+    if (!isDone && !isServerMove) operations.push([target, { ...operation, base }]);
     // After a change on both sides, the file also comes back under the server's name.
-    if (isDone || place === undefined) bases.push([target, base]);
+    if (isDone || !isServerMove) bases.push([target, base]);
   }
   for (const [target, base] of bases) files.set(target, base);
   for (const [target, operation] of operations) localOperations.set(target, operation);
-  if (place !== undefined)
-    for (const [file, operation] of localOperations)
-      if (operation.destination && isWithin(operation.destination, place))
-        localOperations.set(file, {
-          ...operation,
-          destination: rebased(operation.destination, place, destination),
-        });
 
   const receipts = [...folders].filter(isMoved);
   for (const [folder] of receipts) folders.delete(folder);

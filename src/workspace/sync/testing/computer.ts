@@ -92,6 +92,11 @@ export class Computer {
     this.#act({ kind: "move", source, destination }, this.#place(destination));
   }
 
+  /** As another program does it: nobody tells sync. */
+  moveOutside(source: string, destination: string): void {
+    renameSync(this.#place(source), this.#place(destination));
+  }
+
   /** Gives the id of the item. */
   trash(source: string): string {
     const id = crypto.randomUUID();
@@ -108,8 +113,10 @@ export class Computer {
     );
   }
 
+  /** In any letter case, as the real file actions see it. */
   has(relative: string): boolean {
-    return existsSync(this.#place(relative));
+    const lower = relative.toLowerCase();
+    return Object.keys(this.contents()).some((other) => other.toLowerCase() === lower);
   }
 
   read(relative: string): string {
@@ -146,7 +153,9 @@ export class Computer {
     to: string,
     from = this.#place(source),
   ) {
-    if (existsSync(to)) throw new Error("That name already exists.");
+    const isNewName = destination?.toLowerCase() !== source.toLowerCase();
+    if (destination && isNewName && this.has(destination))
+      throw new Error("That name already exists.");
     const below =
       textOf(from) === null ? this.#tree(from, (name) => !name.startsWith(".tamwick-")) : [];
     const inside = below.filter(({ text }) => text !== null);
@@ -165,7 +174,8 @@ export class Computer {
   }
 
   #adopt(source: string, destination: string) {
-    if (existsSync(this.#place(destination))) throw new Error("That name already exists.");
+    const isNewName = destination.toLowerCase() !== source.toLowerCase();
+    if (isNewName && this.has(destination)) throw new Error("That name already exists.");
     renameSync(this.#place(source), this.#place(destination));
     return { path: destination, recovered: true as const };
   }

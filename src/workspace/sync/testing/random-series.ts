@@ -1,0 +1,208 @@
+// Plays everyday actions on two computers at random, with a server that now and then fails,
+// and looks whether everybody agrees in the end and nothing that was ever written is lost.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import type { Fault } from "../../../testing/server/faults";
+import type { TestServer } from "../../../testing/server/test-server";
+import { Computer } from "./computer";
+
+type SeriesOptions = {
+  actions: number;
+  /** Lost answers, refusals and restarts in between. */
+  hasFaults?: boolean;
+  /** Told of each thing that happens. */
+  onStep?: (step: string) => void;
+};
+
+/** So many cycles each computer may need once everything works again. */
+const mostRounds = 8;
+
+const names = ["Plan", "Letter", "Budget"];
+const routes = [
+  "GET /api/native/files",
+  "DELETE /api/native/files/:id",
+  "PATCH /api/native/files/:id/path",
+  "POST /api/native/uploads",
+  "POST /api/native/uploads/:id/complete",
+  "GET /api/native/folders",
+  "POST /api/native/folders",
+  "PATCH /api/native/folders/move-path-v2",
+  "PATCH /api/native/folders/move-path",
+  "DELETE /api/native/folders/:id",
+];
+
+/** Throws with what went wrong. The same seed always plays the same series. */
+export async function playSeries(
+  server: TestServer,
+  seed: number,
+  { actions, hasFaults = false, onStep = () => {} }: SeriesOptions,
+): Promise<void> {
+  const remoteFolder = `Series ${seed}`;
+  const disk = mkdtempSync(path.join(tmpdir(), "tamwick-series-"));
+  const computers = ["one", "two"].map((name) => ({
+    name,
+    computer: new Computer(server, path.join(disk, name), { remoteFolder }),
+    trashed: [] as { id: string; source: string }[],
+  }));
+  const random = randomNumbers(seed);
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
+  const saved = new Set<string>();
+  const faults: { lift(): void }[] = [];
+
+  async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
+    try {
+      const { issues } = await computer.sync();
+      onStep(`${name} syncs ${issues.map(({ path, error }) => `(${path}: ${error})`).join(" ")}`);
+      return undefined;
+    } catch (error) {
+      const { message } = error as Error;
+      onStep(`${name} syncs: ${message}`);
+      // Here the user has to choose another name.
+      const [, file] = /^Local and remote names differ only by case: (.*)$/.exec(message) ?? [];
+      if (file) computer.move(file, `${file.slice(0, -4)} ${Math.floor(random() * 1e6)}.txt`);
+      return message;
+    }
+  }
+
+  function act({ name, computer, trashed }: (typeof computers)[number]) {
+    const contents = Object.entries(computer.contents());
+    const folders = ["", ...contents.filter(([, text]) => text === null).map(([place]) => place)];
+    const files = contents.filter(([, text]) => text !== null).map(([place]) => place);
+    const isFolder = random() < 0.4;
+    const below = (folder: string, entry: string) => (folder ? `${folder}/${entry}` : entry);
+    const free = (folder: string) =>
+      below(folder, isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`);
+    const source = isFolder ? pick(folders.slice(1)) : pick(files);
+    const action = pick(["new", "edit", "rename", "move", "trash", "restore", "case"] as const);
+
+    if (action === "restore") {
+      const [item] = trashed;
+      if (!item || !folders.includes(parentOf(item.source)) || computer.has(item.source)) return;
+      trashed.shift();
+      computer.restore(item.id, item.source, item.source);
+      return onStep(`${name} restores ${item.source}`);
+    }
+    if (action === "new" || !source) {
+      const place = free(pick(folders));
+      if (computer.has(place)) return;
+      if (isFolder) computer.makeFolder(place);
+      else write(place);
+      return onStep(`${name} makes ${place}`);
+    }
+    if (action === "edit") {
+      if (!isFolder) write(source);
+      return isFolder || onStep(`${name} edits ${source}`);
+    }
+    if (action === "trash") {
+      trashed.unshift({ id: computer.trash(source), source });
+      return onStep(`${name} trashes ${source}`);
+    }
+    const destination =
+      action === "case"
+        ? below(parentOf(source), otherCase(path.posix.basename(source)))
+        : free(action === "rename" ? parentOf(source) : pick(folders));
+    const isFree = action === "case" || !computer.has(destination);
+    if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
+    const isOutside = random() < 0.15;
+    if (isOutside) computer.moveOutside(source, destination);
+    else computer.move(source, destination);
+    onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
+
+    function write(place: string) {
+      const text = `text ${saved.size} of series ${seed}`;
+      saved.add(text);
+      computer.write(place, text);
+    }
+  }
+
+  try {
+    for (const { computer } of computers) await computer.sync();
+    for (let step = 0; step < actions; step += 1) {
+      const at = pick(computers);
+      if (random() < 0.3) await sync(at);
+      else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
+      else act(at);
+      if (!hasFaults) continue;
+      if (random() < 0.15) {
+        const fault: Fault = {
+          ...pick([
+            { kind: "lost before the work" },
+            { kind: "lost after the work" },
+            { kind: "status", status: 503 },
+          ] as const),
+          on: pick(routes),
+        };
+        faults.push(server.inject(fault));
+        onStep(`fault: ${fault.kind} on ${fault.on}`);
+      }
+      if (random() < 0.1) {
+        at.computer.restart();
+        onStep(`${at.name} restarts`);
+      }
+    }
+    for (const fault of faults) fault.lift();
+
+    let agreement = "";
+    for (let round = 0; agreement !== "whole"; round += 1) {
+      if (round === mostRounds) throw new Error(`Still no agreement: ${agreement}`);
+      agreement = "whole";
+      for (const computer of computers) {
+        const failure = await sync(computer);
+        if (failure) agreement = failure;
+      }
+      if (agreement === "whole") agreement = difference();
+    }
+    const found = new Set(computers.flatMap(({ computer }) => computer.texts()));
+    for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
+  } finally {
+    for (const { computer } of computers) computer.client.close();
+    if (server.files.at(remoteFolder)) server.files.remove(remoteFolder);
+    rmSync(disk, { recursive: true });
+  }
+
+  function difference(): string {
+    const [one, two] = computers.map(({ computer }) => JSON.stringify(computer.contents()));
+    const onServer = JSON.stringify(serverContents(server, remoteFolder));
+    if (one === two && one === onServer) return "whole";
+    return `\n one:    ${one}\n two:    ${two}\n server: ${onServer}`;
+  }
+}
+
+function parentOf(relative: string): string {
+  return relative.slice(0, Math.max(0, relative.lastIndexOf("/")));
+}
+
+/** "Plan" becomes "PLAN" and "plan.txt" becomes "PLAN.txt", and back again. */
+function otherCase(name: string): string {
+  const [stem = "", ...extension] = name.split(".");
+  const upper = stem.toUpperCase();
+  const usual = extension.length ? stem.toLowerCase() : stem[0] + stem.slice(1).toLowerCase();
+  return [stem === upper ? usual : upper, ...extension].join(".");
+}
+
+function serverContents({ files }: TestServer, folder: string): Record<string, string | null> {
+  const entries = files
+    .tree(folder)
+    .filter(({ path }) => path !== folder)
+    .map(
+      (entry) =>
+        [
+          entry.path.slice(folder.length + 1),
+          entry.kind === "file" ? files.text(entry.path) : null,
+        ] as const,
+    );
+  return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
+}
+
+/** Numbers from 0 to 1 that only depend on the seed. */
+function randomNumbers(seed: number): () => number {
+  let state = (seed * 2_654_435_761) >>> 0;
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
