@@ -1,5 +1,4 @@
-// Makes the cells that fills write, and the workbook that holds them. Formats are
-// copied and never shared between cells, because macros change cells in place.
+// Makes the cells that fills write, and the workbook that holds them.
 
 import { type CellPosition, cellName } from "../../formula/cell-address";
 import { a1ToR1c1, r1c1ToA1 } from "../../formula/rewriting/r1c1";
@@ -26,7 +25,7 @@ export function formattedCell(
   content: WorksheetCell,
   format: CellFormat | undefined,
 ): WorksheetCell {
-  return format ? { ...content, format: { ...format } } : content;
+  return format ? { ...content, format } : content;
 }
 
 /**
