@@ -10,7 +10,7 @@ import { openApplication } from "../../testing/open-application";
 import { serverForTest } from "../../testing/server/server-for-test";
 
 test(
-  "pairs, outlasts a locked credential store, and disconnects",
+  "pairs, syncs, outlasts a locked credential store, and disconnects",
   { timeout: 120_000 },
   async () => {
     const folder = scratchFolder();
@@ -19,6 +19,7 @@ test(
     const store = await provideCredentialStore(path.join(folder, "store"));
     onTestFinished(store.end);
     const server = await serverForTest();
+    server.files.save("Tamwick Zezavav/Letters/a.txt", "From the web");
 
     const profile = path.join(folder, "profile");
     async function openDialog(
@@ -49,6 +50,10 @@ test(
     await first.dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
     await first.dialog.getByRole("button", { name: "Pair and enable sync" }).click();
     await first.says("Access: Tamwick Zezavav");
+    await first.says("Up to date.");
+    const letter = path.join(profile, "Tamwick/Letters/a.txt");
+    expect(readFileSync(letter, "utf8")).toBe("From the web");
+    expect(server.files.at("Tamwick Zezavav/Documents")).toBeDefined();
     await first.application.end();
     const [token] = [...server.devices.keys()];
     for (const name of readdirSync(profile, { recursive: true, withFileTypes: true }))
