@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DocumentModel } from "../../core/model/document-model";
+import { blankDocument } from "../../documents/model/rich-document";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import { frozen } from "../../workbook/testing/frozen";
 import type { VbaSourceModule } from "../host";
@@ -13,6 +14,7 @@ const model = frozen<WorkbookModel>({
     { name: "Two", cells: { A1: { formula: "='O''Neil'!A1+1" } } },
   ],
 });
+const document: DocumentModel = { kind: "document", doc: blankDocument() };
 const text: DocumentModel = { kind: "text", text: "" };
 
 test.each([
@@ -43,6 +45,15 @@ test.each([
   ['Range("A1").Select x:=1', "446: Named arguments are not available for this procedure."],
 ])("%s: %s", (statements, expected) => {
   expect(outcome(statements, { model })).toBe(expected);
+});
+
+test.each([
+  ["MsgBox TypeName(PicasToPoints(2)) & Application.PointsToInches(Points:=36)", "Single0.5"],
+  ["MsgBox Worksheets(1).Name", "ends: Variable not defined: worksheets"],
+  ["MsgBox ActiveWorkbook.Name", "5: This macro requires a spreadsheet."],
+  ["MsgBox Application.Creator", "1297307460"],
+])("in a document, %s: %s", (statements, expected) => {
+  expect(outcome(statements, { model: document })).toBe(expected);
 });
 
 test("a text has no worksheets", () => {
