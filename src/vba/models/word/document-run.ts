@@ -22,6 +22,7 @@ export class DocumentRun extends OfficeRun {
   #isAnnotated: boolean | undefined;
   /** Every range that a macro may hold. Edits move them along with the text. */
   readonly ranges = new Set<PlacedRange>();
+  readonly document = wordObject("document", {});
   readonly selection: WordObject<"wordSelection">;
   readonly units = new TextUnits(this);
   readonly comments = new CommentPlaces(this);
@@ -54,7 +55,7 @@ export class DocumentRun extends OfficeRun {
   }
 
   /** Takes in a document whose text is the same, but not its marks of review. */
-  changeAnnotations(doc: DocNode): void {
+  replaceAnnotations(doc: DocNode): void {
     this.#model = { ...this.#model, doc };
     this.#story = undefined;
     this.#isAnnotated = undefined;

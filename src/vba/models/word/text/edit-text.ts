@@ -94,7 +94,8 @@ function editedParagraphs(
   const begun = lines.length === 1 ? [...opening, ...rest] : rest;
   if (begun.length > 0) paragraphs.push(withContent(like, [...begun, ...closing]));
   // A paragraph that starts behind the edit stays what it was.
-  else if (!isAtEnd) paragraphs.push(untouched(story, last, end) ?? withContent(story.paragraphs[last]!, closing));
+  else if (!isAtEnd)
+    paragraphs.push(untouched(story, last, end) ?? withContent(story.paragraphs[last]!, closing));
   // The last paragraph can be emptied, but not removed.
   else if (lines.length === 1) paragraphs.push(withContent(like, []));
 

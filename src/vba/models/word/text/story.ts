@@ -95,3 +95,7 @@ export function pieceAt(story: Story, position: number): Piece {
   const pieces = piecesOf(story, paragraphAt(story, position));
   return pieces.find(({ end }) => end > position) ?? pieces.at(-1)!;
 }
+
+export function hasStory({ content = [] }: DocNode): boolean {
+  return content.every((node) => isStoryParagraph(node) && hasPlainContent(node));
+}

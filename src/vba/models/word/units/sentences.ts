@@ -6,8 +6,10 @@ import { spaces } from "./words";
 
 const unchanged = "No changes were applied.";
 const refusals = {
-  controls: "Word sentence movement across repeated tab or soft-break controls is not implemented yet.",
-  quotation: "Quoted, parenthesized and CJK-punctuated Word sentence movement is not implemented yet.",
+  controls:
+    "Word sentence movement across repeated tab or soft-break controls is not implemented yet.",
+  quotation:
+    "Quoted, parenthesized and CJK-punctuated Word sentence movement is not implemented yet.",
   tight: "Word sentence movement without whitespace after punctuation is not implemented yet.",
 };
 

@@ -20,10 +20,7 @@ const kinds = letterKinds.map((kind, at) => {
   const others = [`[${controls}${spaces}]`, ...letterKinds.slice(0, at)];
   return `(?:(?!${others.join("|")})(?:${kind}))+`;
 });
-const word = new RegExp(
-  `[${controls}]|[${spaces}]+|(?:${kinds.join("|")})[${spaces}]*`,
-  "gu",
-);
+const word = new RegExp(`[${controls}]|[${spaces}]+|(?:${kinds.join("|")})[${spaces}]*`, "gu");
 
 /** Where each word ends. `tick` charges for every 256 of them. */
 export function wordLexicalUnits(text: string, tick: () => void): number[] {

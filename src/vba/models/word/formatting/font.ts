@@ -1,0 +1,87 @@
+// Font of a range, and of the text of a comment. On an empty range it tells how the text will
+// look that is typed there.
+
+import type { VbaValue } from "../../../runtime/values/vba-value";
+import { vbaFailure } from "../../../runtime/values/failures";
+import { members, ownerMembers } from "../../object-kinds";
+import { formatComment, readCommentLook } from "../comments/comment-font";
+import type { DocumentRun } from "../document-run";
+import { partOf } from "../text/edit-text";
+import { changeMarks } from "../text/mark-text";
+import { boundsOf, touchedParagraphs } from "../text/ranges";
+import { pieceAt, piecesOf } from "../text/story";
+import {
+  isPlaced,
+  type Span,
+  type TextRange,
+  type WordMember,
+  type WordObjectKind,
+} from "../word-object";
+import { commonLook, looks, type Marks } from "./look";
+
+export const fontKind: WordObjectKind<"wordFont"> = {
+  members: members({
+    ...ownerMembers,
+    ...Object.fromEntries([...looks.keys()].map((name) => [name, fontMember(name)])),
+  }),
+  refusal: (member) => vbaFailure("Word Font.", member, " is not implemented."),
+};
+
+function fontMember(name: string): WordMember<{ range: FontOwner }> {
+  return {
+    read: (run, { range }) =>
+      range.kind === "wordCommentRange"
+        ? readCommentLook(run, range, name)
+        : readLook(run, range, name),
+    write(run, { range }, value) {
+      if (range.kind === "wordCommentRange") formatComment(run, range, name, value);
+      else formatText(run, range, name, value);
+    },
+  };
+}
+
+type FontOwner = Parameters<NonNullable<WordObjectKind<"wordFont">["isSame"]>>[0]["range"];
+
+/** Ranges have some of the members themselves. */
+export function ownLook(name: string): WordMember {
+  return {
+    read: (run, range) => readLook(run, range, name),
+    write: (run, range, value) => formatText(run, range, name, value),
+  };
+}
+
+function readLook(run: DocumentRun, range: TextRange, name: string): VbaValue {
+  const { start, end } = boundsOf(run, range);
+  const runs =
+    start === end ? [marksAt(run, range, start)] : marksWithin(run, range, { start, end });
+  return commonLook(runs, name, run.model.layout ?? {});
+}
+
+function marksAt(run: DocumentRun, range: TextRange, position: number): Marks {
+  const typing = isPlaced(range) ? range.typingMarks : undefined;
+  return typing ?? pieceAt(run.story, position).node?.marks ?? [];
+}
+
+function marksWithin(run: DocumentRun, range: TextRange, span: Span): Marks[] {
+  const touched = touchedParagraphs(run, range);
+  const found: Marks[] = [];
+  for (let paragraph = touched.start; paragraph <= touched.end; paragraph++)
+    for (const piece of piecesOf(run.story, paragraph)) {
+      run.tick();
+      if (piece.node?.type === "text" && partOf(piece, span)) found.push(piece.node.marks ?? []);
+    }
+  return found;
+}
+
+function formatText(run: DocumentRun, range: TextRange, name: string, value: VbaValue): void {
+  run.assertEditable();
+  const format = looks.get(name)!.write(value);
+  const { start, end } = boundsOf(run, range);
+  if (start === end) {
+    if (isPlaced(range)) range.typingMarks = format(marksAt(run, range, start));
+    return;
+  }
+  // The end of the last paragraph has no look.
+  changeMarks(run, { start, end: Math.min(end, run.story.text.length - 1) }, format);
+  run.edited();
+}
