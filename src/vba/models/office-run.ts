@@ -31,14 +31,14 @@ export class OfficeRun {
     return this.#changed;
   }
 
-  /** Counts edits that were made, or are about to be. Above the limit the run ends. */
+  /** Counts edits. Above the limit the run ends. */
   edited(count = 1, sentence = "Macro exceeds the edit limit."): void {
     this.#changed += count;
     if (this.#changed > mostEdits) throw vbaLimitError(sentence);
   }
 
-  /** Counts edits that the next checked one answers for. */
-  editedUnchecked(count: number): void {
-    this.#changed += count;
+  /** Counts an edit that ends no run itself. The next one may. */
+  editedUnchecked(): void {
+    this.#changed++;
   }
 }

@@ -60,7 +60,7 @@ function look(
     },
     write(run, { range }, value) {
       const patch = { [field]: stored(value) } as CellFormat;
-      formatCells(run, range, patch, () => run.editedUnchecked(1));
+      formatCells(run, range, patch, () => run.editedUnchecked());
     },
   };
 }

@@ -177,7 +177,7 @@ function resize(run: WorkbookRun, sizes: Sizes, range: RangeObject, value: VbaVa
   if (count === sizes.all) {
     const isByHand = sizes.axis === "rows" && { defaultRowHeightManual: true };
     run.changeSheet(range.sheet, { [sizes.usual]: value, [sizes.stored]: {}, ...isByHand });
-    return run.editedUnchecked(1);
+    return run.editedUnchecked();
   }
   if (count > mostLines) throw vbaLimitError("Resize up to 20,000 rows or columns at once.");
   const changed = { ...run.sheet(range.sheet)![sizes.stored] };

@@ -120,7 +120,7 @@ export function clearContents(run: WorkbookRun, range: RangeObject): void {
   followHeadings(run, range, () => {
     const { cells } = run.sheet(range.sheet)!;
     for (const address of visitedCells(run, range)) {
-      run.editedUnchecked(1);
+      run.editedUnchecked();
       const cell = cells[address];
       if (cell) run.setCell(range.sheet, address, emptiedCell(cell));
     }
