@@ -11,6 +11,7 @@ export class MeasuredPaper {
   readonly pageHeight: number; // of the text, in pixels
   readonly #pitch: number; // from one column to the next
   readonly #left: number;
+  #height: number | undefined;
 
   constructor() {
     this.content = document.getElementById(contentId)!;
@@ -31,8 +32,14 @@ export class MeasuredPaper {
     for (const element of this.#breaking("column")) element.style.breakBefore = "page";
   }
 
+  /** As it was set last. */
+  get height(): number {
+    return this.#height ?? this.pageHeight;
+  }
+
   /** Makes every page lower, or as high as it is. */
   setHeight(pixels: number | undefined) {
+    this.#height = pixels;
     this.content.style.height = pixels === undefined ? "" : `${pixels}px`;
   }
 

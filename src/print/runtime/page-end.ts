@@ -81,13 +81,11 @@ export function breakPage(place: Place): HTMLElement {
   let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return next;
   withoutTopMargin(next);
-  if (next instanceof HTMLTableRowElement) {
-    if (!hasColumns) {
-      next.style.breakBefore = "column";
-      return next;
-    }
-    next = splitTable(next);
+  if (!hasColumns) {
+    next.style.breakBefore = "column";
+    return next;
   }
+  if (next instanceof HTMLTableRowElement) next = splitTable(next);
   const pageBreak = document.createElement("div");
   pageBreak.className = "page-break";
   next.before(pageBreak);
@@ -112,6 +110,20 @@ function breaksItself(block: Element): boolean {
   if (getComputedStyle(block).breakBefore === "column") return true;
   const first = holdsBlocks(block) && block.firstElementChild;
   return first ? breaksItself(first) : false;
+}
+
+/** Lets a block begin on a page that is too low for all of it. False if it could already. */
+export function allowBreak(block: HTMLElement): boolean {
+  let isNew = false;
+  let first: Element | null = block;
+  for (; first instanceof HTMLElement; first = first.firstElementChild) {
+    if (first instanceof HTMLTableElement) first = first.rows[0]!;
+    if (first.tagName === "FIGURE") return isNew;
+    if (getComputedStyle(first).breakInside !== "avoid") continue;
+    (first as HTMLElement).style.breakInside = "auto";
+    isNew = true;
+  }
+  return isNew;
 }
 
 /** At the top of a page it vanishes by itself, but not behind a forced break. */

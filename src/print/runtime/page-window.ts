@@ -12,7 +12,6 @@ export class PageWindow {
   readonly #text: HTMLElement;
   /** Where blocks would stand if no page had notes. */
   readonly #pages = new Map<Element, { first: number; last: number }>();
-  /** The page begins with it. */
   #start: HTMLElement | undefined;
 
   constructor(paper: MeasuredPaper) {
@@ -40,6 +39,11 @@ export class PageWindow {
     return this.#text.children;
   }
 
+  /** What the page begins with. Nothing on the first page of the document. */
+  get start(): HTMLElement | undefined {
+    return this.#start;
+  }
+
   /** The page on the screen, counted from the first that is laid out. */
   get page(): number {
     return this.#start ? this.#paper.pageOf(this.#start.getClientRects()[0]!) : 0;
@@ -51,10 +55,14 @@ export class PageWindow {
     return firstBeyond(this.#text.children, (part) => this.#paper.pageOf(part) > page);
   }
 
-  /** Whether nothing found room on the page. */
-  isEmpty(end: Place | undefined): boolean {
-    if (!end || !this.#start || "text" in end) return false;
-    return end.block === this.#start || end.block === this.#start.nextElementSibling;
+  /** Whether not even the first block found room on the page. */
+  isTooLow(end: Place | undefined): boolean {
+    if (!this.#start) return false;
+    const first = firstBlock(this.#start);
+    // The browser lets a picture reach beyond the page that it begins.
+    if (first.tagName === "FIGURE") return first.offsetHeight > this.#paper.height;
+    if (!end || "cells" in end || end.text || !first.matches(".page-break")) return false;
+    return end.block === first.nextElementSibling;
   }
 
   /** Goes on with the page that begins there. */
@@ -117,6 +125,11 @@ export class PageWindow {
     for (const block of this.#paper.content.querySelectorAll(`[${away}]`))
       block.removeAttribute(away);
   }
+}
+
+function firstBlock(block: HTMLElement): HTMLElement {
+  const first = holdsBlocks(block) && block.firstElementChild;
+  return first ? firstBlock(first as HTMLElement) : block;
 }
 
 const away = "data-tamwick-away";

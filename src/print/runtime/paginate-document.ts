@@ -6,7 +6,7 @@ import { newArea, takeFootnotes } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
 import { MeasuredPaper } from "./measured-paper";
 import { mostPages } from "./most-pages";
-import { placeNotes } from "./place-notes";
+import { placeNotes, type Foot } from "./place-notes";
 
 /** Gives the number of pages. */
 export function paginateDocument(content: HTMLElement): number {
@@ -19,15 +19,19 @@ export function paginateDocument(content: HTMLElement): number {
   paper.setHeight(undefined);
   const pages = pageCount(paper);
   checkPages(pages);
+  const areas = feet.map((foot) => footArea(paper, foot));
   writePageNumbers(paper, numbers);
   paper.end();
-  for (const { page, notes, height } of feet) {
-    const area = newArea();
-    area.style.top = `${(page + 1) * paper.pageHeight - height}px`;
-    area.append(...notes.map(({ note }) => note));
-    content.append(area);
-  }
+  content.append(...areas);
   return pages;
+}
+
+function footArea(paper: MeasuredPaper, { start, notes, height }: Foot): HTMLElement {
+  const page = start ? paper.pageOf(start.getClientRects()[0]!) : 0;
+  const area = newArea();
+  area.style.top = `${(page + 1) * paper.pageHeight - height}px`;
+  area.append(...notes.map(({ note }) => note));
+  return area;
 }
 
 function pageCount(paper: MeasuredPaper): number {

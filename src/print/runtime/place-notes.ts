@@ -3,17 +3,20 @@
 
 import { NoteArea, type Footnote } from "./footnotes";
 import type { MeasuredPaper } from "./measured-paper";
-import { firstBeyond } from "./page-end";
+import { allowBreak, firstBeyond } from "./page-end";
 import { PageWindow } from "./page-window";
 
 export type Foot = {
-  page: number; // from 0
+  start: HTMLElement | undefined; // its page begins with it; nothing for the first one
   notes: Footnote[];
   height: number; // pixels
 };
 
+/** What a page holds while some of its height is left for notes. */
+type Fitted = { notes: Footnote[]; height: number };
+
 /** Longer notes go on at the foot of the next page. */
-const mostForNotes = 0.5; // of a page
+const mostForNotes = 0.7; // of a page
 const leastOfLongNote = 0.2; // where it begins
 
 export function placeNotes(
@@ -27,9 +30,10 @@ export function placeNotes(
   const longNote = paper.pageHeight * leastOfLongNote;
   const feet: Foot[] = [];
 
-  let waiting = notes; // their numbers stand further on
+  let waiting = [...notes]; // their numbers stand further on
   let carried: Footnote[] = []; // from the page before
-  let page = paper.pageOf(notes[0]!.call.getClientRects()[0]!);
+  // Cells beside one another may reach over several pages, and the first note may be a late one.
+  let page = Math.min(...notes.map(({ call }) => paper.pageOf(call.getClientRects()[0]!)));
   if (page > 0) {
     const start = firstBeyond(window.blocks, (part) => paper.pageOf(part) >= page);
     if (start) window.moveTo(start);
@@ -44,69 +48,67 @@ export function placeNotes(
   return feet;
 
   function fillPage() {
-    const fitted = fitNotes();
-    let { numbers } = fitted;
+    const { start } = window;
+    let fitted = fitNotes();
     let end = window.end();
-    let foot = [...carried, ...waiting.slice(0, numbers)];
-    if (window.isEmpty(end)) {
-      // What comes next needs more of the page than notes leave: they go to the next one.
-      numbers = numbersOnPage(0);
+    if (end && window.isTooLow(end) && allowBreak(end.block)) {
+      fitted = fitNotes();
       end = window.end();
-      carried = [...carried, ...waiting.slice(0, numbers)];
+    }
+    let foot = [...carried, ...fitted.notes];
+    if (window.isTooLow(end)) {
+      // What comes next needs more of the page than notes leave: they go to the next one.
+      fitted = pageWith(0);
+      end = window.end();
+      carried = [...carried, ...fitted.notes];
       foot = [];
     } else carried = cutNotes(area, foot, fitted.height);
-    waiting = waiting.slice(numbers);
-    if (foot.length > 0) feet.push({ page, notes: foot, height: area.heightOf(foot) });
+    waiting = waiting.filter((note) => !fitted.notes.includes(note));
+    if (foot.length > 0) feet.push({ start, notes: foot, height: area.heightOf(foot) });
     if (end) window.moveTo(end);
     else if (carried.length > 0) window.addPage();
   }
 
   /**
-   * Makes the page as low as its notes ask for, and gives that height and how many numbers
-   * stand on it. A note may drive its own number to the next page. The page ends there: with
-   * more room the number would come back, and find none for its note.
+   * Makes the page as low as its notes ask for. A note may drive its own number to the next
+   * page. The page ends there: with more room the number would come back, and find none for
+   * its note.
    */
-  function fitNotes(): { numbers: number; height: number } {
-    let fewest = 0;
-    let most = numbersOnPage(heightWith(0));
-    let trial = most;
+  function fitNotes(): Fitted {
+    const all = pageWith(heightOf([])).notes;
+    const { notes: first } = pageWith(heightOf(all));
+    const candidates = [...first, ...all.filter((note) => !first.includes(note))];
+    let fewest = first.length;
+    let most = all.length;
     while (fewest < most) {
-      const numbers = numbersOnPage(heightWith(trial));
-      if (numbers > trial) fewest = trial + 1;
-      else {
-        most = trial;
-        fewest = Math.max(fewest, numbers);
-      }
-      trial = fewest;
+      const trial = fewest;
+      const { length } = pageWith(heightOf(candidates.slice(0, trial))).notes;
+      if (length > trial) fewest = trial + 1;
+      else most = trial;
     }
-    const height = heightWith(most);
-    const numbers = numbersOnPage(height);
-    const begun = numbers < most && beginLongNote(numbers);
-    if (begun) return begun;
-    return { numbers: numbersOnPage(height), height };
+    const fitted = pageWith(heightOf(candidates.slice(0, most)));
+    const driven = candidates.find((note) => !fitted.notes.includes(note));
+    // Too much of the page would stay empty before a long note: its first lines go there.
+    if (driven && driven.height > longNote)
+      return pageWith(area.heightBefore([...carried, ...fitted.notes]) + longNote);
+    return fitted;
   }
 
-  /** Too much of the page would stay empty before a long note: its first lines go there. */
-  function beginLongNote(before: number): { numbers: number; height: number } | undefined {
-    if (waiting[before]!.height < longNote) return undefined;
-    const height = area.heightBefore([...carried, ...waiting.slice(0, before)]) + longNote;
-    const numbers = numbersOnPage(height);
-    return numbers > before ? { numbers, height } : undefined;
+  function heightOf(notes: readonly Footnote[]): number {
+    return Math.min(mostHeight, area.heightOf([...carried, ...notes]));
   }
 
-  function heightWith(count: number): number {
-    return Math.min(mostHeight, area.heightOf([...carried, ...waiting.slice(0, count)]));
-  }
-
-  function numbersOnPage(noteHeight: number): number {
-    paper.setHeight(paper.pageHeight - noteHeight);
+  /** Leaves that height for notes, and gives those whose numbers stand on the page then. */
+  function pageWith(height: number): Fitted {
+    paper.setHeight(paper.pageHeight - height);
     const { page } = window;
-    const isBeyond = ({ call }: Footnote) => {
-      const [place] = call.getClientRects();
-      return !place || paper.pageOf(place) > page;
-    };
-    const first = waiting.findIndex(isBeyond);
-    return first < 0 ? waiting.length : first;
+    const notes: Footnote[] = [];
+    for (const note of waiting) {
+      const [place] = note.call.getClientRects();
+      if (!place) break; // too far on to be laid out
+      if (paper.pageOf(place) <= page) notes.push(note);
+    }
+    return { notes, height };
   }
 }
 

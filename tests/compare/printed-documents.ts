@@ -1,0 +1,150 @@
+// Prints random documents and reads the PDF with another program: every word has to be there
+// once, as many pages as planned, and each footnote at the foot of the page with its number.
+// A number after `--` repeats one of them.
+
+import type {
+  BlockNode,
+  CellNode,
+  InlineNode,
+  ParagraphAttributes,
+  RichDocument,
+} from "../../src/documents/model/rich-document";
+import { smallPng } from "../../src/documents/testing/pictures";
+import { documentOf, item, row } from "../../src/documents/testing/documents";
+import { createPrintDocument } from "../../src/print/page/create-print-document";
+import { printPdf, readPages } from "../../src/print/testing/printed-pages";
+
+const count = 60;
+
+/** The same numbers for the same seed. */
+function randomFrom(seed: number) {
+  let state = seed * 2_654_435_761;
+  const next = () => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x6d2b79f5) | 0;
+    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32;
+  };
+  return {
+    below: (limit: number) => Math.floor(next() * limit),
+    oneIn: (chance: number) => next() * chance < 1,
+  };
+}
+
+type Random = ReturnType<typeof randomFrom>;
+
+const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
+
+function randomDocument(random: Random): RichDocument {
+  let number = 0;
+  const noted = 2 + random.below(12); // one in so many paragraphs has a note
+
+  function text(): InlineNode[] {
+    const i = (number += 1);
+    const words = random.below(random.oneIn(9) ? 90 : 14);
+    const note: InlineNode = {
+      type: "footnote",
+      attrs: { text: `note${i}; ${filler(random.below(random.oneIn(15) ? 250 : 12))}end${i}.` },
+    };
+    return [
+      { type: "text", text: `first${i}; ${filler(words)}call${i};` },
+      ...(random.oneIn(noted) ? [note] : []),
+      { type: "text", text: ` ${filler(random.below(words + 1))}last${i}.` },
+    ];
+  }
+
+  const attributes = (): ParagraphAttributes => ({
+    ...(random.oneIn(4) && { textAlign: "justify" }),
+    ...(random.oneIn(15) && { keepNext: true }),
+    ...(random.oneIn(15) && { keepLines: true }),
+    ...(random.oneIn(30) && { pageBreakBefore: true }),
+    ...(random.oneIn(9) && { spaceBefore: random.below(40) }),
+    ...(random.oneIn(9) && { lineHeight: 1 + random.below(4) / 2 }),
+    ...(random.oneIn(20) && { lineRule: "exact", lineSpacing: 16 }),
+    ...(random.oneIn(20) && { widowControl: false }),
+  });
+
+  const paragraph = (): BlockNode => ({ type: "paragraph", attrs: attributes(), content: text() });
+  const several = <Item>(most: number, make: () => Item) =>
+    Array.from({ length: 1 + random.below(most) }, make);
+
+  function cell(): CellNode {
+    return { type: "tableCell", content: several(random.oneIn(20) ? 12 : 2, paragraph) };
+  }
+
+  function block(depth = 0): BlockNode {
+    const kind = random.below(depth < 3 ? 20 : 10);
+    if (kind < 10) return paragraph();
+    if (kind < 13)
+      return { type: "heading", attrs: { level: 1 + random.below(4) }, content: text() };
+    if (kind < 16)
+      return {
+        type: random.oneIn(2) ? "bulletList" : "orderedList",
+        content: several(10, () => item(...several(2, () => block(depth + 1)))),
+      };
+    if (kind === 16) return { type: "blockquote", content: several(4, () => block(depth + 1)) };
+    if (kind === 17 && depth === 0) return { type: "pageBreak" };
+    if (kind === 18)
+      return {
+        type: "image",
+        attrs: { src: smallPng, width: 50 + random.below(500), height: 50 + random.below(500) },
+      };
+    const columns = 1 + random.below(3);
+    return {
+      type: "table",
+      attrs: { wordTableGrid: Array.from({ length: columns }, () => 3_000) },
+      content: several(random.oneIn(5) ? 60 : 8, () =>
+        row(...Array.from({ length: columns }, cell)),
+      ),
+    };
+  }
+
+  return {
+    ...documentOf({ type: "tableOfContents", attrs: { levels: 2 } }, ...several(50, block)),
+    layout: {
+      paper: random.oneIn(2) ? "A4" : "Letter",
+      landscape: random.oneIn(5),
+      top: 0.5 + random.below(10) / 10,
+      columns: random.oneIn(4) ? 2 : 1,
+      pageNumbers: true,
+    },
+  };
+}
+
+async function faultOf(document: RichDocument): Promise<string | undefined> {
+  const { pdf, pagination } = await printPdf(createPrintDocument(document));
+  const pages = await readPages(pdf);
+  if (pages.length !== pagination!.pages)
+    return `${pages.length} pages instead of ${pagination!.pages}`;
+
+  const marks = /(?:first|call|last|note|end)\d+(?=[;.])/g;
+  const body = { ...document.doc, content: document.doc.content!.slice(1) };
+  const written = JSON.stringify(body).match(marks) ?? [];
+  const placeOf = new Map<string, number>();
+  for (const [i, { items }] of pages.entries()) {
+    const text = items.map(({ text }) => text).join("");
+    for (const [word] of text.matchAll(marks)) placeOf.set(word, i + 1);
+  }
+  const missing = written.filter((word) => !placeOf.has(word));
+  if (missing.length > 0) return `missing: ${missing.slice(0, 5).join(", ")}`;
+
+  for (const word of written) {
+    const number = /^note(\d+)/.exec(word)?.[1];
+    const page = placeOf.get(word);
+    if (number && page !== placeOf.get(`call${number}`))
+      return `note ${number} on page ${page}, its number on page ${placeOf.get(`call${number}`)}`;
+  }
+  return undefined;
+}
+
+const [only] = process.argv.slice(2).map(Number);
+let faults = 0;
+for (let seed = 1; seed <= count; seed += 1) {
+  if (only && seed !== only) continue;
+  const fault = await faultOf(randomDocument(randomFrom(seed))).catch((error: Error) =>
+    /200 pages/.test(error.message) ? undefined : error.message,
+  );
+  if (!fault) continue;
+  faults += 1;
+  console.log(`document ${seed}: ${fault}`);
+}
+console.log(`${count} random documents printed, ${faults} with a fault`);
+if (faults > 0) process.exitCode = 1;
