@@ -81,8 +81,16 @@ export function dropVersionRecord(
   rmSync(path.join(folder, recordName(commit)), { force: true });
 }
 
-/** All versions whose bytes are still there, newest first. */
-export function readVersionEntries(store: Places, target: string): VersionEntry[] {
+/**
+ * All versions whose bytes are still there, newest first. A record that can't be read at this
+ * moment is left out, or with `complete` fails the whole list: whoever moves the records must
+ * not lose one of them.
+ */
+export function readVersionEntries(
+  store: Places,
+  target: string,
+  { complete = false } = {},
+): VersionEntry[] {
   const folder = historyFolder(store.recoveryDirectory, target);
   const status = entryAt(folder);
   if (!status) return [];
@@ -97,7 +105,7 @@ export function readVersionEntries(store: Places, target: string): VersionEntry[
   const recorded = names
     .filter(isRecordName)
     .slice(-mostLookedAt)
-    .map((name) => readRecord(path.join(folder, name)))
+    .map((name) => readRecord(path.join(folder, name), { complete }))
     .filter((record) => record?.target === target && isConsistent(record, store));
 
   return [...legacy, ...recorded]
@@ -125,8 +133,8 @@ function sizeOfKept(previous: string): number | undefined {
   return status?.isFile() && status.size <= defaultMaxBytes ? status.size : undefined;
 }
 
-/** Nothing where it can't be read: it is no version then, and the others still are. */
-export function readRecord(filename: string): VersionRecord | undefined {
+/** Nothing where there is no sound record: it is no version then, and the others still are. */
+export function readRecord(filename: string, { complete = false } = {}): VersionRecord | undefined {
   try {
     const record = JSON.parse(
       readRegularFile(filename, { maxBytes: largestRecord }).toString(),
@@ -134,7 +142,9 @@ export function readRecord(filename: string): VersionRecord | undefined {
     return isVersionRecord(record) && recordName(record) === path.basename(filename)
       ? record
       : undefined;
-  } catch {
+  } catch (error) {
+    // A damaged record is only a text that makes no sense. Failures of the disk have a code.
+    if (complete && (error as NodeJS.ErrnoException).code) throw error;
     return undefined;
   }
 }

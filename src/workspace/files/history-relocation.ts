@@ -74,7 +74,7 @@ export async function prepareWorkspaceHistory(
     const stamp = known.has(key) ? folderStamp(path.join(versions, key)) : null;
     // The hidden folders beside a file stay when it moves alone.
     const placeOf = directory ? moved : (place: string) => place;
-    const entries = readVersionEntries(store, target).map((entry) =>
+    const entries = readVersionEntries(store, target, { complete: true }).map((entry) =>
       relocatedRecord(entry, { id, key, newTarget, placeOf, store }),
     );
     plan.plans.push({ target, newTarget, key, newKey, stamp, entries });
@@ -120,7 +120,7 @@ export async function ownersOf(
     for (const name of readdirSync(folder)) {
       const id = name.slice(14, 50);
       if (!isRecordName(name) || !ids.has(id)) continue;
-      const target = readRecord(path.join(folder, name))?.target;
+      const target = readRecord(path.join(folder, name), { complete: true })?.target;
       if (target !== undefined && historyKey(target) === key) owners.set(id, target);
     }
   }

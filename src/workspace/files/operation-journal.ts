@@ -1,14 +1,13 @@
 // The journal of the file actions: one record for each in the data directory. Those of
-// items in the Trash stay there for as long as the items do, so the journal remembers which
-// records are settled, and an action reads only those that changed.
+// items in the Trash stay there for as long as the items do, so each is read only once.
 
 import { lstatSync, readFileSync, realpathSync, renameSync } from "node:fs";
 import path from "node:path";
-import { atomicFile } from "../../core/files/atomic-file";
+import { atomicFile, removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isId } from "../../core/store/version-history";
-import { entryIdentity, entryStamp } from "../entry-identity";
+import { entryIdentity } from "../entry-identity";
 import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
 import { checkOperation } from "./check-operation";
@@ -35,13 +34,14 @@ export class OperationJournal {
   readonly #store: JournalPlaces;
   readonly #folder: string;
   readonly #identities: ReadonlyMap<string, string>;
-  /** By id, each with the stamp of the file that it was read from. */
-  #known = new Map<string, { stamp: string; entry: JournalEntry }>();
+  /** By id, as far as they were read or written. Nobody else writes records meanwhile. */
+  readonly #known = new Map<string, JournalEntry>();
 
   constructor(store: JournalPlaces) {
     const { workspace, dataDirectory, recoveryDirectory } = store;
     this.#store = store;
     this.#folder = privateHistoryDirectory(dataDirectory, "file-operations");
+    removeUnfinishedFiles(this.#folder);
     privateHistoryDirectory(dataDirectory, path.relative(dataDirectory, recoveryDirectory));
     this.#identities = new Map(
       [workspace, dataDirectory, recoveryDirectory, this.#folder].map((folder) => [
@@ -71,7 +71,9 @@ export class OperationJournal {
   /** When this returns, the record outlasts a power cut. */
   write(record: WorkspaceOperation): void {
     this.guard();
-    atomicFile(this.#fileOf(record.id), JSON.stringify(record));
+    const json = JSON.stringify(record);
+    atomicFile(this.#fileOf(record.id), json);
+    this.#known.set(record.id, entryOf(record, json.length));
     syncFolder(this.#folder);
   }
 
@@ -100,33 +102,26 @@ export class OperationJournal {
   /** All records in the journal, and the ids of those that can't be read. */
   async entries(): Promise<{ entries: JournalEntry[]; unreadable: string[] }> {
     this.guard();
-    const known = this.#known;
-    const found: typeof known = new Map();
+    const entries: JournalEntry[] = [];
     const unreadable: string[] = [];
     const turn = takeTurns();
     for (const name of folderNames(this.#folder)) {
       const id = recordFile.exec(name)?.[1];
       if (!id) continue;
       await turn();
-      const status = lstatSync(this.#fileOf(id), { bigint: true, throwIfNoEntry: false });
-      if (!status) continue;
-      const stamp = entryStamp(status);
-      const before = known.get(id);
-      if (before?.stamp === stamp) {
-        found.set(id, before);
-        continue;
-      }
       try {
-        const { history: _, syncChange, ...operation } = await this.read(id);
-        const hasChange = syncChange !== undefined && !operation.syncRecorded;
-        found.set(id, { stamp, entry: { operation, hasChange, size: Number(status.size) } });
+        if (!this.#known.has(id)) {
+          const entry = entryOf(await this.read(id), lstatSync(this.#fileOf(id)).size);
+          // An action may have written it by now.
+          if (!this.#known.has(id)) this.#known.set(id, entry);
+        }
+        entries.push(this.#known.get(id)!);
       } catch (error) {
         console.error(error);
         unreadable.push(id);
       }
     }
-    this.#known = found;
-    return { entries: [...found.values()].map(({ entry }) => entry), unreadable };
+    return { entries, unreadable };
   }
 
   /** Takes a finished record out of the journal, unless sync still has to hear of its change. */
@@ -136,10 +131,17 @@ export class OperationJournal {
     if (!isFinished || (syncStateKey && !syncRecorded)) return;
     const completed = privateHistoryDirectory(this.#folder, "completed");
     const archived = path.join(completed, `${id}.json`);
-    if (!entryAt(archived)) renameSync(this.#fileOf(id), archived);
+    if (entryAt(archived)) return;
+    renameSync(this.#fileOf(id), archived);
+    this.#known.delete(id);
   }
 
   #fileOf(id: string): string {
     return path.join(this.#folder, `${id}.json`);
   }
+}
+
+function entryOf(record: WorkspaceOperation, size: number): JournalEntry {
+  const { history: _, syncChange, ...operation } = record;
+  return { operation, hasChange: syncChange !== undefined && !operation.syncRecorded, size };
 }

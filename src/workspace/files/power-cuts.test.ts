@@ -5,7 +5,7 @@ import { cpSync, mkdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
-import { atEachStep, changes, failing, skipSyncing } from "../../core/files/testing/file-faults";
+import { atEachStep, failing, skipSyncing } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { killedAtLine } from "../helpers/testing/killed-helper";
 import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
@@ -14,6 +14,9 @@ import { keptTexts, noted, workFolder } from "./testing/work-folder";
 
 skipSyncing();
 vi.spyOn(console, "error").mockImplementation(() => {}); // a dead process has nothing to say
+
+/** Between these steps, only the content of files that nobody reads yet changes. */
+const steps = ["mkdirSync", "openSync", "renameSync", "rmdirSync"] as const;
 
 const stateKey = `sync-${"0".repeat(24)}.json`;
 
@@ -47,34 +50,41 @@ async function projects() {
   };
 }
 
+/** A process that is dead, or a disk that fails once. */
+const faults = {
+  "power cut": (at: number) => failing(at, "killed", true),
+  "disk error": (at: number) => failing(at, "EIO"),
+};
+
 type Action = [
+  fault: keyof typeof faults,
   kind: WorkspaceActionRequest["kind"],
   source?: string,
   more?: Partial<WorkspaceActionRequest>,
 ];
 
-const actions: Action[] = [
-  ["rename", "Documents/Project/plan.txt", { name: "Plan.txt" }],
-  ["move", "Documents/Project", { folder: "Archive", name: "2026" }],
-  ["trash", "Documents/Project"],
-  ["restore", undefined, { folder: "Archive", name: "restored.txt" }],
-  ["copy", "Documents/Project", { folder: "Archive" }],
-  ["mkdir", undefined, { folder: "Archive", name: "New" }],
-];
+const project2026 = { folder: "Archive", name: "2026" };
 
-test.each(actions)("%s %s", async (kind, source, more) => {
+test.each<Action>([
+  ["power cut", "rename", "Documents/Project/plan.txt", { name: "Plan.txt" }],
+  ["power cut", "move", "Documents/Project", project2026],
+  ["disk error", "move", "Documents/Project", project2026],
+  ["power cut", "trash", "Documents/Project"],
+  ["power cut", "restore", undefined, { folder: "Archive", name: "restored.txt" }],
+  ["power cut", "copy", "Documents/Project", { folder: "Archive" }],
+  ["power cut", "mkdir", undefined, { folder: "Archive", name: "New" }],
+])("%s at any step: %s %s", async (fault, kind, source, more) => {
   const project = await projects();
-  let steps = 0;
-  for (let at = 1; at === 1 || at <= steps; at += 1) {
+  let last = 0;
+  for (let at = 0; at <= last; at += 1) {
     const { start, store, trashId, visible } = await project();
     const before = keptTexts(store);
     const { changes: told, remember } = noted(stateKey);
     const first = start({ move: moveInProcess, remember });
     const act = () => first.perform(kind, source, { ...more, trashId });
-    const count = (step: number) => void (steps = Math.max(steps, step));
-    const die = failing(at, "killed", true);
+    const count = (step: number) => void (last = step);
     // The first round is for counting alone.
-    await atEachStep(at === 1 ? count : die, act, changes).catch(() => {});
+    await atEachStep(at === 0 ? count : faults[fault](at), act, steps).catch(() => {});
 
     const next = start({ move: moveInProcess, remember });
     const place = `step ${at}`;
