@@ -1,8 +1,6 @@
 // Characters as a word processor counts them: mostly what a reader takes for one, but the
 // two halves of a flag are two, and so are the parts of a Korean syllable.
 
-import type { UnitEnds } from "./division";
-
 const segmenter = new Intl.Segmenter("en", { granularity: "grapheme" });
 
 /** The segmenter takes quadratic time, so it gets a little at once. */
@@ -59,9 +57,4 @@ function unitsOf(cluster: string): string[] {
 /** Between two characters of ASCII there is always an end. A story has no line feeds. */
 export function endsBetween(before: string, after: string): boolean {
   return before < "\x80" && after < "\x80";
-}
-
-/** The place at which the character that the position lies in ends. */
-export function characterEnd(ends: UnitEnds, position: number): number {
-  return ends.find((end) => end > position) ?? position;
 }

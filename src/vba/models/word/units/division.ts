@@ -2,7 +2,7 @@
 // between the nearest safe places around it is divided again.
 
 /** Where each unit ends. The next one starts there, so all text belongs to one. */
-export type UnitEnds = readonly number[];
+export type UnitEnds = Uint32Array;
 
 type Rules = {
   divide(text: string, tick: () => void): number[];
@@ -12,28 +12,28 @@ type Rules = {
 
 export class Division {
   #text = "";
-  #ends: UnitEnds = [];
+  #ends: UnitEnds = new Uint32Array();
 
   constructor(readonly rules: Rules) {}
 
   endsOf(text: string, tick: () => void): UnitEnds {
     const old = this.#text;
     if (text === old) return this.#ends;
-    const limit = Math.min(old.length, text.length);
-    let from = 0;
-    while (from < limit && text[from] === old[from]) from++;
-    from = this.#safePlace(text, from - 1, -1, 0);
     const growth = text.length - old.length;
-    let to = text.length;
+    const from = this.#safePlace(text, commonStart(text, old) - 1, -1, 0);
+    // The same characters may not count for both sides.
     const least = from + Math.max(0, growth);
-    while (to > least && text[to - 1] === old[to - 1 - growth]) to--;
-    to = this.#safePlace(text, to + 1, 1, text.length);
+    const end = Math.max(least, text.length - commonEnd(text, old));
+    const to = this.#safePlace(text, end + 1, 1, text.length);
 
+    const before = this.#ends.subarray(0, lowerBound(this.#ends, from, false));
     const changed = this.rules.divide(text.slice(from, to), tick);
-    const ends = this.#ends.slice(0, lowerBound(this.#ends, from, false));
-    for (const end of changed) ends.push(from + end);
-    for (let at = lowerBound(this.#ends, to - growth, false); at < this.#ends.length; at++)
-      ends.push(this.#ends[at]! + growth);
+    const behind = this.#ends.subarray(lowerBound(this.#ends, to - growth, false));
+    const ends = new Uint32Array(before.length + changed.length + behind.length);
+    ends.set(before);
+    for (const [at, place] of changed.entries()) ends[before.length + at] = from + place;
+    const moved = before.length + changed.length;
+    for (let at = 0; at < behind.length; at++) ends[moved + at] = behind[at]! + growth;
     this.#text = text;
     this.#ends = ends;
     return ends;
@@ -45,6 +45,29 @@ export class Division {
       place += step;
     return (limit - place) * step > 0 ? place : limit;
   }
+}
+
+const block = 256; // characters that are compared at once
+
+/** How many characters the texts begin with alike. */
+function commonStart(one: string, other: string): number {
+  const most = Math.min(one.length, other.length);
+  let at = 0;
+  while (at + block <= most && one.slice(at, at + block) === other.slice(at, at + block))
+    at += block;
+  while (at < most && one.charCodeAt(at) === other.charCodeAt(at)) at++;
+  return at;
+}
+
+function commonEnd(one: string, other: string): number {
+  const most = Math.min(one.length, other.length);
+  const isSame = (count: number, from: number) =>
+    one.slice(one.length - count, one.length - from) ===
+    other.slice(other.length - count, other.length - from);
+  let count = 0;
+  while (count + block <= most && isSame(count + block, count)) count += block;
+  while (count < most && isSame(count + 1, count)) count++;
+  return count;
 }
 
 /** The first unit that ends behind the value; with `equal`, also one that ends there. */

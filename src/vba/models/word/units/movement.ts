@@ -66,8 +66,8 @@ function movement(move: Move): WordMember {
 /** The units without what lies behind the place. `moveBy` passes no place but the last one. */
 function cutAt(ends: UnitEnds, place: number): UnitEnds {
   if (ends.at(-2) === place) return ends;
-  const whole = ends.slice(0, lowerBound(ends, place, true));
-  return (whole.at(-1) ?? 0) < place ? [...whole, place] : whole;
+  const whole = ends.subarray(0, lowerBound(ends, place, true));
+  return (whole.at(-1) ?? 0) < place ? Uint32Array.from([...whole, place]) : whole;
 }
 
 export type Steps = { ends: UnitEnds; last: number; tick: () => void };

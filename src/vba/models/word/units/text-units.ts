@@ -25,7 +25,7 @@ export class TextUnits {
     divide: wordLexicalUnits,
     isSafe: (before) => before === "\r",
   });
-  #sentences = { text: "", ends: [] as UnitEnds };
+  #sentences = { text: "", ends: new Uint32Array() };
   #thai = { text: "", isIn: false };
 
   constructor(run: DocumentRun) {
@@ -44,10 +44,10 @@ export class TextUnits {
         return this.#words.endsOf(text, tick);
       case "sentences":
         if (this.#sentences.text !== text)
-          this.#sentences = { text, ends: wordSentenceUnits(text, tick) };
+          this.#sentences = { text, ends: Uint32Array.from(wordSentenceUnits(text, tick)) };
         return this.#sentences.ends;
       case "paragraphs":
-        return story.starts.slice(1);
+        return Uint32Array.from(story.starts.slice(1));
     }
   }
 

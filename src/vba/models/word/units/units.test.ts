@@ -53,7 +53,7 @@ test("units found again after an edit are those of the whole text", () => {
   for (const [start, end, inserted] of edits) {
     division.endsOf(text, noTick);
     text = text.slice(0, start) + inserted + text.slice(end);
-    expect(division.endsOf(text, noTick)).toEqual(wordCharacterUnits(text, noTick));
+    expect([...division.endsOf(text, noTick)]).toEqual(wordCharacterUnits(text, noTick));
   }
 });
 
