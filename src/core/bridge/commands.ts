@@ -164,8 +164,18 @@ export type OrganizerCommands = {
   calendarDeletePreview: Command<{ options: CalendarDeleteOptions }, CalendarDeletePreview>;
   /** Answers how many items were deleted. */
   calendarDeleteConfirm: Command<{ token: string }, number>;
+  /**
+   * `value` holds the id and only the fields that the user changed, `shown` the item as the
+   * form showed it: so another computer's edit of other fields stays, and one of the same
+   * field becomes a conflict.
+   */
   organizerSave: Command<
-    { kind: OrganizerKind; value: Partial<OrganizerItem>; remove?: boolean },
+    {
+      kind: OrganizerKind;
+      value: Partial<OrganizerItem>;
+      shown?: OrganizerItem;
+      remove?: boolean;
+    },
     OrganizerItem
   >;
   organizerSync: Command<Nothing, OrganizerSync>;

@@ -31,8 +31,8 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   calendarDeletePreview: (zezavav, { options }) =>
     organizerOf(zezavav).previewCalendarDelete(options),
   calendarDeleteConfirm: (zezavav, { token }) => organizerOf(zezavav).confirmCalendarDelete(token),
-  organizerSave: (zezavav, { kind, value, remove }) =>
-    organizerOf(zezavav).save(kind, value, { remove: remove === true }),
+  organizerSave: (zezavav, { kind, value, shown, remove }) =>
+    organizerOf(zezavav).save(kind, value, { remove: remove === true, shown }),
   organizerSync: (zezavav) => organizerOf(zezavav).sync(),
   organizerResolve: (zezavav, { operationId, choice }) =>
     organizerOf(zezavav).resolve(operationId, choice),

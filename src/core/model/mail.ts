@@ -43,10 +43,12 @@ export type MailDraftView = {
   /** Sent by the user, and waiting for the outbox. */
   queued: boolean;
   attachments: AttachmentView[];
+  /** Why the server did not take it. It can be edited and sent again. */
+  error?: string | undefined;
 };
 
 /** A draft as the composer sends it. Attachments are named by their id. */
-export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued">> & {
+export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued" | "error">> & {
   attachments?: { id: string }[];
 };
 
@@ -63,7 +65,16 @@ export type MailView = {
   };
   folders: MailFolder[];
   drafts: MailDraftView[];
-  outbox: { id: string; [field: string]: unknown }[];
+  /** The newest first. Letters that the server did not take are here, too, with their `error`. */
+  outbox: OutboxEntry[];
   status: string;
   local: boolean;
+};
+
+/** A letter on its way, as the server tells it. */
+export type OutboxEntry = {
+  id: string;
+  state?: string | undefined;
+  error?: string | undefined;
+  [field: string]: unknown;
 };

@@ -28,14 +28,22 @@ export interface OrganizerStore {
   requireContext(context: AccountContext, loaded?: boolean): void;
   load(): Promise<unknown>;
   /** The loaded account's own drafts, with the bytes of their attachments. */
-  readonly state: { mail: { drafts: { id: string; attachments: StagedAttachment[] }[] } };
+  readonly state: {
+    readonly mail: {
+      readonly drafts: readonly {
+        readonly id: string;
+        readonly attachments: readonly StagedAttachment[];
+      }[];
+    };
+  };
   view(kind: OrganizerKind): Promise<OrganizerView>;
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview>;
   confirmCalendarDelete(token: string): Promise<number>;
+  /** `value` holds the id and the changed fields, `shown` the item as its form showed it. */
   save(
     kind: OrganizerKind,
     value: Partial<OrganizerItem>,
-    options: { remove: boolean },
+    options: { remove: boolean; shown?: OrganizerItem | undefined },
   ): Promise<OrganizerItem>;
   sync(): Promise<OrganizerSync>;
   resolve(operationId: string, choice: "server" | "copy"): Promise<true>;

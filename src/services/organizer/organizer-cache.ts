@@ -1,0 +1,86 @@
+// What is kept of one account, so that people plan, read and write without a connection.
+// It never changes in place: a change gives a new cache that shares what stayed, so an
+// earlier one is always there to go back to, and what is encoded once stays encoded.
+
+import type { MailFolder, MailMessage, MailSummary, OutboxEntry } from "../../core/model/mail";
+import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { StagedAttachment } from "../../core/services/organizer";
+
+export type OrganizerCache = {
+  readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
+} & {
+  /** The oldest first; at most one for each item. */
+  readonly pending: readonly OrganizerOperation[];
+  readonly conflicts: readonly OrganizerConflict[];
+  readonly mail: MailCache;
+  /** The last answer of the server in milliseconds since 1970. */
+  readonly updated: number | null;
+  /** Appointments and tasks of connected accounts. They can only be read here. */
+  readonly providerCalendar?: readonly OrganizerItem[];
+  readonly providerTasks?: readonly ProviderTask[];
+};
+
+/** A change that waits to be sent. */
+export type OrganizerOperation = {
+  operationId: string;
+  kind: OrganizerKind;
+  id: string;
+  action: "save" | "delete";
+  /** The server's version of the item that the change rests on; `null` for a new item. */
+  baseUpdatedAt: string | null;
+  /** The whole item after the change. */
+  value: OrganizerItem;
+  /** Of the conflict that the user resolved with this change. */
+  error?: string;
+};
+
+export type ProviderTask = {
+  id: string;
+  title: unknown;
+  description: unknown;
+  status: unknown;
+  priority: unknown;
+  due_date: unknown;
+  provider: "google" | "microsoft" | "exchange";
+  listName: unknown;
+  external: true;
+  readOnly: true;
+};
+
+/** Folders and messages are found by ids that come from strangers. */
+export type MailCache = {
+  readonly folders: ReadonlyMap<string, readonly MailSummary[]>;
+  readonly pages: ReadonlyMap<string, MailPageMetadata>;
+  /** Those that can be missed most come first. */
+  readonly messages: ReadonlyMap<string, MailMessage>;
+  /** The one saved last comes last. */
+  readonly drafts: readonly MailDraft[];
+  readonly outbox: readonly OutboxEntry[];
+  /** Of connected accounts, as the server reported them, and when it did. */
+  readonly folderList?: readonly MailFolder[];
+  readonly folderDiscoveryAt?: number;
+  readonly autoImages?: boolean;
+};
+
+export type MailPageMetadata = {
+  /** How many messages the server has in the folder. */
+  total: number;
+  /** Changes with everything that changes in the folder. Older servers have none. */
+  revision?: string | undefined;
+  /** When the folder was read, in milliseconds since 1970. */
+  updated: number;
+};
+
+export type MailDraft = {
+  id: string;
+  to: string;
+  cc: string;
+  bcc: string;
+  subject: string;
+  body: string;
+  /** Sent by the user, and waiting for the outbox. */
+  queued: boolean;
+  attachments: readonly StagedAttachment[];
+  /** Why the server refused it. */
+  error?: string;
+};
