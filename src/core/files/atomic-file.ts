@@ -12,8 +12,17 @@ const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
 export function atomicFile(filename: string, content: FileContent): void {
   const folder = path.dirname(filename);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
+  const temporary = temporaryFileIn(folder);
   writeNewFile(temporary, content);
+  putInPlace(temporary, filename);
+}
+
+export function temporaryFileIn(folder: string): string {
+  return path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
+}
+
+/** Replaces a file by a new private one beside it, which is gone when this fails. */
+export function putInPlace(temporary: string, filename: string): void {
   try {
     const replaced = entryAt(filename);
     if (replaced?.isFile() && !isPrivateLike(replaced, entryAt(temporary)!))

@@ -1,9 +1,7 @@
 // Small questions that the checks of a workbook ask of values whose type is only
 // claimed: stored models come from strangers.
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
+export { isRecord } from "../../core/model/is-record";
 
 export function isNumberWithin(value: unknown, least: number, most: number): value is number {
   return typeof value === "number" && value >= least && value <= most;

@@ -2,6 +2,7 @@
 // and is used only when it is complete and in order: what is missing in it counts as
 // deleted there.
 
+import { isRecord } from "../../core/model/is-record";
 import { syncFilePage } from "../connection/sync-replies";
 import type { ServerFileRow } from "./server-rows";
 import type { SyncRequest } from "./workspace-sync";
@@ -84,10 +85,6 @@ export function isSnapshot(value: unknown): value is string {
 
 export function isCount(value: unknown, most: number): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0 && (value as number) <= most;
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function isFileRow(value: unknown): value is ServerFileRow {

@@ -1,9 +1,10 @@
 // The server's folders: their list, and the requests that change them. An answer counts only
 // when it says exactly what was asked for.
 
+import { isRecord } from "../../../core/model/is-record";
 import { syncFilePage, syncReply } from "../../connection/sync-replies";
 import { folderPath } from "../../folder-path";
-import { isCount, isRecord, isServerId, isSnapshot } from "../file-list";
+import { isCount, isServerId, isSnapshot } from "../file-list";
 import type { FolderRow } from "../server-rows";
 import type { WorkspaceSync } from "../workspace-sync";
 
