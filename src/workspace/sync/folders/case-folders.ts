@@ -2,8 +2,9 @@
 // the same folder, so it can't be removed and made again: it is renamed, and its files keep
 // what both sides know of them. Servers without folders have this one change, too.
 
+import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
-import { isRecord, isServerId } from "../file-list";
+import { isServerId } from "../file-list";
 import { isBase, isSameBase } from "../local-operations";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
