@@ -4,10 +4,11 @@
 
 import { safePath } from "../../core/files/safe-path";
 import type { SyncRule } from "../../core/model/connection-view";
+import { isRecord } from "../../core/model/is-record";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { isFolderPath } from "../folder-path";
 import { isAtOrBelow, modeFor } from "../sync-rules";
-import { isRecord, isRevision, isServerId } from "./file-list";
+import { isRevision, isServerId } from "./file-list";
 import { folderMoveRequestLimit, mostMovedRows } from "./folders/folder-move-request";
 import type { SyncMemory } from "./sync-memory";
 import type { FileBase, LocalOperationReceipt } from "./sync-state";

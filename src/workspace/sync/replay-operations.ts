@@ -3,8 +3,8 @@
 // Whatever no longer fits is left to the comparison of both sides, which keeps everything.
 
 import type { SyncIssue } from "../../core/model/connection-view";
+import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
-import { isRecord } from "./file-list";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { isSameBase } from "./local-operations";

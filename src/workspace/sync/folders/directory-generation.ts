@@ -18,8 +18,8 @@ import { randomBytes } from "node:crypto";
 import path from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { quietly } from "../../../core/files/quietly";
+import { isRecord } from "../../../core/model/is-record";
 import { entryIdentity } from "../../entry-identity";
-import { isRecord } from "../file-list";
 import type { DirectoryProof } from "../sync-state";
 
 /** One look at a folder. Numbers are decimal texts of 64 bits. */

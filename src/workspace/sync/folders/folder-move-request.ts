@@ -4,8 +4,9 @@
 // tree and nothing else.
 
 import { sha256 } from "../../../core/files/sha256";
+import { isRecord } from "../../../core/model/is-record";
 import { isFolderPath } from "../../folder-path";
-import { isCount, isRecord, isRevision, isServerId } from "../file-list";
+import { isCount, isRevision, isServerId } from "../file-list";
 import type { FolderMoveRequest } from "../server-rows";
 
 export const folderMoveRequestLimit = 5 * 1024 * 1024; // bytes of its JSON

@@ -3,8 +3,9 @@
 // folders over, so that their files keep their places in it.
 
 import { sha256 } from "../../../core/files/sha256";
+import { isRecord } from "../../../core/model/is-record";
 import { folderPath } from "../../folder-path";
-import { isRecord, isServerId } from "../file-list";
+import { isServerId } from "../file-list";
 import { isBase, isSameBase } from "../local-operations";
 import { assertRemoteSelectionSpelling } from "../selection-spelling";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
