@@ -7,6 +7,7 @@ import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { isOperationPath, operationPath } from "../../core/files/operation-path";
 import { quietly } from "../../core/files/quietly";
+import { syncFolder } from "../../core/files/sync-folder";
 import type { WorkspaceActionResult } from "../../core/model/workspace-files";
 import type { Check, Remember } from "../../core/services/workspace";
 import { entryIdentity } from "../entry-identity";
@@ -58,7 +59,10 @@ export class JournaledMoves {
     const isTrashed = kind === "trash";
     await this.journal.begin(record);
     try {
-      if (isTrashed) mkdirSync(path.dirname(ends[1]!), { mode: 0o700 });
+      if (isTrashed) {
+        mkdirSync(path.dirname(ends[1]!), { mode: 0o700 });
+        syncFolder(workspace);
+      }
       await this.#move(workspace, source, destination, {
         privatePayloads,
         capture,

@@ -68,7 +68,7 @@ export function FileActionDialog(props: FileActionDialogProps) {
         />
       )}
       {kind !== "trash" && kind !== "rename" && (
-        <div>
+        <div className="hinted-field">
           <TextField caption="Destination folder" value={folder} onChange={setFolder} isCode />
           <p className="field-hint">
             Use an existing folder inside Tamwick, such as Documents. Leave blank for the Tamwick
