@@ -37,6 +37,7 @@ import { validateNativeRaster } from "./documents/model/pictures/native-raster";
 import { pictureInfo } from "./documents/model/pictures/picture-info";
 import { documentFiles } from "./documents/word/document-files";
 import { writeRichDocument } from "./documents/word/write-document";
+import { LocalMediaLibrary } from "./services/media/local/local-media-library";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
 import {
@@ -123,6 +124,9 @@ function buildZezavav(
   };
   const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
   services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
+  const media = new LocalMediaLibrary();
+  media.initialize(store.dataDirectory);
+  services.media = media;
   const connection = buildConnection(shell, store, services, () => broadcast(zezavav));
   services.connection = connection;
   services.workspaceFiles = new WorkspaceCatalog(

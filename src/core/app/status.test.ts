@@ -23,11 +23,13 @@ test("another account drops what belonged to the last one", () => {
       attachments: fake({ bind }),
       organizer: fake({ context: () => account }),
       connection: fake({ generation: 2, view: () => fake({ paired: true }) }),
-      serverMedia: fake({ generation: 1, context }),
+      serverMedia: fake({ context }),
       detachedVideo: fake({ close, state: () => fake({ id: "server-film" }) }),
     },
   });
+  Object.assign(zezavav.serverMode, { music: true, video: true });
   broadcast(zezavav);
+  expect(zezavav.serverMode).toEqual({ music: false, video: false });
   expect(bind).toHaveBeenCalledWith(account);
   expect(close).toHaveBeenCalled();
   expect(context).toHaveBeenCalled();

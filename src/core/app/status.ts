@@ -19,13 +19,21 @@ export function status({ version, store, services, window }: Zezavav): ZezavavSt
 
 /** Also tells the services whose work belongs to one account which account that is now. */
 export function broadcast(zezavav: Zezavav): void {
-  const { attachments, connection, detachedVideo, organizer, serverMedia } = zezavav.services;
+  const { attachments, connection, organizer } = zezavav.services;
   if (organizer) attachments?.bind(organizer.context());
-  if (serverMedia && serverMedia.generation !== connection?.generation) {
-    if (detachedVideo && isServerItem(detachedVideo.state().id)) void detachedVideo.close();
-    serverMedia.context();
+  if (connection && connection.generation !== zezavav.queueGeneration) {
+    zezavav.queueGeneration = connection.generation;
+    dropServerQueues(zezavav);
   }
   if (zezavav.window.isOpen) zezavav.window.send("zezavav:status", status(zezavav));
+}
+
+/** What is queued on this computer shows again. */
+function dropServerQueues({ serverMode, services }: Zezavav) {
+  const { detachedVideo, serverMedia } = services;
+  if (detachedVideo && isServerItem(detachedVideo.state().id)) void detachedVideo.close();
+  serverMedia?.context();
+  Object.assign(serverMode, { music: false, video: false });
 }
 
 /** A new installation: no server, nothing paired. */

@@ -35,6 +35,8 @@ export type Zezavav = {
   readonly shellFiles: string[];
   /** Whether each kind's play queue comes from the server. */
   readonly serverMode: Record<MediaKind, boolean>;
+  /** The connection to which the server's play queues belong. */
+  queueGeneration: number;
 };
 
 export function createZezavav(
@@ -50,5 +52,6 @@ export function createZezavav(
     mailDraftJobs: 0,
     shellFiles: [],
     serverMode: { music: false, video: false },
+    queueGeneration: 0,
   };
 }

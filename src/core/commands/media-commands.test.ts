@@ -51,6 +51,20 @@ test("a queue is the server's once it was built, and local again with local file
   await expect(run("mediaPlaylistSave", { kind, name: "Mine" })).resolves.toBeDefined();
 });
 
+test("a choice that fails costs no queue", async () => {
+  const { run, shell, zezavav } = players();
+  const fail = () => {
+    throw new Error("Choose a nonempty regular media file.");
+  };
+  Object.assign(zezavav.services.media!, { add: fail, loadPlaylist: fail });
+  await run("serverMediaQueue", { kind: "video", ids: ["a"] });
+  const rows = await run("mediaList", { kind: "video" });
+  shell.answerDialog("chooseFiles", ["/empty.mp4"]);
+  await expect(run("mediaOpen", { kind: "video" })).rejects.toThrow("nonempty");
+  await expect(run("mediaPlaylistLoad", { kind: "video", id: "a" })).rejects.toThrow("nonempty");
+  expect(await run("mediaList", { kind: "video" })).toEqual(rows);
+});
+
 test("the video window closes when its film leaves the queue", async () => {
   const { close, run, shell } = players();
   shell.answerDialog("chooseFiles", ["/other.mp4"]);

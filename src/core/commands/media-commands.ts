@@ -37,12 +37,12 @@ export const mediaCommands: Handlers<MediaCommands> = {
       },
     );
     if (!files) return null;
-    useLocalQueue(zezavav, kind);
     const rows = media.add(kind, files);
     const { detachedVideo } = zezavav.services;
     const playing = detachedVideo?.state();
     if (kind === "video" && playing?.open && !rows.some((row) => row.id === playing.id))
       await detachedVideo?.close();
+    useLocalQueue(zezavav, kind);
     return rows;
   },
 
@@ -70,9 +70,10 @@ export const mediaCommands: Handlers<MediaCommands> = {
 
   async mediaPlaylistLoad(zezavav, { kind, id }) {
     const media = localOf(zezavav, kind);
+    const rows = media.loadPlaylist(kind, id);
     await closeVideoWindow(zezavav, kind);
     useLocalQueue(zezavav, kind);
-    return media.loadPlaylist(kind, id);
+    return rows;
   },
 
   serverMediaBrowse: (zezavav, { kind, ...search }) => serverOf(zezavav).browse(kind, search),
@@ -118,7 +119,8 @@ export const mediaCommands: Handlers<MediaCommands> = {
   },
 };
 
-function useLocalQueue({ serverMode, services }: Zezavav, kind: MediaKind) {
+/** The local queue holds what was chosen by now: a choice that fails costs no other queue. */
+export function useLocalQueue({ serverMode, services }: Zezavav, kind: MediaKind) {
   services.serverMedia?.clear(kind);
   serverMode[kind] = false;
 }

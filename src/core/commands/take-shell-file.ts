@@ -6,6 +6,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { ShellFile } from "../bridge/commands";
 import type { MediaKind } from "../model/media";
 import { needed } from "./handlers";
+import { useLocalQueue } from "./media-commands";
 import { openLocal } from "./open-local";
 
 export async function takeShellFile(zezavav: Zezavav, file: string): Promise<ShellFile> {
@@ -26,11 +27,8 @@ export async function takeShellFile(zezavav: Zezavav, file: string): Promise<She
   }
 }
 
-async function queueMediaFile(
-  { serverMode, services }: Zezavav,
-  kind: MediaKind,
-  file: string,
-): Promise<ShellFile> {
+async function queueMediaFile(zezavav: Zezavav, kind: MediaKind, file: string): Promise<ShellFile> {
+  const { services } = zezavav;
   const media = needed(services.media, kind === "music" ? "Music" : "Videos");
   const rows = media.add(kind, [file]);
   const realPath = realpathSync(file);
@@ -38,8 +36,8 @@ async function queueMediaFile(
     (queued) => queued.kind === kind && queued.filename === realPath,
   );
   if (!item) throw new Error("Unable to open the selected file.");
-  serverMode[kind] = false;
   if (kind === "video" && services.detachedVideo?.state().open)
     await services.detachedVideo.close();
+  useLocalQueue(zezavav, kind);
   return { kind, rows, id: item.id };
 }
