@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { validateRichDocument } from "../../../documents/model/validate";
 import { frozen } from "../../../workbook/testing/frozen";
+import { createVbaSession } from "../../runtime/session";
 import { outcome } from "../../testing/macro-outcome";
 import { runMacro } from "../../testing/run-macro";
 import { plainDocument, plainTexts } from "./testing/plain-document";
@@ -160,4 +161,29 @@ test.each<[string, RichDocument, string]>([
 test("text up to the limit comes in, and the last paragraph keeps its end", () => {
   const model = edited('Doc.Content.Text = String(100000, "x")', three);
   expect(plainTexts(model)).toEqual([`#${"x".repeat(100_000)}`]);
+});
+
+test("what a macro keeps follows the text in the next run, too", () => {
+  const source = `Dim kept
+Sub Keep()
+  Set kept = ActiveDocument.Range(0, 3).Font
+  Selection.EndKey wdStory
+End Sub
+Sub Use()
+  ActiveDocument.Range(0, 0).InsertBefore "X"
+  kept.Bold = True
+  MsgBox Selection.Start
+End Sub
+Sub Hello()
+  MsgBox "Hello"
+End Sub`;
+  const session = createVbaSession({ modules: [{ name: "M", type: "standard", source }] });
+  session.run("M.Keep", three);
+  const { model, messages } = session.run("M.Use", three);
+  expect(messages[0]!.text).toBe("24");
+  expect((model as RichDocument).doc.content![0]!.content![0]!.text).toBe("XOne");
+  // The Selection is no longer to be found there, and nobody asks for it.
+  const other = createVbaSession({ modules: [{ name: "M", type: "standard", source }] });
+  other.run("M.Hello", three, { context: { wordSelection: { start: 4, end: 5 } } });
+  expect(other.run("M.Hello", withTable).messages[0]!.text).toBe("Hello");
 });
