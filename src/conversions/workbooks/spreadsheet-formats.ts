@@ -8,13 +8,14 @@ import { spreadsheetFormats } from "../../core/model/export-formats";
 import { notAvailable } from "../../core/model/not-available";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
-import { validateOfficeArchive } from "../../core/office/zip/read-archive";
+import { handOver, validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import { validateWorkbook } from "../../workbook/validate-workbook";
 import { readMhtml, writeMhtml } from "../mhtml";
+import { completeXls, completeXlsb } from "./binary/read/complete-binary";
 import { exportGrid } from "./cells/export-grid";
 import { importGrid } from "./cells/import-grid";
 import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
@@ -35,8 +36,8 @@ import { writeXlsb } from "./xlsb/xlsb-formula-parts";
 
 /** The formats whose cells the spreadsheet library moves. */
 const gridFormats: Record<GridFileFormat, GridFormat> = {
-  xls: { write: writeXls, asTemplate: writeXlsTemplate },
-  xlsb: { write: writeXlsb },
+  xls: { complete: completeXls, write: writeXls, asTemplate: writeXlsTemplate },
+  xlsb: { complete: completeXlsb, write: writeXlsb },
   ods: {},
   xml: {},
 };
@@ -84,6 +85,7 @@ function checkedPackage(bytes: Uint8Array): ContentKind {
     if (/\.xml$/i.test(name) && /<!(?:DOCTYPE|ENTITY)/i.test(latin(part))) failOverEntities();
   const kind = packageKind(files);
   if (!kind) throw new Error("This package holds no workbook. The original file is unchanged.");
+  handOver(bytes, files);
   return kind;
 }
 

@@ -6,6 +6,8 @@ import type { BinaryOperator } from "../../../formula/types";
 
 export const tokens = {
   shared: 0x01, // the formula stands with another cell
+  commonCells: 0x0f, // of two ranges
+  union: 0x10,
   range: 0x11,
   plus: 0x12,
   minus: 0x13,

@@ -66,13 +66,16 @@ export function xlsRecord(id: number, payload: Uint8Array): Buffer {
   return Buffer.concat([xlsU16(id), xlsU16(payload.length), payload]);
 }
 
-/** The records in their order. What is damaged fails when the walk gets there. */
-export function* xlsRecords(stream: Uint8Array): Generator<XlsRecord> {
+/**
+ * The records in their order. What is damaged fails when the walk gets there, and so does
+ * more than anybody writes, unless it is `unlimited`.
+ */
+export function* xlsRecords(stream: Uint8Array, { unlimited = false } = {}): Generator<XlsRecord> {
   if (stream.length > mostBytes) throw new Error("XLS workbook stream exceeds its size limit.");
   const bytes = Buffer.from(stream);
   let start = 0;
   for (let count = 1; start < bytes.length; count++) {
-    if (count > mostRecords || bytes.length - start < 4)
+    if ((count > mostRecords && !unlimited) || bytes.length - start < 4)
       throw new Error("Invalid XLS record framing.");
     const length = bytes.readUInt16LE(start + 2);
     const end = start + 4 + length;

@@ -20,14 +20,16 @@ export function* xlsbCells(
   };
   let row: number | undefined;
   let col = -1;
+  let isInside = false; // other parts of a worksheet use the same numbers for other things
   for (const record of xlsbRecords(part)) {
     const { id, payload } = record;
-    if (id === ids.row) {
+    if (id === ids.beginCells || id === ids.endCells) isInside = id === ids.beginCells;
+    if (id === ids.row && isInside) {
       if (payload.length < 4) fail("Invalid XLSB row header.");
       row = payload.readUInt32LE(0);
       col = -1;
     }
-    if (id === ids.row || id > ids.lastShortCell) {
+    if (!isInside || id === ids.row || id > ids.lastShortCell) {
       yield { record };
       continue;
     }

@@ -21,6 +21,8 @@ export const xlsbRecordIds = {
   cellMetadata: 49,
   valueMetadata: 50,
   endOfBook: 132,
+  beginCells: 145,
+  endCells: 146,
   worksheet: 156,
   otherBook: 355,
   thisBook: 357,
@@ -30,11 +32,26 @@ export const xlsbRecordIds = {
   sharedFormula: 427,
 } as const;
 
-export type XlsbRecord = {
-  id: number;
-  payload: Buffer;
-  raw: Buffer; // the whole record
-};
+export class XlsbRecord {
+  readonly id: number;
+  readonly payload: Buffer;
+  readonly #part: Buffer;
+  readonly #start: number;
+  readonly #end: number;
+
+  constructor(id: number, part: Buffer, start: number, payloadStart: number, end: number) {
+    this.id = id;
+    this.payload = part.subarray(payloadStart, end);
+    this.#part = part;
+    this.#start = start;
+    this.#end = end;
+  }
+
+  /** The whole record. */
+  get raw(): Buffer {
+    return this.#part.subarray(this.#start, this.#end);
+  }
+}
 
 const mostBytes = 32 * 1024 * 1024;
 const mostRecords = 100_000;
@@ -74,9 +91,8 @@ export function* xlsbRecords(part: Uint8Array): Generator<XlsbRecord> {
       more = byte > 0x7f;
     }
     if (size > bytes.length - at) throw new Error("Truncated XLSB record.");
-    const payload = bytes.subarray(at, at + size);
+    yield new XlsbRecord(id, bytes, start, at, at + size);
     at += size;
-    yield { id, payload, raw: bytes.subarray(start, at) };
   }
 }
 
