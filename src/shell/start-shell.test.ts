@@ -31,7 +31,8 @@ const pages = new Map([
 
 /** Begins where the page asks, and never ends. */
 function film(range = "") {
-  const start = Number(/^bytes=(\d+)-$/.exec(range)?.[1]);
+  askedRanges.push(range);
+  const start = Number(/^bytes=(\d+)-/.exec(range)?.[1]);
   async function* frames() {
     for (let byte = start; ; byte += 1024) yield new Uint8Array(1024).fill((byte / 1024) % 256);
   }
@@ -46,6 +47,7 @@ let folder: string;
 let shell: Shell;
 let window: AppWindow;
 const seen: unknown[] = [];
+const askedRanges: string[] = [];
 const closeRequest = vi.fn();
 
 beforeAll(async () => {
@@ -154,6 +156,22 @@ test("gives the first part of a long film, and says which part it is", async () 
   await eventually(() =>
     expect(seen).toEqual([[`bytes 5120-${5120 + length - 1}/100000000`, length, 5, 6]]),
   );
+  // No more is asked of whoever holds the film.
+  expect(askedRanges).toEqual([`bytes=5120-${5120 + length - 1}`]);
+});
+
+test("gives another window its own size", async () => {
+  const film = shell.openWindow({
+    title: "A film",
+    width: 500,
+    height: 400,
+    colour: "#000",
+    script: `onload = () => pageChannel.send("seen", [outerWidth, outerHeight]);`,
+  });
+  onTestFinished(() => film.close());
+  seen.length = 0;
+  await film.load("tamwick://zezavav/frame.html");
+  await eventually(() => expect(seen).toEqual([[500, 400]]));
 });
 
 test("asks before the window closes, and comes back after a crash", async () => {

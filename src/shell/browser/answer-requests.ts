@@ -58,19 +58,33 @@ async function answer({ request, resourceType, frameId }: PausedRequest, rules: 
   if (!handler) return undefined;
   if (resourceType === "Document" && !rules.mayShow(request.url, frameId)) return undefined;
 
-  const headers = Object.entries(request.headers);
+  const headers = Object.entries(request.headers).map(
+    ([name, value]) => [name.toLowerCase(), value] as const,
+  );
   const needed = new AbortController();
   try {
     const reply = await handler({
       address: target.address.replace(/#.*$/s, ""),
       method: request.method,
-      headers: new Map(headers.map(([name, value]) => [name.toLowerCase(), value])),
+      headers: new Map(
+        headers.map(([name, value]) => [name, name === "range" ? slice(value) : value]),
+      ),
       signal: needed.signal,
     });
     return reply === "refused" ? undefined : await responseFields(reply, target.space);
   } finally {
     needed.abort();
   }
+}
+
+/**
+ * Players ask for all that is left of a film, and get a slice of it each time. A handler that
+ * knows fetches no more than that.
+ */
+function slice(range: string): string {
+  const [, first, last = Infinity] = /^bytes=(\d+)-(\d+)?$/.exec(range) ?? [];
+  if (first === undefined) return range;
+  return `bytes=${first}-${Math.min(Number(last), Number(first) + largestSlice - 1)}`;
 }
 
 async function responseFields(reply: AddressAnswer, space: Space) {

@@ -20,8 +20,11 @@ export type Attached = { browser: Session; page: Session; target: string };
 export type WindowServices = ChannelServices & {
   space: Space;
   attached: Promise<Attached>;
+  /** Browsers give their later windows the size of the first. */
+  isFirst: boolean;
 };
 
+type Bounds = { windowState: string } | { width: number; height: number };
 type WindowPlace = { windowId: number; bounds: { windowState: string } };
 
 export class BrowserWindow implements AppWindow {
@@ -79,6 +82,8 @@ export class BrowserWindow implements AppWindow {
       this.#channel.open(page, this.options.script),
       keepBrowserOut(page),
     ]);
+    const { width, height } = this.options;
+    if (!this.services.isFirst) await setBounds(attached, { width, height });
     void this.#setSmallestSize();
     return attached;
   }
@@ -116,19 +121,17 @@ export class BrowserWindow implements AppWindow {
   }
 
   async focus() {
-    const { browser, page, target } = await this.#ready;
-    const place = await browser.send<WindowPlace>("Browser.getWindowForTarget", {
-      targetId: target,
-    });
-    if (place.bounds.windowState === "minimized") await this.#setWindowState("normal");
-    await page.send("Page.bringToFront");
+    const attached = await this.#ready;
+    const { bounds } = await placeOf(attached);
+    if (bounds.windowState === "minimized") await setBounds(attached, { windowState: "normal" });
+    await attached.page.send("Page.bringToFront");
   }
 
   async setFullScreen(fullScreen: boolean) {
-    await this.#ready;
+    const attached = await this.#ready;
     const window = await systemWindow(this);
     if (window) await window.setFullScreen(fullScreen);
-    else await this.#setWindowState(fullScreen ? "fullscreen" : "normal");
+    else await setBounds(attached, { windowState: fullScreen ? "fullscreen" : "normal" });
     this.#setFullScreen(fullScreen);
   }
 
@@ -200,14 +203,6 @@ export class BrowserWindow implements AppWindow {
     await (await systemWindow(this))?.setSmallestSize(smallestWidth, smallestHeight);
   }
 
-  async #setWindowState(windowState: string) {
-    const { browser, target } = await this.#ready;
-    const { windowId } = await browser.send<WindowPlace>("Browser.getWindowForTarget", {
-      targetId: target,
-    });
-    await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
-  }
-
   /** The person can change it too, with the window manager. */
   async #followFullScreen({ isFullScreen, fillsScreen }: Report) {
     const isAlone = fillsScreen && (await (await systemWindow(this))?.isFullScreen());
@@ -231,6 +226,15 @@ export class BrowserWindow implements AppWindow {
       })
       .catch(() => {});
   }
+}
+
+function placeOf({ browser, target }: Attached): Promise<WindowPlace> {
+  return browser.send<WindowPlace>("Browser.getWindowForTarget", { targetId: target });
+}
+
+async function setBounds(attached: Attached, bounds: Bounds) {
+  const { windowId } = await placeOf(attached);
+  await attached.browser.send("Browser.setWindowBounds", { windowId, bounds });
 }
 
 /** Browsers show the page's icon as that of its window. */
