@@ -16,7 +16,7 @@ const readFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.
 type CopyOptions = {
   check: Check;
   /** Called as soon as the top entry of the copy exists, before it has any content. */
-  onBegin: () => void;
+  onBegin: () => Promise<void>;
 };
 
 export async function copyTree(
@@ -27,16 +27,16 @@ export async function copyTree(
   const chunk = Buffer.allocUnsafeSlow(chunkSize);
   for (const entry of entries) {
     await check();
-    const created = entry.below === "" ? onBegin : () => {};
+    const created = entry.below === "" ? onBegin : async () => {};
     if (entry.directory) {
       mkdirSync(target + entry.below, { mode: 0o700 });
-      created();
+      await created();
     } else await copyFile(top, target, entry, { check, created, chunk });
   }
   for (const { below, directory } of entries) if (directory) syncFolder(target + below);
 }
 
-type FileCopyOptions = { check: Check; created: () => void; chunk: Buffer };
+type FileCopyOptions = { check: Check; created: () => Promise<void>; chunk: Buffer };
 
 async function copyFile(
   top: string,
@@ -50,7 +50,7 @@ async function copyFile(
     assertUnchanged(opened, stamp);
     const to = await open(target + below, "wx", 0o600);
     try {
-      created();
+      await created();
       let copied = 0n;
       for (;;) {
         await check();

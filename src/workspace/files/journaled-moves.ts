@@ -78,12 +78,12 @@ export class JournaledMoves {
       });
     } catch (error) {
       const { recovery } = error as { recovery?: string };
-      if (recovery) this.journal.write({ ...record, state: "attention", recovery });
+      if (recovery) await this.journal.write({ ...record, state: "attention", recovery });
       await this.settle(id, remember);
       throw error;
     }
     const moved: WorkspaceOperation = { ...record, state: "moved" };
-    this.journal.write(moved);
+    await this.journal.write(moved);
     await this.#finish(moved, remember);
     return { path: isTrashed ? null : destination, trashed: isTrashed, id };
   }
@@ -119,7 +119,7 @@ export class JournaledMoves {
     try {
       const record = await this.journal.read(id);
       if (isUnderWay(record)) return await this.#bringToEnd(record, remember);
-      this.journal.archive(this.#tellSync(record, remember));
+      this.journal.archive(await this.#tellSync(record, remember));
       return true;
     } catch (error) {
       console.error(error);
@@ -134,12 +134,12 @@ export class JournaledMoves {
       return true;
     }
     if ((await this.#isAt(source, record)) && !hasBegunHistory(this.#documents, record.history)) {
-      this.#cancel(record);
+      await this.#cancel(record);
       return true;
     }
     for (const held of [record.capture, record.recovery])
       if (held && (await this.#isAt(held, record))) return this.#release(held, record, remember);
-    if (state !== "attention") this.journal.write({ ...record, state: "attention" });
+    if (state !== "attention") await this.journal.write({ ...record, state: "attention" });
     return false;
   }
 
@@ -155,7 +155,7 @@ export class JournaledMoves {
         () => true,
         () => false,
       );
-    if (await moveTo(record.source)) this.#cancel(record);
+    if (await moveTo(record.source)) await this.#cancel(record);
     else if (await moveTo(record.destination)) await this.#finish(record, remember);
     else return false;
     return true;
@@ -172,9 +172,9 @@ export class JournaledMoves {
     return isSame && exactEntry(workspace, place);
   }
 
-  #cancel(record: WorkspaceOperation) {
+  async #cancel(record: WorkspaceOperation) {
     const isNew = record.kind === "copy" || record.kind === "mkdir";
-    this.#close({
+    await this.#close({
       ...record,
       state: isNew ? "incomplete" : "cancelled",
       syncRecorded: true,
@@ -182,35 +182,35 @@ export class JournaledMoves {
   }
 
   async #finish(record: WorkspaceOperation, remember?: Remember): Promise<void> {
-    const told = this.#tellSync(record, remember);
+    const told = await this.#tellSync(record, remember);
     if (record.history) await finishWorkspaceHistory(this.#documents, record.history);
     const finished = Date.now();
     // First, or a crash would leave an item in the Trash whose files are elsewhere.
     if (record.restoreId && this.journal.has(record.restoreId)) {
       const trashed = await this.journal.read(record.restoreId);
-      this.#close({ ...trashed, state: "restored", restored: finished });
+      await this.#close({ ...trashed, state: "restored", restored: finished });
     }
     const state = record.kind === "trash" ? "trashed" : "complete";
-    this.#close({ ...told, state, finished });
+    await this.#close({ ...told, state, finished });
   }
 
   /** Hands the change over once, and never to another pairing than its own. */
-  #tellSync(record: WorkspaceOperation, remember?: Remember): WorkspaceOperation {
+  async #tellSync(record: WorkspaceOperation, remember?: Remember): Promise<WorkspaceOperation> {
     const { syncChange, syncRecorded, syncStateKey } = record;
     if (!syncChange || syncRecorded || !remember || syncStateKey !== remember.stateKey)
       return record;
     remember(syncChange);
     const told = { ...record, syncRecorded: true };
-    this.journal.write(told);
+    await this.journal.write(told);
     return told;
   }
 
   /** The long lists have served their purpose, and the Trash may keep the record for years. */
-  #close({ history: _, ...record }: WorkspaceOperation) {
+  async #close({ history: _, ...record }: WorkspaceOperation) {
     const { syncChange, syncRecorded } = record;
     const closed =
       syncChange && syncRecorded ? { ...record, syncChange: { ...syncChange, files: [] } } : record;
-    this.journal.write(closed);
+    await this.journal.write(closed);
     this.journal.archive(closed);
     this.#removeEmptyFolders(record);
   }

@@ -3,8 +3,9 @@
 
 import { lstatSync, readFileSync, realpathSync, renameSync } from "node:fs";
 import path from "node:path";
-import { atomicFile, removeUnfinishedFiles } from "../../core/files/atomic-file";
+import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
+import { stageFile } from "../../core/files/stage-file";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isId } from "../../core/store/version-history";
 import { entryIdentity } from "../entry-identity";
@@ -68,21 +69,18 @@ export class OperationJournal {
     }
   }
 
-  /** When this returns, the record outlasts a power cut. */
-  write(record: WorkspaceOperation): void {
-    this.guard();
-    const json = JSON.stringify(record);
-    atomicFile(this.#fileOf(record.id), json);
-    this.#known.set(record.id, entryOf(record, json.length));
-    syncFolder(this.#folder);
+  /** Afterwards the record outlasts a power cut. */
+  async write(record: WorkspaceOperation): Promise<void> {
+    await this.#writeJson(record, JSON.stringify(record));
   }
 
   /** Before anything moves: a record that is wrong or too large could not be read again. */
   async begin(record: WorkspaceOperation): Promise<void> {
     await checkOperation(this.#store, record, record.id);
-    if (Buffer.byteLength(JSON.stringify(record)) > largestRecord - roomToFinish)
+    const json = JSON.stringify(record);
+    if (Buffer.byteLength(json) > largestRecord - roomToFinish)
       throw new Error("This folder has too many long file names. Move smaller folders instead.");
-    this.write(record);
+    await this.#writeJson(record, json);
   }
 
   async read(id: string): Promise<WorkspaceOperation> {
@@ -134,6 +132,13 @@ export class OperationJournal {
     if (entryAt(archived)) return;
     renameSync(this.#fileOf(id), archived);
     this.#known.delete(id);
+  }
+
+  async #writeJson(record: WorkspaceOperation, json: string) {
+    this.guard();
+    (await stageFile(this.#fileOf(record.id), Buffer.from(json))).publish();
+    this.#known.set(record.id, entryOf(record, json.length));
+    syncFolder(this.#folder);
   }
 
   #fileOf(id: string): string {

@@ -52,7 +52,7 @@ type Move = Pick<WorkspaceOperation, "source" | "destination" | "privatePayloads
 type Building = Pick<WorkspaceOperation, "destination" | "directory"> & {
   kind: "copy" | "mkdir";
   /** Makes the new entry. `onBegin` is called as soon as there is one. */
-  make: (place: string, onBegin: () => void) => Promise<void>;
+  make: (place: string, onBegin: () => Promise<void>) => Promise<void>;
 };
 
 const kinds = new Set(["rename", "move", "trash", "restore", "copy", "mkdir"]);
@@ -269,9 +269,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
     context: Context,
   ): Promise<WorkspaceActionResult> {
     const destination = await freePlace(this.#documents.workspace, folder, name);
-    const make = async (place: string, onBegin: () => void) => {
+    const make = async (place: string, onBegin: () => Promise<void>) => {
       mkdirSync(place, { mode: 0o700 });
-      onBegin();
+      await onBegin();
     };
     return this.#build({ kind: "mkdir", destination, directory: true, make }, context);
   }
@@ -288,7 +288,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       throw new Error("Choose a copy destination outside the selected folder.");
     const from = safePath(workspace, source);
     const status = selectedEntry(from);
-    const make = async (place: string, onBegin: () => void) => {
+    const make = async (place: string, onBegin: () => Promise<void>) => {
       const tree = await walkTree(from, { paths: [source, destination], check });
       if (tree.entries[0]!.stamp !== entryStamp(status))
         throw new Error("The selected file changed before copying.");
@@ -315,7 +315,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const place = path.join(workspace, payload);
     mkdirSync(path.dirname(place), { mode: 0o700 });
     let record: WorkspaceOperation | undefined;
-    const onBegin = () => {
+    const onBegin = async () => {
       record = {
         version: 1,
         id,
@@ -326,7 +326,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
         identity: entryIdentity(lstatSync(place, { bigint: true })),
         created: Date.now(),
       };
-      journal.write(record);
+      await journal.write(record);
     };
     try {
       await make(place, onBegin);
