@@ -36,6 +36,7 @@ const filler = (words: number) => "lorem ipsum dolor sit amet ".repeat(words);
 function randomDocument(random: Random): RichDocument {
   let number = 0;
   const noted = 2 + random.below(12); // one in so many paragraphs has a note
+  const columns = random.oneIn(4) ? 2 : 1;
 
   function text(): InlineNode[] {
     const i = (number += 1);
@@ -67,7 +68,9 @@ function randomDocument(random: Random): RichDocument {
     Array.from({ length: 1 + random.below(most) }, make);
 
   function cell(): CellNode {
-    return { type: "tableCell", content: several(random.oneIn(20) ? 12 : 2, paragraph) };
+    // In columns the browser itself loses its way in rows over several pages.
+    const isLong = columns === 1 && random.oneIn(20);
+    return { type: "tableCell", content: several(isLong ? 12 : 2, paragraph) };
   }
 
   function block(depth = 0): BlockNode {
@@ -87,13 +90,11 @@ function randomDocument(random: Random): RichDocument {
         type: "image",
         attrs: { src: smallPng, width: 50 + random.below(500), height: 50 + random.below(500) },
       };
-    const columns = 1 + random.below(3);
+    const width = 1 + random.below(3);
     return {
       type: "table",
-      attrs: { wordTableGrid: Array.from({ length: columns }, () => 3_000) },
-      content: several(random.oneIn(5) ? 60 : 8, () =>
-        row(...Array.from({ length: columns }, cell)),
-      ),
+      attrs: { wordTableGrid: Array.from({ length: width }, () => 3_000) },
+      content: several(random.oneIn(5) ? 60 : 8, () => row(...Array.from({ length: width }, cell))),
     };
   }
 
@@ -103,7 +104,7 @@ function randomDocument(random: Random): RichDocument {
       paper: random.oneIn(2) ? "A4" : "Letter",
       landscape: random.oneIn(5),
       top: 0.5 + random.below(10) / 10,
-      columns: random.oneIn(4) ? 2 : 1,
+      columns,
       pageNumbers: true,
     },
   };

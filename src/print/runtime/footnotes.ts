@@ -1,8 +1,9 @@
 // The footnotes of a print page: their numbers in the text, and their texts to be placed at
 // the foot of pages.
 
+import { splitBlock } from "./break-page";
 import type { MeasuredPaper } from "./measured-paper";
-import { splitBlock, textBeyond } from "./page-end";
+import { textBeyond } from "./page-end";
 
 export type Footnote = {
   call: HTMLElement; // the number in the text

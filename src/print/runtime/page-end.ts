@@ -1,8 +1,4 @@
-// Finds what comes first behind a page, and lets the next page begin with it.
-
-import { splitRow, splitTable } from "./split-table";
-
-const columns = `[style^="column-count"]`;
+// Finds what comes first behind a page.
 
 /** Before a block, or within the text of one. A row that is cut has a place in each cell. */
 export type Place =
@@ -31,8 +27,19 @@ function placeWithin(block: HTMLElement, isBeyond: IsBeyond): Place | undefined 
   }
   if (block instanceof HTMLTableElement) return firstBeyond(block.rows, isBeyond);
   if (!(block instanceof HTMLTableRowElement)) return firstBeyond(block.children, isBeyond);
-  const cells = [...block.cells].flatMap((cell) => firstBeyond(cell.children, isBeyond) ?? []);
-  return cells.length > 0 ? { block, cells } : undefined;
+  return placeInRow(block, isBeyond);
+}
+
+function placeInRow(row: HTMLTableRowElement, isBeyond: IsBeyond): Place | undefined {
+  const filled = Array.from(row.cells).filter(({ children }) => children.length > 0);
+  const cells = filled.flatMap((cell) => firstBeyond(cell.children, isBeyond) ?? []);
+  // Only the upper border of the row may stand before.
+  const begins = (place: Place) =>
+    !("cells" in place) &&
+    !place.text &&
+    place.block.matches("td > :first-child, th > :first-child");
+  if (cells.length === filled.length && cells.every(begins)) return { block: row };
+  return cells.length > 0 ? { block: row, cells } : undefined;
 }
 
 /** The first letter of the first line beyond. */
@@ -69,92 +76,7 @@ function firstOffset(text: Text, isBeyond: IsBeyond): number {
   return before;
 }
 
-/** Gives the element that the next page begins with. */
-export function breakPage(place: Place): HTMLElement {
-  const hasColumns = place.block.closest(columns) !== null;
-  if ("cells" in place) {
-    if (!hasColumns) return place.cells.map(breakPage)[0]!;
-    const row = splitRow(place.block as HTMLTableRowElement, place.cells.map(rangeFrom));
-    return breakPage({ block: row });
-  }
-  const { block, text } = place;
-  let next = text ? splitBlock(block, text) : block;
-  if (!text && breaksItself(next)) return next;
-  withoutTopMargin(next);
-  if (!hasColumns) {
-    next.style.breakBefore = "column";
-    return next;
-  }
-  if (next instanceof HTMLTableRowElement) next = splitTable(next);
-  const pageBreak = document.createElement("div");
-  pageBreak.className = "page-break";
-  next.before(pageBreak);
-  return pageBreak;
-}
-
-function rangeFrom(place: Place): Range {
-  const range = document.createRange();
-  if ("cells" in place || !place.text) range.setStartBefore(place.block);
-  else if (place.text.node instanceof Text) range.setStart(place.text.node, place.text.offset);
-  else range.setStartBefore(place.text.node);
-  return range;
-}
-
 /** Whether blocks stand below one another in it, and not text or the cells of a table. */
 export function holdsBlocks(element: Element): boolean {
   return /^(UL|OL|LI|BLOCKQUOTE|SECTION|DIV)$/.test(element.tagName);
-}
-
-/** Also when its first block does. */
-function breaksItself(block: Element): boolean {
-  if (getComputedStyle(block).breakBefore === "column") return true;
-  const first = holdsBlocks(block) && block.firstElementChild;
-  return first ? breaksItself(first) : false;
-}
-
-/** Lets a block begin on a page that is too low for all of it. False if it could already. */
-export function allowBreak(block: HTMLElement): boolean {
-  let isNew = false;
-  let first: Element | null = block;
-  for (; first instanceof HTMLElement; first = first.firstElementChild) {
-    if (first instanceof HTMLTableElement) first = first.rows[0]!;
-    if (first.tagName === "FIGURE") return isNew;
-    if (getComputedStyle(first).breakInside !== "avoid") continue;
-    (first as HTMLElement).style.breakInside = "auto";
-    isNew = true;
-  }
-  return isNew;
-}
-
-/** At the top of a page it vanishes by itself, but not behind a forced break. */
-function withoutTopMargin(block: HTMLElement) {
-  block.style.marginTop = "0";
-  const first = holdsBlocks(block) && block.firstElementChild;
-  if (first) withoutTopMargin(first as HTMLElement);
-}
-
-/** Lines before the place stay in the block; the rest goes into a new one behind it. */
-export function splitBlock(
-  block: HTMLElement,
-  { node, offset }: { node: Node; offset: number },
-): HTMLElement {
-  const rest = rangeFrom({ block, text: { node, offset } });
-  rest.setEnd(block, block.childNodes.length);
-  const next = block.cloneNode() as HTMLElement;
-  next.removeAttribute("id");
-  next.append(rest.extractContents());
-  next.style.textIndent = "0";
-  block.style.marginBottom = "0";
-  if (getComputedStyle(block).textAlign === "justify") justifyLastLine(block);
-  block.after(next);
-  return next;
-}
-
-/** It was not the last one. A blank at its end would now count as a part of the line. */
-function justifyLastLine(block: HTMLElement) {
-  const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
-  let last: Text | undefined;
-  while (texts.nextNode()) last = texts.currentNode as Text;
-  if (last) last.data = last.data.replace(/ +$/, "");
-  block.style.textAlignLast = "justify";
 }

@@ -1,8 +1,9 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
+import { breakPage } from "./break-page";
 import { firstConnectedRow, fixColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
-import { breakPage, firstBeyond, holdsBlocks, type Place } from "./page-end";
+import { firstBeyond, holdsBlocks, type Place } from "./page-end";
 
 const pagesAhead = 2; // what follows a page has a say in where it ends
 
@@ -68,8 +69,10 @@ export class PageWindow {
   /** Goes on with the page that begins there. */
   moveTo(place: Place) {
     const lastShown = this.#pageNear(place.block).last + pagesAhead;
-    this.#start = breakPage(place);
-    let block: Element = this.#start;
+    const starts = breakPage(place);
+    [this.#start] = starts;
+    if ("cells" in place && starts.length > 0) hideInCells(place.block, starts);
+    let block: Element = this.#start!;
     for (; block !== this.#text; block = block.parentElement!) {
       const first = this.#firstToShow(block);
       if (!first) continue;
@@ -133,6 +136,20 @@ function firstBlock(block: HTMLElement): HTMLElement {
 }
 
 const away = "data-tamwick-away";
+
+/**
+ * What earlier pages hold of a row. Else each cell would need another number of pages for it
+ * whenever pages become lower.
+ */
+function hideInCells(row: HTMLElement, starts: readonly HTMLElement[]) {
+  fixColumns(row.closest("table")!);
+  for (const cell of row.children) {
+    const start = starts.find((start) => cell.contains(start));
+    if (!start) for (const block of cell.children) block.setAttribute(away, "");
+    for (let block = start; block && block !== cell; block = block.parentElement!)
+      hideBefore(block);
+  }
+}
 
 /** Those before a hidden one are hidden, too. */
 function hideBefore(block: Element) {

@@ -1,9 +1,10 @@
 // Decides page by page which footnotes stand at its foot, and where the next page begins so
 // that they have room.
 
+import { allowBreak } from "./break-page";
 import { NoteArea, type Footnote } from "./footnotes";
 import type { MeasuredPaper } from "./measured-paper";
-import { allowBreak, firstBeyond } from "./page-end";
+import { firstBeyond } from "./page-end";
 import { PageWindow } from "./page-window";
 
 export type Foot = {

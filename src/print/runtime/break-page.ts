@@ -1,0 +1,95 @@
+// Lets a page begin at a place, also in the middle of a paragraph or a table.
+
+import { holdsBlocks, type Place } from "./page-end";
+import { splitRow, splitTable } from "./split-table";
+
+const columns = `[style^="column-count"]`;
+
+/** Gives what the next page begins with: one element, or one for each cell of a cut row. */
+export function breakPage(place: Place): HTMLElement[] {
+  const hasColumns = place.block.closest(columns) !== null;
+  if ("cells" in place) {
+    if (!hasColumns) return place.cells.flatMap(breakPage);
+    const row = splitRow(place.block as HTMLTableRowElement, place.cells.map(rangeFrom));
+    return breakPage({ block: row });
+  }
+  const { block, text } = place;
+  let next = text ? splitBlock(block, text) : block;
+  if (!text && breaksItself(next)) return [next];
+  withoutTopMargin(next);
+  if (!hasColumns) {
+    next.style.breakBefore = "column";
+    return [next];
+  }
+  if (next instanceof HTMLTableRowElement) next = splitTable(next);
+  const pageBreak = document.createElement("div");
+  pageBreak.className = "page-break";
+  next.before(pageBreak);
+  return [pageBreak];
+}
+
+function rangeFrom(place: Place): Range {
+  const range = document.createRange();
+  if ("cells" in place || !place.text) range.setStartBefore(place.block);
+  else if (place.text.node instanceof Text) range.setStart(place.text.node, place.text.offset);
+  else range.setStartBefore(place.text.node);
+  return range;
+}
+
+/** Also when its first block does. */
+function breaksItself(block: Element): boolean {
+  if (getComputedStyle(block).breakBefore === "column") return true;
+  const first = holdsBlocks(block) && block.firstElementChild;
+  return first ? breaksItself(first) : false;
+}
+
+/** Lets a block begin on a page that is too low for all of it. False if it could already. */
+export function allowBreak(block: HTMLElement): boolean {
+  let isNew = false;
+  let first: Element | null = block;
+  for (; first instanceof HTMLElement; first = first.firstElementChild) {
+    if (first instanceof HTMLTableElement) first = first.rows[0]!;
+    if (first.tagName === "FIGURE") return isNew;
+    if (getComputedStyle(first).breakInside !== "avoid") continue;
+    (first as HTMLElement).style.breakInside = "auto";
+    isNew = true;
+  }
+  return isNew;
+}
+
+/** At the top of a page it vanishes by itself, but not behind a forced break. */
+function withoutTopMargin(block: HTMLElement) {
+  block.style.marginTop = "0";
+  const first = holdsBlocks(block) && block.firstElementChild;
+  if (first) withoutTopMargin(first as HTMLElement);
+}
+
+/** Lines before the place stay in the block; the rest goes into a new one behind it. */
+export function splitBlock(
+  block: HTMLElement,
+  { node, offset }: { node: Node; offset: number },
+): HTMLElement {
+  const rest = rangeFrom({ block, text: { node, offset } });
+  rest.setEnd(block, block.childNodes.length);
+  const next = block.cloneNode() as HTMLElement;
+  next.removeAttribute("id");
+  next.append(rest.extractContents());
+  next.style.textIndent = "0";
+  block.style.marginBottom = "0";
+  if (getComputedStyle(block).textAlign === "justify") justifyLastLine(block);
+  block.after(next);
+  return next;
+}
+
+/** It was not the last one, unless a line break ended it. */
+function justifyLastLine(block: HTMLElement) {
+  const nodes = document.createTreeWalker(block, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
+  let last: Text | HTMLBRElement | undefined;
+  while (nodes.nextNode()) {
+    const node = nodes.currentNode;
+    if (node instanceof HTMLBRElement || (node instanceof Text && node.data !== "")) last = node;
+  }
+  if (!(last instanceof Text) || last.data.endsWith("\n")) return;
+  last.data = last.data.replace(/ +$/, ""); // a blank at the end would count as a part of it
+  block.style.textAlignLast = "justify";
+}
