@@ -32,6 +32,8 @@ export type OrganizerOperation = {
   value: OrganizerItem;
   /** Of the conflict that the user resolved with this change. */
   error?: string;
+  /** The item's change before this one. It was sent, and nobody knows what came of it. */
+  unanswered?: OrganizerOperation | undefined;
 };
 
 export type ProviderTask = {
@@ -84,3 +86,15 @@ export type MailDraft = {
   /** Why the server refused it. */
   error?: string;
 };
+
+export const emptyCache: OrganizerCache = {
+  contacts: [],
+  calendar: [],
+  tasks: [],
+  pending: [],
+  conflicts: [],
+  mail: { folders: new Map(), pages: new Map(), messages: new Map(), drafts: [], outbox: [] },
+  updated: null,
+};
+
+export const organizerKinds: readonly OrganizerKind[] = ["contacts", "calendar", "tasks"];

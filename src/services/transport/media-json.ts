@@ -1,6 +1,10 @@
+import type { StatusError } from "../../core/model/fail";
 import { wholeBody } from "../../core/services/whole-body";
 
 const largest = 12 * 1024 * 1024; // bytes
+
+/** An answer that says no. A proxy on the way can say it, too, but not in the server's words. */
+export type LibraryRefusal = StatusError & { isServersWord?: true };
 
 /**
  * Reads an answer of the libraries. Every refusal carries its `status`, also one that a proxy
@@ -16,7 +20,9 @@ export async function mediaJson(answer: Response): Promise<unknown> {
     });
     const value = parsed(bytes, status);
     if (ok) return value;
-    throw new Error(errorText(value) ?? "The library request failed.");
+    const words = errorText(value);
+    if (words === undefined) throw new Error("The library request failed.");
+    throw Object.assign(new Error(words), { isServersWord: true });
   } catch (error) {
     throw ok ? error : Object.assign(error as Error, { status });
   }

@@ -1,0 +1,175 @@
+// Reads a folder's summaries page by page. Mail arrives and goes while pages are read: they
+// count only when all of them are of one revision of the folder. What the server sends is
+// checked before it takes the place of anything that is kept.
+
+import { isRecord } from "../../core/model/is-record";
+import type { MailSummary, MailView } from "../../core/model/mail";
+import { isWellFormed } from "../../core/model/unicode";
+import type { MailPageMetadata } from "../organizer/organizer-cache";
+import { withKeptRows } from "../organizer/same-rows";
+
+export const pageSize = 200;
+const mostSummaries = 10_000; // kept of each folder
+const largestPage = 2 * 1024 * 1024; // UTF-16 units of its JSON text
+const largestTotal = 1_000_000;
+
+/** In UTF-16 units. */
+const longestTexts = { subject: 64_000, body: 1_000, from_address: 64_000, to_address: 64_000 };
+
+export type MailPage = { items: MailSummary[]; total: number; revision?: string | undefined };
+
+/** What is kept of a folder. */
+type KeptFolder = {
+  items?: readonly MailSummary[] | undefined;
+  metadata?: MailPageMetadata | undefined;
+};
+
+type ReadFolder = {
+  items: readonly MailSummary[];
+  metadata: MailPageMetadata | undefined;
+  changed: boolean;
+};
+
+export function isMailId(value: unknown): value is string {
+  return typeof value === "string" && /^[A-Za-z0-9-]{1,80}$/.test(value);
+}
+
+/** A page as the server sent it, once it holds what it may. */
+export function page(value: unknown, folder: string, offset = 0): MailPage {
+  const { items, total = offset + rowsOf(value).length, revision } = value as Partial<MailPage>;
+  const ids = new Set<unknown>();
+  for (const row of items as unknown[]) {
+    if (!isRecord(row) || !isMailId(row.id) || ids.has(row.id) || !isIn(folder, row))
+      throw new Error("Invalid message page identity. Cached mail is preserved.");
+    ids.add(row.id);
+  }
+  if (!items!.every(hasSoundTexts))
+    throw new Error("Invalid message summary. Cached mail is preserved.");
+  const isWhole =
+    Number.isSafeInteger(total) &&
+    total <= largestTotal &&
+    total >= offset + items!.length &&
+    items!.length === Math.min(pageSize, total - offset);
+  if (!isWhole || (revision !== undefined && !isRevision(revision)))
+    throw new Error("Invalid message page bounds. Cached mail is preserved.");
+  return { items: items!, total, revision };
+}
+
+function rowsOf(page: unknown): unknown[] {
+  const items = isRecord(page) ? page.items : undefined;
+  const isSmall = Array.isArray(items) && items.length <= pageSize;
+  if (!isSmall || JSON.stringify(page).length > largestPage)
+    throw new Error("Invalid message page. Cached mail is preserved.");
+  return items;
+}
+
+const isIn = (folder: string, row: Record<string, unknown>) =>
+  row.folder === undefined || row.folder === folder;
+
+function hasSoundTexts(row: MailSummary): boolean {
+  return Object.entries(longestTexts).every(([field, longest]) => {
+    const text = row[field] ?? "";
+    return isWellFormed(text) && text.length <= longest;
+  });
+}
+
+function isRevision(value: unknown): value is string {
+  return typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
+}
+
+/** How much of a folder is kept here. */
+export function mailPageView(
+  items: readonly MailSummary[] = [],
+  metadata?: MailPageMetadata,
+): MailView["page"] {
+  const loaded = items.length;
+  const total = Math.max(loaded, metadata?.total ?? 0);
+  const isFull = loaded >= mostSummaries;
+  return {
+    loaded,
+    total,
+    hasMore: total > loaded && !isFull,
+    cacheLimitReached: total > loaded && isFull,
+    consistentPaging: metadata?.revision !== undefined,
+  };
+}
+
+/**
+ * Reads what is new in a folder, or with `more` a page of older mail. `request` asks for the
+ * JSON answer of one route.
+ */
+export async function readMailPages(
+  request: (route: string) => Promise<unknown>,
+  folder: string,
+  { items: kept = [], metadata, more = false }: KeptFolder & { more?: boolean },
+): Promise<ReadFolder> {
+  const ask = (options: PageQuery) => request(`/emails?${pageQuery(folder, options)}`);
+  const unchanged = { items: kept, metadata, changed: false };
+  const known = metadata?.revision;
+  let start: MailPage;
+  if (more) {
+    if (!metadata || !mailPageView(kept, metadata).hasMore) return unchanged;
+    if (!known)
+      throw new Error(
+        "Older mail needs a server that supports consistent message pages. Cached messages remain available.",
+      );
+    start = { items: [...kept], total: metadata.total, revision: known };
+  } else {
+    const first = await ask({ ifRevision: known });
+    if (isUnchanged(first)) {
+      if (!known || first.revision !== known)
+        throw new Error("Invalid unchanged mail response. Cached mail is preserved.");
+      return unchanged;
+    }
+    start = page(first, folder);
+  }
+
+  const { total, revision } = start;
+  const before = kept.length;
+  const wanted = Math.min(
+    more ? before + pageSize : Math.max(pageSize, before),
+    total,
+    mostSummaries,
+  );
+  const items = start.items;
+  const ids = new Set(items.map(({ id }) => id));
+  let isVerified = true;
+  while (revision && items.length < wanted) {
+    const next = page(await ask({ offset: items.length }), folder, items.length);
+    if (next.total !== total || next.items.length === 0) throw changedMeanwhile();
+    for (const row of next.items.slice(0, wanted - items.length)) {
+      if (ids.has(row.id)) throw changedMeanwhile();
+      ids.add(row.id);
+      items.push(row);
+    }
+    isVerified = false;
+  }
+  if (!isVerified) {
+    const last = await ask({ ifRevision: revision });
+    if (!isUnchanged(last) || last.revision !== revision) throw changedMeanwhile();
+  }
+  return {
+    items: withKeptRows(kept, items),
+    metadata: { total, revision, updated: Date.now() },
+    changed: true,
+  };
+}
+
+type PageQuery = { offset?: number; ifRevision?: string | undefined };
+
+function pageQuery(folder: string, { offset, ifRevision }: PageQuery): string {
+  const query = new URLSearchParams({ folder, summary: "1", paged: "1", limit: String(pageSize) });
+  if (offset) query.set("offset", String(offset));
+  if (ifRevision) query.set("ifRevision", ifRevision);
+  return query.toString();
+}
+
+function isUnchanged(answer: unknown): answer is { unchanged: true; revision: unknown } {
+  return isRecord(answer) && answer.unchanged === true;
+}
+
+function changedMeanwhile() {
+  return new Error(
+    "This mail folder changed while older messages were loading. Check mail and try again. Your cached messages are preserved.",
+  );
+}

@@ -1,0 +1,244 @@
+// Mail as people read it: folders that are checked one after the other, messages that are
+// kept for the time without a connection, and moves between the inbox and spam.
+
+import {
+  mailFolderItems,
+  mergeMailFolders,
+  providerMailFolders,
+  validateMailFolder,
+} from "../../core/model/mail-folders";
+import { isRecord } from "../../core/model/is-record";
+import type { MailDraftView, MailMessage, MailView, OutboxEntry } from "../../core/model/mail";
+import { sameValue } from "../../core/model/same-value";
+import type { AccountContext } from "../../core/services/organizer";
+import type { LibraryRequest } from "../../core/services/workspace";
+import { syncRoute } from "../../workspace/connection/network-route";
+import type { AccountStore, OrganizerConnection } from "../organizer/account-store";
+import { isRow } from "../organizer/cache-text";
+import type { MailDraft } from "../organizer/organizer-cache";
+import { withKeptRows } from "../organizer/same-rows";
+import type { LibraryRefusal } from "../transport/media-json";
+import { BodiesToFetch, withBodies } from "./mail-bodies";
+import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
+import { isMailId, mailPageView, readMailPages } from "./mail-pages";
+
+const timeBetweenDiscoveries = 60_000; // ms
+const mostOutboxEntries = 100;
+
+type Ask = (route: string) => Promise<unknown>;
+type Check = { automatic?: boolean; more?: boolean };
+
+export class MailStore {
+  readonly #store: AccountStore;
+  readonly #connection: OrganizerConnection;
+  readonly #bodies = new BodiesToFetch();
+  /** The checks that wait or run, by what they check. */
+  readonly #checks = new Map<string, Promise<MailView>>();
+  /** The end of the latest check. Never fails. */
+  #lastCheck: Promise<unknown> = Promise.resolve();
+
+  constructor(store: AccountStore, connection: OrganizerConnection) {
+    this.#store = store;
+    this.#connection = connection;
+  }
+
+  async mailView(folder = "inbox", context = this.#store.context()): Promise<MailView> {
+    validateMailFolder(folder);
+    const { mail } = await this.#store.load({ patiently: true });
+    this.#store.requireContext(context, true);
+    const items = mail.folders.get(folder) ?? [];
+    return {
+      autoImages: mail.autoImages === true,
+      items: [...items],
+      page: mailPageView(items, mail.pages.get(folder)),
+      folders: mailFolderItems(mail.folderList),
+      drafts: mail.drafts.map(draftView),
+      outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
+      status: this.#store.status,
+      local: context.key === "local",
+    };
+  }
+
+  /** Checks run one after the other. Who asks for one that waits already shares it. */
+  refreshMail(folder = "inbox", { automatic = false, more = false }: Check = {}) {
+    validateMailFolder(folder);
+    const context = this.#store.context();
+    const name = JSON.stringify([context, folder, automatic, more]);
+    const waiting = this.#checks.get(name);
+    if (waiting) return waiting;
+    const check = this.#lastCheck
+      .then(() => this.#refreshMailPage(folder, { automatic, more }, context))
+      .finally(() => this.#checks.delete(name));
+    this.#checks.set(name, check);
+    this.#lastCheck = check.catch(() => {});
+    return check;
+  }
+
+  async #refreshMailPage(
+    folder: string,
+    { automatic, more }: Required<Check>,
+    context: AccountContext,
+  ): Promise<MailView> {
+    const store = this.#store;
+    store.requireContext(context);
+    await store.load({ patiently: automatic });
+    store.requireContext(context, true);
+    const { settings, interfaces } = this.#connection;
+    const mustWait = automatic && (store.refusal || !syncRoute(settings, interfaces()).allowed);
+    if (context.key === "local" || mustWait) return this.mailView(folder, context);
+
+    const ask = (route: string) =>
+      store.json(route, {}, context, { respectNetworkPolicy: automatic });
+    if (!more) {
+      await this.#discoverFolders(ask, automatic, context);
+      await this.#refreshOutbox(ask, context);
+    }
+    await this.#refreshSummaries(ask, { folder, more, context });
+    await this.#fetchBodies(ask, folder, context);
+    return this.mailView(folder, context);
+  }
+
+  async #discoverFolders(ask: Ask, automatic: boolean, context: AccountContext) {
+    const { folderList, folderDiscoveryAt = 0 } = this.#store.state.mail;
+    const isRecent = folderList && Date.now() - folderDiscoveryAt < timeBetweenDiscoveries;
+    if (automatic && isRecent) return;
+    let answer: unknown;
+    try {
+      answer = await ask("/mail/folders");
+    } catch (error) {
+      if ((error as LibraryRefusal).status === 404) return; // an older server
+      throw error;
+    }
+    const incoming = providerMailFolders(answer);
+    await this.#store.mutate(({ mail }) => {
+      const merged = mergeMailFolders(mail.folderList, incoming, mail.folders);
+      if (!sameValue(mail.folderList, merged)) mail.folderList = merged;
+      mail.folderDiscoveryAt = Date.now();
+    }, context);
+  }
+
+  async #refreshOutbox(ask: Ask, context: AccountContext) {
+    const answer = await ask("/mail/outbox");
+    if (!Array.isArray(answer) || !answer.every(isRow)) throw new Error("Invalid Outbox response.");
+    const entries = answer.slice(0, mostOutboxEntries) as OutboxEntry[];
+    await this.#store.mutate(({ mail }) => {
+      mail.outbox = withKeptRows(mail.outbox, entries);
+    }, context);
+  }
+
+  async #refreshSummaries(
+    ask: Ask,
+    { folder, more, context }: { folder: string; more: boolean; context: AccountContext },
+  ) {
+    const { folders, pages } = this.#store.state.mail;
+    const before = pages.get(folder);
+    const kept = { items: folders.get(folder), metadata: before, more };
+    const { items, metadata, changed } = await readMailPages(ask, folder, kept);
+    if (!changed || !metadata) return;
+    await this.#store.mutate(({ mail }) => {
+      // A message was moved out of the folder meanwhile: the next check reads it anew.
+      if (mail.pages.get(folder) !== before) return;
+      if (mail.folders.get(folder) !== items)
+        mail.folders = new Map(mail.folders).set(folder, items);
+      mail.pages = new Map(mail.pages).set(folder, metadata);
+    }, context);
+  }
+
+  /** For reading without a connection. A check that can't have them still shows its rows. */
+  async #fetchBodies(ask: Ask, folder: string, context: AccountContext) {
+    const { mail } = this.#store.state;
+    const ids = this.#bodies.next(mail, folder);
+    if (ids.length === 0) return;
+    try {
+      const answer = await ask(`/emails/cache?ids=${ids.join(",")}`);
+      const items = isRecord(answer) ? answer.items : undefined;
+      const isSound =
+        Array.isArray(items) && items.every((item) => isRow(item) && ids.includes(item.id));
+      if (!isSound) throw new Error("Invalid cached message response.");
+      await this.#store.mutate((cache) => {
+        cache.mail.messages = withBodies(cache.mail, folder, items);
+      }, context);
+      this.#bodies.fetched(ids, this.#store.state.mail);
+    } catch (error) {
+      this.#store.requireContext(context, true);
+      this.#bodies.failed(ids, error);
+    }
+  }
+
+  /** What can't be kept is shown all the same. */
+  async message(id: string): Promise<MailMessage> {
+    if (!isMailId(id)) throw new Error("Invalid message.");
+    const store = this.#store;
+    const context = store.context();
+    const { mail } = await store.load();
+    store.requireContext(context, true);
+    const kept = mail.messages.get(id);
+    if (kept) return kept;
+
+    const options = { respectNetworkPolicy: false };
+    const message = await store.json(`/emails/${id}`, {}, context, options);
+    if (!isRow(message) || message.id !== id) throw new Error("Invalid message response.");
+    try {
+      await store.mutate(({ mail }) => {
+        mail.messages = new Map(mail.messages).set(id, message);
+      }, context);
+    } catch (error) {
+      store.requireContext(context, true);
+      console.error(error);
+    }
+    return message;
+  }
+
+  async moveMail(id: string, folder: "inbox" | "spam"): Promise<void> {
+    if (!["inbox", "spam"].includes(folder) || !isMailId(id)) throw new Error("Invalid mail move.");
+    const store = this.#store;
+    const context = store.context();
+    await store.load();
+    store.requireContext(context, true);
+    const request: LibraryRequest = { method: "PUT", body: { folder } };
+    await store.json(`/emails/${id}`, request, context, { respectNetworkPolicy: false });
+    await store.mutate(({ mail }) => {
+      const folders = new Map(mail.folders);
+      const pages = new Map(mail.pages);
+      for (const [name, rows] of mail.folders) {
+        const others = rows.filter((row) => row.id !== id);
+        if (name !== folder && others.length === rows.length) continue;
+        folders.set(name, others);
+        pages.delete(name); // the next check reads it anew
+      }
+      const messages = new Map(mail.messages);
+      messages.delete(id);
+      Object.assign(mail, { folders, pages, messages });
+    }, context);
+  }
+
+  async draft(
+    value: EditedDraft,
+    { queue = false, context = this.#store.context() } = {},
+  ): Promise<MailDraftView> {
+    const isLocal = context.key === "local";
+    const draft = await this.#store.mutate(
+      (cache) => storeDraft(cache, value, { queue, isLocal }),
+      context,
+    );
+    return draftView(draft);
+  }
+
+  async setImagePreference(enabled: boolean): Promise<boolean> {
+    if (typeof enabled !== "boolean") throw new Error("Invalid image preference.");
+    await this.#store.mutate(({ mail }) => {
+      mail.autoImages = enabled;
+    });
+    return enabled;
+  }
+
+  /** When no check runs any more. */
+  async ended(): Promise<void> {
+    await this.#lastCheck;
+  }
+}
+
+/** A letter that came back stands in the outbox, too, where people look for it. */
+function refusedLetter({ id, subject, to, error }: MailDraft): OutboxEntry[] {
+  return error ? [{ id, subject, recipients: to, state: "Not sent", error }] : [];
+}

@@ -1,0 +1,102 @@
+// The cache as the JSON text of its file. It may hold 24 MiB, and each change writes all of
+// it: so the text of a record is made once and kept with the record, which never changes.
+
+import { isRecord } from "../../core/model/is-record";
+import { takeTurns } from "../../workspace/turns";
+import type { MailCache, OrganizerCache } from "./organizer-cache";
+
+const texts = new WeakMap<object, string>();
+
+export function recordText(record: object): string {
+  let text = texts.get(record);
+  if (text === undefined) {
+    text = JSON.stringify(record);
+    texts.set(record, text);
+  }
+  return text;
+}
+
+export async function cacheText(cache: OrganizerCache): Promise<string> {
+  const mail = {
+    ...cache.mail,
+    // So that the files attached to a letter are not encoded again as it is being written.
+    drafts: cache.mail.drafts.map((draft) => new Map(Object.entries(draft))),
+  };
+  const pause = takeTurns();
+  const pieces: string[] = [];
+  for (const piece of textOf(fields({ version: 1, ...cache, mail: fields(mail) }))) {
+    pieces.push(piece);
+    const othersTurn = pause();
+    if (othersTurn) await othersTurn;
+  }
+  return pieces.join("");
+}
+
+const fields = (record: object) => new Map<string, unknown>(Object.entries(record));
+
+/** Lists and maps come piece by piece, records whole. */
+function* textOf(value: unknown): Generator<string> {
+  if (value instanceof Map) {
+    let before = "{";
+    for (const [name, inner] of value) {
+      if (inner === undefined) continue;
+      yield `${before}${JSON.stringify(name)}:`;
+      yield* textOf(inner);
+      before = ",";
+    }
+    yield before === "{" ? "{}" : "}";
+  } else if (Array.isArray(value)) {
+    let before = "[";
+    for (const inner of value) {
+      yield before;
+      yield* textOf(inner);
+      before = ",";
+    }
+    yield before === "[" ? "[]" : "]";
+  } else yield typeof value === "object" && value ? recordText(value) : JSON.stringify(value);
+}
+
+/** Reads such a text. What other programs may have made of it is checked here, once. */
+export function cacheOf(text: string): OrganizerCache {
+  const file: unknown = JSON.parse(text);
+  if (!isRecord(file) || file.version !== 1 || !isRecord(file.mail)) throw unreadable();
+  const { version, mail, ...own } = file;
+  const lists = { conflicts: [], ...own } as Record<string, unknown>;
+  for (const name of ["contacts", "calendar", "tasks", "pending", "conflicts"])
+    assertRows(lists[name]);
+  for (const name of ["providerCalendar", "providerTasks"])
+    if (lists[name] !== undefined) assertRows(lists[name]);
+  return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
+}
+
+function mailOf(mail: Record<string, unknown>): MailCache {
+  const { folders = {}, pages = {}, messages = {}, drafts = [], outbox = [], ...others } = mail;
+  const maps = [folders, pages, messages].map((records) => {
+    if (!isRecord(records)) throw unreadable();
+    return new Map(Object.entries(records));
+  });
+  for (const rows of [drafts, outbox, ...maps[0]!.values()]) assertRows(rows);
+  for (const record of [...maps[1]!.values(), ...maps[2]!.values()])
+    if (!isRecord(record)) throw unreadable();
+  return {
+    ...others,
+    folders: maps[0],
+    pages: maps[1],
+    messages: maps[2],
+    drafts,
+    outbox,
+  } as unknown as MailCache;
+}
+
+function assertRows(rows: unknown): void {
+  if (!Array.isArray(rows) || !rows.every(isRow)) throw unreadable();
+}
+
+/** A record that can be found again. */
+export function isRow(value: unknown): value is { id: string; [field: string]: unknown } {
+  return isRecord(value) && typeof value.id === "string";
+}
+
+function unreadable() {
+  return new Error("The organizer cache cannot be read. Your files are preserved.");
+}

@@ -1,0 +1,117 @@
+// Deletes appointments and tasks, often many at once, in two steps: people see how many there
+// are, and only exactly those are deleted then.
+
+import { calendarTime } from "../../core/model/calendar-time";
+import type {
+  CalendarDeleteOptions,
+  CalendarDeletePreview,
+  OrganizerItem,
+} from "../../core/model/organizer";
+import { sha256 } from "../../core/files/sha256";
+import type { AccountContext } from "../../core/services/organizer";
+import type { AccountStore } from "./account-store";
+import { recordText } from "./cache-text";
+import { queueChanges } from "./change-queue";
+import type { OrganizerCache } from "./organizer-cache";
+
+type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
+
+type Plan = {
+  token: string;
+  /** Of the account, the options and the targets: it differs as soon as any of them does. */
+  digest: string;
+  options: CalendarDeleteOptions;
+  context: AccountContext;
+};
+
+export class CalendarDeletion {
+  readonly #store: AccountStore;
+  #plan: Plan | undefined;
+
+  constructor(store: AccountStore) {
+    this.#store = store;
+  }
+
+  async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
+    const context = this.#store.context();
+    const cache = await this.#store.load();
+    this.#store.requireContext(context, true);
+    const { targets, digest } = calendarDeletion(cache, options, context);
+    const token = crypto.randomUUID();
+    this.#plan = { token, digest, options: { ...options }, context };
+    const appointments = targets.filter(({ kind }) => kind === "calendar").length;
+    return { token, appointments, tasks: targets.length - appointments };
+  }
+
+  /** Answers how many items were deleted. */
+  async confirm(token: string): Promise<number> {
+    const plan = this.#plan;
+    if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
+    const count = await this.#store.mutate((cache) => {
+      if (this.#plan !== plan) throw new Error("Preview the deletion again.");
+      const { targets, digest } = calendarDeletion(cache, plan.options, plan.context);
+      if (digest !== plan.digest)
+        throw new Error("The calendar changed. Preview the deletion again.");
+      const deleted = new Set(targets.map(({ item }) => item));
+      const isKept = (item: OrganizerItem) => !deleted.has(item);
+      cache.calendar = cache.calendar.filter(isKept);
+      cache.tasks = cache.tasks.filter(isKept);
+      if (plan.context.key !== "local")
+        queueChanges(
+          cache,
+          targets.map(({ kind, item: { id, title, updated_at } }) => {
+            return { kind, id, action: "delete", value: { id, title }, base: updated_at };
+          }),
+        );
+      return targets.length;
+    }, plan.context);
+    if (this.#plan === plan) this.#plan = undefined;
+    return count;
+  }
+}
+
+function calendarDeletion(
+  cache: OrganizerCache,
+  options: CalendarDeleteOptions,
+  context: AccountContext,
+): { targets: Target[]; digest: string } {
+  const targets = calendarDeletionTargets(cache, options);
+  const inConflict = new Set(cache.conflicts.map(({ kind, id }) => `${kind} ${id}`));
+  if (targets.some(({ kind, item }) => inConflict.has(`${kind} ${item.id}`)))
+    throw new Error("Resolve the affected organizer conflicts before deleting.");
+  const rows = targets.map(({ kind, item }) => `${kind} ${recordText(item)}`).sort();
+  return { targets, digest: sha256(JSON.stringify([context, options, rows])) };
+}
+
+/** Appointments first. What isn't the user's own is left out without a word. */
+export function calendarDeletionTargets(
+  cache: Pick<OrganizerCache, "calendar" | "tasks">,
+  options: CalendarDeleteOptions,
+  now = Date.now(),
+): Target[] {
+  const today = new Date(now).setHours(0, 0, 0, 0);
+  const isPast = ({ start_time, end_time, all_day }: OrganizerItem) =>
+    calendarTime(start_time, all_day) < today && calendarTime(end_time, all_day) <= today;
+  const isOwn = ({ readOnly, isShared, external }: OrganizerItem) =>
+    !readOnly && !isShared && !external;
+  const targets = (kind: Target["kind"], items: readonly OrganizerItem[]) =>
+    items.filter(isOwn).map((item) => ({ kind, item }));
+
+  if (options.scope === "cleanup") {
+    const { appointments, tasks } = options;
+    return [
+      ...targets("calendar", appointments === true ? cache.calendar.filter(isPast) : []),
+      ...targets(
+        "tasks",
+        tasks === true ? cache.tasks.filter((task) => calendarTime(task.due_date) < today) : [],
+      ),
+    ];
+  }
+  const chosen = cache.calendar.find(({ id }) => id === options.id);
+  if (!chosen) throw new Error("This appointment is no longer in your calendar.");
+  if (options.scope === "one") return targets("calendar", [chosen]);
+  const isKnown = options.scope === "series" || options.scope === "pastSeries";
+  if (!isKnown || !chosen.series_id) throw new Error("This appointment has no linked series.");
+  const series = cache.calendar.filter(({ series_id }) => series_id === chosen.series_id);
+  return targets("calendar", options.scope === "series" ? series : series.filter(isPast));
+}

@@ -1,0 +1,72 @@
+// The changes that wait to be sent: at most one for each item, which rests on the version of
+// the server that the item's first waiting change began with.
+
+import type { CacheEdit } from "./account-cache";
+import type { OrganizerCache, OrganizerOperation } from "./organizer-cache";
+
+export type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value"> & {
+  /** The server's version that it rests on, unless an earlier change waits already. */
+  base: string | undefined;
+};
+
+type ItemName = Pick<OrganizerOperation, "kind" | "id">;
+
+const nameOf = ({ kind, id }: ItemName) => `${kind} ${id}`;
+
+/** Made since the application started, and never sent. Of all others, the server may know. */
+const neverSent = new WeakSet<OrganizerOperation>();
+
+export function queueChanges(cache: CacheEdit, changes: readonly ItemChange[]): void {
+  const changed = new Set(changes.map(nameOf));
+  const earlier = new Map<string, OrganizerOperation>();
+  const others = cache.pending.filter((operation) => {
+    const name = nameOf(operation);
+    if (changed.has(name)) earlier.set(name, operation);
+    return !changed.has(name);
+  });
+  const added = changes.map((change) => operationFor(change, earlier.get(nameOf(change))));
+  cache.pending = [...others, ...added];
+}
+
+function operationFor(
+  { base, ...change }: ItemChange,
+  earlier: OrganizerOperation | undefined,
+): OrganizerOperation {
+  // A change leaves only after the one before it was answered.
+  const unanswered =
+    earlier?.unanswered ?? (earlier && neverSent.has(earlier) ? undefined : earlier);
+  const operation: OrganizerOperation = {
+    operationId: crypto.randomUUID(),
+    ...change,
+    baseUpdatedAt: earlier ? earlier.baseUpdatedAt : (base ?? null),
+    ...(unanswered && { unanswered }),
+  };
+  neverSent.add(operation);
+  return operation;
+}
+
+/** A waiting change as the server gets it. From now on the server may know it. */
+export function changeToSend(
+  operation: OrganizerOperation,
+): Omit<OrganizerOperation, "unanswered"> {
+  neverSent.delete(operation);
+  const { unanswered, ...sent } = operation;
+  return sent;
+}
+
+/** The server has answered the change before this one. */
+export function rebasedChange(
+  { unanswered, ...operation }: OrganizerOperation,
+  baseUpdatedAt: string | null,
+): OrganizerOperation {
+  const rebased = { ...operation, baseUpdatedAt };
+  neverSent.add(rebased);
+  return rebased;
+}
+
+export function waitingChange(
+  { pending }: Pick<OrganizerCache, "pending">,
+  { kind, id }: ItemName,
+): OrganizerOperation | undefined {
+  return pending.find((operation) => operation.kind === kind && operation.id === id);
+}

@@ -1,0 +1,117 @@
+// Contacts, appointments and tasks as people see and change them. A change stands in the
+// cache at once; with an account it also waits there to be sent.
+
+import { calendarTime } from "../../core/model/calendar-time";
+import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/model/organizer";
+import { isRecord } from "../../core/model/is-record";
+import { sameValue } from "../../core/model/same-value";
+import type { CacheEdit } from "./account-cache";
+import { queueChanges } from "./change-queue";
+import { organizerKinds, type OrganizerCache } from "./organizer-cache";
+
+const mostItems = 10_000; // of each kind
+const longestLabel = 200; // in UTF-16 units
+const largestItem = 16_000; // bytes, as JSON
+
+const editableFields: Record<OrganizerKind, readonly string[]> = {
+  contacts: ["name", "email", "phone", "notes"],
+  calendar: ["title", "description", "start_time", "end_time", "all_day", "color"],
+  tasks: ["title", "description", "status", "priority", "due_date"],
+};
+
+export type OrganizerEdit = {
+  kind: OrganizerKind;
+  /** The id and the fields that were changed. */
+  value: Partial<OrganizerItem>;
+  remove: boolean;
+  /** The item as its form showed it. */
+  shown?: OrganizerItem | undefined;
+  isLocal: boolean;
+};
+
+export function isKind(kind: unknown): kind is OrganizerKind {
+  return (organizerKinds as readonly unknown[]).includes(kind);
+}
+
+/** What is shown of one kind. `generation` is that of the connection. */
+export function organizerView(
+  cache: OrganizerCache,
+  kind: OrganizerKind,
+  { generation, ...account }: { generation: number; status: string; local: boolean },
+): OrganizerView {
+  const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
+  const own = cache[kind];
+  return {
+    items: [
+      ...(kind === "contacts" ? own.map((contact) => withAvatar(contact, generation)) : own),
+      ...(connected[kind] ?? []),
+    ],
+    conflicts: cache.conflicts.filter((conflict) => conflict.kind === kind),
+    pending: cache.pending.filter((operation) => operation.kind === kind).length,
+    updated: cache.updated,
+    ...account,
+  };
+}
+
+const photoRoute = /^\/contacts\/(?:[\w-]+\/images|remote\/[\w-]+)\/photo$/;
+
+/** Only pictures that the server keeps are shown. */
+function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
+  const { photo, updated_at = "" } = contact;
+  if (typeof photo !== "string" || !photoRoute.test(photo)) return contact;
+  const version = encodeURIComponent(updated_at);
+  return { ...contact, avatar: `tamwick://zezavav/artwork/${generation}${photo}?v=${version}` };
+}
+
+/** Puts the edited item into the cache, or takes it out, and gives it. */
+export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
+  const { kind, value, remove, shown, isLocal } = edit;
+  if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
+  const id = typeof value.id === "string" && value.id ? value.id : crypto.randomUUID();
+  const before = cache[kind].find((item) => item.id === id);
+  assertOwn(cache, kind, { external: before?.external, ...value, id });
+  if (cache.conflicts.some((conflict) => conflict.kind === kind && conflict.id === id))
+    throw new Error("Resolve this item’s conflict before editing it again.");
+
+  const changed = editableFields[kind].filter((field) => value[field] !== undefined);
+  const item: OrganizerItem = { ...(before ?? withoutAvatar(shown)), id };
+  for (const field of changed) item[field] = value[field];
+  if (!remove) {
+    if (!before && cache[kind].length >= mostItems) throw new Error("Organizer limit reached.");
+    assertSound(kind, item);
+  }
+
+  const others = cache[kind].filter((other) => other.id !== id);
+  cache[kind] = remove ? others : [...others, item];
+  if (isLocal) return item;
+  const isOutdated =
+    shown && (!before || changed.some((field) => !sameValue(before[field], shown[field])));
+  const base = (isOutdated ? shown : before)?.updated_at;
+  queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
+  return item;
+}
+
+function withoutAvatar({ avatar, ...item }: Partial<OrganizerItem> = {}): Partial<OrganizerItem> {
+  return item;
+}
+
+function assertOwn(cache: CacheEdit, kind: OrganizerKind, { id, external }: OrganizerItem) {
+  const isAmong = (rows: readonly { id: string }[] = []) => rows.some((row) => row.id === id);
+  if (kind === "calendar" && (external || isAmong(cache.providerCalendar)))
+    throw new Error("This appointment is managed by its connected calendar.");
+  if (kind === "tasks" && (external || isAmong(cache.providerTasks)))
+    throw new Error("Edit this task in its connected account.");
+}
+
+function assertSound(kind: OrganizerKind, item: OrganizerItem) {
+  const label = kind === "contacts" ? item.name : item.title;
+  if (typeof label !== "string" || !label.trim() || label.length > longestLabel)
+    throw new Error("Enter a name or title of up to 200 characters.");
+  if (Buffer.byteLength(JSON.stringify(item)) > largestItem)
+    throw new Error("This organizer item is too large.");
+  if (kind !== "calendar") return;
+  const [start, end] = [item.start_time, item.end_time].map((time) =>
+    calendarTime(time, item.all_day),
+  ) as [number, number];
+  if (!(start <= end)) throw new Error("Choose a valid start and end time.");
+}

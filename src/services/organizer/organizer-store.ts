@@ -1,0 +1,136 @@
+// Calendar, contacts, tasks and mail of the connected account, or of this computer alone. It
+// answers from its cache, with or without a connection, and brings it in step with the user's
+// server every half minute.
+
+import type { MailMessage, MailView } from "../../core/model/mail";
+import type {
+  CalendarDeleteOptions,
+  CalendarDeletePreview,
+  OrganizerItem,
+  OrganizerKind,
+  OrganizerSync as SyncOutcome,
+  OrganizerView,
+} from "../../core/model/organizer";
+import type { OrganizerStore as OrganizerService } from "../../core/services/organizer";
+import type { EditedDraft } from "../mail/mail-drafts";
+import { MailStore } from "../mail/mail-store";
+import type { LibraryRefusal } from "../transport/media-json";
+import { AccountStore, type OrganizerConnection, type OrganizerFolders } from "./account-store";
+import { CalendarDeletion } from "./calendar-deletion";
+import { editItem, isKind, organizerView } from "./organizer-items";
+import { OrganizerSync } from "./organizer-sync";
+import { resolveConflict } from "./resolve-conflict";
+
+const timeBetweenSyncs = 30_000; // ms
+
+export class OrganizerStore extends AccountStore implements OrganizerService {
+  readonly #sync: OrganizerSync;
+  readonly #mail: MailStore;
+  readonly #deletion = new CalendarDeletion(this);
+  readonly #timer: NodeJS.Timeout;
+
+  constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
+    super(connection, folders);
+    this.#sync = new OrganizerSync(this, connection);
+    this.#mail = new MailStore(this, connection);
+    this.#timer = setInterval(() => this.#syncByItself(), timeBetweenSyncs).unref();
+  }
+
+  async view(kind: OrganizerKind): Promise<OrganizerView> {
+    const context = this.context();
+    const cache = await this.load({ patiently: true });
+    this.requireContext(context, true);
+    if (!isKind(kind)) throw new Error("Choose an organizer.");
+    const { status } = this;
+    const { key, generation } = context;
+    return organizerView(cache, kind, { generation, status, local: key === "local" });
+  }
+
+  save(
+    kind: OrganizerKind,
+    value: Partial<OrganizerItem>,
+    { remove = false, shown }: { remove?: boolean; shown?: OrganizerItem | undefined } = {},
+  ): Promise<OrganizerItem> {
+    const context = this.context();
+    const isLocal = context.key === "local";
+    return this.mutate(
+      (cache) => editItem(cache, { kind, value, remove, shown, isLocal }),
+      context,
+    );
+  }
+
+  previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
+    return this.#deletion.preview(options);
+  }
+
+  confirmCalendarDelete(token: string): Promise<number> {
+    return this.#deletion.confirm(token);
+  }
+
+  sync(): Promise<SyncOutcome> {
+    return this.#sync.sync();
+  }
+
+  resolve(operationId: string, choice: "server" | "copy"): Promise<true> {
+    return this.mutate((cache) => resolveConflict(cache, operationId, choice));
+  }
+
+  async deleteProviderTask(id: string): Promise<void> {
+    const context = this.context();
+    const { providerTasks = [] } = await this.load();
+    this.requireContext(context, true);
+    if (!providerTasks.some((task) => task.id === id))
+      throw new Error("Refresh the task list before deleting.");
+    // Any address would read these as a way out of its folder.
+    if (["", ".", ".."].includes(id))
+      throw new Error("This task can only be deleted in its connected account.");
+    const route = `/tasks/remote/${encodeURIComponent(id)}`;
+    await this.json(route, { method: "DELETE" }, context).catch((error: LibraryRefusal) => {
+      if (error.status !== 404) throw error; // somebody else deleted it
+    });
+    this.requireContext(context, true);
+    await this.mutate((cache) => {
+      cache.providerTasks = cache.providerTasks?.filter((task) => task.id !== id);
+    }, context);
+  }
+
+  setImagePreference(enabled: boolean): Promise<boolean> {
+    return this.#mail.setImagePreference(enabled);
+  }
+
+  mailView(folder?: string, context?: ReturnType<AccountStore["context"]>): Promise<MailView> {
+    return this.#mail.mailView(folder, context);
+  }
+
+  refreshMail(
+    folder?: string,
+    options?: { automatic?: boolean; more?: boolean },
+  ): Promise<MailView> {
+    return this.#mail.refreshMail(folder, options);
+  }
+
+  message(id: string): Promise<MailMessage> {
+    return this.#mail.message(id);
+  }
+
+  moveMail(id: string, folder: "inbox" | "spam"): Promise<void> {
+    return this.#mail.moveMail(id, folder);
+  }
+
+  draft(value: EditedDraft, options?: Parameters<MailStore["draft"]>[1]) {
+    return this.#mail.draft(value, options);
+  }
+
+  async close(): Promise<void> {
+    clearInterval(this.#timer);
+    this.breakOffRequests();
+    await this.#sync.ended();
+    await this.#mail.ended();
+    await this.changesEnded();
+  }
+
+  /** What it comes to is told by the status. */
+  #syncByItself() {
+    if (!this.refusal) this.sync().catch(() => {});
+  }
+}

@@ -1,0 +1,241 @@
+// Brings the loaded account and the server together: sends what was changed here, reads what
+// changed there, and hands over letters. One change or letter that the server refuses holds
+// up nothing else. It comes back to the user with the server's words, and the run goes on.
+
+import { fail } from "../../core/model/fail";
+import { isRecord } from "../../core/model/is-record";
+import type { OutboxEntry } from "../../core/model/mail";
+import type { OrganizerKind, OrganizerSync as SyncOutcome } from "../../core/model/organizer";
+import type { AccountContext } from "../../core/services/organizer";
+import { syncRoute } from "../../workspace/connection/network-route";
+import { outboxRequest } from "../mail/mail-drafts";
+import type { LibraryRefusal } from "../transport/media-json";
+import type { AccountStore, OrganizerConnection } from "./account-store";
+import { isRow } from "./cache-text";
+import { changeToSend, rebasedChange, waitingChange } from "./change-queue";
+import {
+  organizerKinds,
+  type MailDraft,
+  type OrganizerOperation,
+  type ProviderTask,
+} from "./organizer-cache";
+import { withKeptRows } from "./same-rows";
+
+const mostItems = 10_000; // of each kind
+const mostConnectedTasks = 30_000;
+const mostOutboxEntries = 100;
+
+export class OrganizerSync {
+  readonly #store: AccountStore;
+  readonly #connection: OrganizerConnection;
+  #running: { context: AccountContext; outcome: Promise<SyncOutcome> } | undefined;
+
+  constructor(store: AccountStore, connection: OrganizerConnection) {
+    this.#store = store;
+    this.#connection = connection;
+  }
+
+  /** Who asks while a run for the same account is under way shares it. */
+  async sync(): Promise<SyncOutcome> {
+    const context = this.#store.context();
+    while (this.#running && !this.#store.current(this.#running.context)) {
+      await this.ended();
+      this.#store.requireContext(context);
+    }
+    if (!this.#running) {
+      const running = { context, outcome: this.#run(context) };
+      this.#running = running;
+      const end = () => {
+        if (this.#running === running) this.#running = undefined;
+      };
+      running.outcome.then(end, end);
+    }
+    return this.#running.outcome;
+  }
+
+  async ended(): Promise<void> {
+    await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
+  }
+
+  async #run(context: AccountContext): Promise<SyncOutcome> {
+    const store = this.#store;
+    await store.load();
+    store.requireContext(context, true);
+    if (context.key === "local") return { local: true };
+    const route = syncRoute(this.#connection.settings, this.#connection.interfaces());
+    if (!route.allowed) {
+      store.status = route.reason;
+      return { paused: true };
+    }
+    try {
+      await this.#exchange(context);
+      store.requireContext(context, true);
+      store.status = "Up to date.";
+      return { synced: true };
+    } catch (error) {
+      if (store.current(context)) store.status = (error as Error).message;
+      throw error;
+    }
+  }
+
+  async #exchange(context: AccountContext): Promise<void> {
+    const failures: unknown[] = [];
+    const attempt = (step: Promise<void>) =>
+      step.catch((error: unknown) => {
+        if (endsRun(error)) throw error;
+        failures.push(error);
+      });
+    const { state } = this.#store;
+    for (const operation of state.pending) await attempt(this.#sendChange(operation, context));
+    for (const kind of organizerKinds) await attempt(this.#refresh(kind, context));
+    await attempt(this.#refreshConnectedTasks(context));
+    for (const draft of this.#store.state.mail.drafts)
+      if (draft.queued) await attempt(this.#sendLetter(draft, context));
+    if (failures.length > 0) throw failures[0];
+  }
+
+  async #sendChange(operation: OrganizerOperation, context: AccountContext) {
+    if (operation.unanswered) await this.#send(operation.unanswered, context);
+    // The user may have changed the item again since.
+    const latest = waitingChange(this.#store.state, operation);
+    if (latest) await this.#send(latest, context);
+  }
+
+  async #send(operation: OrganizerOperation, context: AccountContext) {
+    const { kind, id, operationId, action } = operation;
+    const request = { method: "POST", body: changeToSend(operation) } as const;
+    let answer: unknown;
+    try {
+      answer = await this.#store.json(`/zezavav-organizer/${kind}`, request, context);
+    } catch (error) {
+      const { status, message } = error as LibraryRefusal;
+      const isDeleted = action === "delete" && status === 404;
+      if (!isDeleted && !isRefused(error) && status !== 409) throw error;
+      if (!isDeleted) return this.#noteConflict(operation, message, context);
+    }
+    const item = isRecord(answer) && isRow(answer.item) ? answer.item : undefined;
+    await this.#store.mutate((cache) => {
+      const latest = waitingChange(cache, operation);
+      const others = cache.pending.filter((other) => other !== latest);
+      if (latest?.operationId === operationId) {
+        cache.pending = others;
+        const items = cache[kind].filter((other) => other.id !== id);
+        cache[kind] = item ? [...items, item] : items;
+      } else if (latest) {
+        const base = typeof item?.updated_at === "string" ? item.updated_at : null;
+        const rebased = rebasedChange(latest, base);
+        cache.pending = cache.pending.map((other) => (other === latest ? rebased : other));
+      }
+    }, context);
+  }
+
+  /** The user's version stays until he chooses. */
+  async #noteConflict(operation: OrganizerOperation, error: string, context: AccountContext) {
+    const { kind, id } = operation;
+    const isOther = (other: { kind: OrganizerKind; id: string }) =>
+      other.kind !== kind || other.id !== id;
+    await this.#store.mutate((cache) => {
+      const { unanswered, ...refused } = waitingChange(cache, operation) ?? operation;
+      if (cache.conflicts.every(isOther))
+        cache.conflicts = [...cache.conflicts, { ...refused, error }];
+      cache.pending = cache.pending.filter(isOther);
+    }, context);
+  }
+
+  /** Takes over the server's items. What waits or is in conflict here stays as the user has it. */
+  async #refresh(kind: OrganizerKind, context: AccountContext) {
+    const query = kind === "calendar" ? "?connected=1" : "";
+    const answer = await this.#store.json(`/zezavav-organizer/${kind}${query}`, {}, context);
+    const { items, connected } = isRecord(answer) ? answer : {};
+    if (!Array.isArray(items) || items.length > mostItems || !items.every(isRow))
+      fail(502, "Invalid server organizer response.");
+    await this.#store.mutate((cache) => {
+      const own = new Map(
+        [...cache.conflicts, ...cache.pending]
+          .filter((change) => change.kind === kind)
+          .map((change) => [change.id, change]),
+      );
+      const kept = [...own.values()].filter(({ action }) => action !== "delete");
+      cache[kind] = withKeptRows(cache[kind], [
+        ...items.filter(({ id }) => !own.has(id)),
+        ...kept.map(({ value }) => value),
+      ]);
+      if (Array.isArray(connected))
+        cache.providerCalendar = withKeptRows(
+          cache.providerCalendar ?? [],
+          connected.filter(isRow),
+        );
+      cache.updated = Date.now();
+    }, context);
+  }
+
+  async #refreshConnectedTasks(context: AccountContext) {
+    let answer: unknown;
+    try {
+      answer = await this.#store.json("/tasks/remote", {}, context);
+    } catch (error) {
+      if ((error as LibraryRefusal).status === 404) return; // an older server
+      throw error;
+    }
+    if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
+      fail(502, "The connected task list could not be read.");
+    const tasks = answer.filter(isConnectedTask);
+    await this.#store.mutate((cache) => {
+      cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks.map(connectedTask));
+    }, context);
+    if (tasks.length < answer.length) fail(502, "Invalid connected task.");
+  }
+
+  async #sendLetter(draft: MailDraft, context: AccountContext) {
+    const request = { method: "POST", body: outboxRequest(draft) } as const;
+    let entry: unknown;
+    try {
+      entry = await this.#store.json("/mail/outbox", request, context);
+    } catch (error) {
+      const { status, message } = error as LibraryRefusal;
+      if (!isRefused(error) && status !== 413) throw error;
+      const words = isRefused(error)
+        ? message
+        : "This message is too large for your server. Remove an attachment and send it again.";
+      return this.#returnLetter(draft, words, context);
+    }
+    if (!isRow(entry)) fail(502, "Invalid Outbox response.");
+    await this.#store.mutate(({ mail }) => {
+      mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
+      const others = mail.outbox.filter(({ id }) => id !== entry.id);
+      mail.outbox = [entry as OutboxEntry, ...others].slice(0, mostOutboxEntries);
+    }, context);
+  }
+
+  async #returnLetter({ id }: MailDraft, error: string, context: AccountContext) {
+    await this.#store.mutate(({ mail }) => {
+      mail.drafts = mail.drafts.map((draft) =>
+        draft.id === id ? { ...draft, queued: false, error } : draft,
+      );
+    }, context);
+  }
+}
+
+/** No answer came, or the server wants to be left alone: whatever follows would fail alike. */
+function endsRun(error: unknown): boolean {
+  const { status } = error as LibraryRefusal;
+  return status === undefined || [401, 429, 503].includes(status);
+}
+
+/** The server itself says that it will never take this. */
+function isRefused(error: unknown): boolean {
+  const { status, isServersWord = false } = error as LibraryRefusal;
+  return isServersWord && [400, 403, 404, 413, 422].includes(status);
+}
+
+const providers: readonly unknown[] = ["google", "microsoft", "exchange"];
+
+function isConnectedTask(task: unknown): task is ProviderTask {
+  return isRow(task) && isRecord(task) && !!task.external && providers.includes(task.provider);
+}
+
+function connectedTask(task: ProviderTask): ProviderTask {
+  const { id, title, description, status, priority, due_date, provider, listName } = task;
+  const shown = { id, title, description, status, priority, due_date, provider, listName };
+  return { ...shown, external: true, readOnly: true };
+}

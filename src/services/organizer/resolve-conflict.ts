@@ -1,0 +1,22 @@
+import type { CacheEdit } from "./account-cache";
+import { queueChanges } from "./change-queue";
+
+/**
+ * Ends a conflict as the user chose: with the server's version, which comes with the next sync,
+ * or also with his own as a new item.
+ */
+export function resolveConflict(cache: CacheEdit, operationId: string, choice: unknown): true {
+  const conflict = cache.conflicts.find((other) => other.operationId === operationId);
+  if (!conflict || (choice !== "server" && choice !== "copy"))
+    throw new Error("Choose how to keep this conflict.");
+  const { kind, action, value } = conflict;
+  cache.conflicts = cache.conflicts.filter((other) => other !== conflict);
+  cache[kind] = cache[kind].filter(({ id }) => id !== conflict.id);
+  if (choice === "server" || action === "delete") return true;
+
+  const { updated_at, ...own } = value;
+  const copy = { ...own, id: crypto.randomUUID() };
+  cache[kind] = [...cache[kind], copy];
+  queueChanges(cache, [{ kind, id: copy.id, action: "save", value: copy, base: undefined }]);
+  return true;
+}
