@@ -38,6 +38,8 @@ import { pictureInfo } from "./documents/model/pictures/picture-info";
 import { documentFiles } from "./documents/word/document-files";
 import { writeRichDocument } from "./documents/word/write-document";
 import { LocalMediaLibrary } from "./services/media/local/local-media-library";
+import { AttachmentStaging } from "./services/mail/attachment-staging";
+import { OrganizerStore } from "./services/organizer/organizer-store";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
 import {
@@ -136,6 +138,12 @@ function buildZezavav(
   services.workspaceActions = new WorkspaceActions(store, {
     coordinate: (operation) => connection.withWorkspaceMutation(operation),
   });
+  const { dataDirectory } = store;
+  services.organizer = new OrganizerStore(connection, {
+    dataDirectory,
+    workspace: store.workspace,
+  });
+  services.attachments = new AttachmentStaging();
 
   const { website, feedback } = buildSettings;
   const zezavav = createZezavav({
