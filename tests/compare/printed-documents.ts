@@ -127,11 +127,14 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
   const missing = written.filter((word) => !placeOf.has(word));
   if (missing.length > 0) return `missing: ${missing.slice(0, 5).join(", ")}`;
 
+  let behindLongNote = 0; // the page on which a note ends that went on there
   for (const word of written) {
-    const number = /^note(\d+)/.exec(word)?.[1];
-    const page = placeOf.get(word);
-    if (number && page !== placeOf.get(`call${number}`))
-      return `note ${number} on page ${page}, its number on page ${placeOf.get(`call${number}`)}`;
+    const [, kind, number] = /^([a-z]+)(\d+)$/.exec(word)!;
+    const page = placeOf.get(word)!;
+    const numberPage = placeOf.get(`call${number}`)!;
+    if (kind === "note" && page !== numberPage && page !== behindLongNote)
+      return `note ${number} on page ${page}, its number on page ${numberPage}`;
+    if (kind === "end" && page > numberPage) behindLongNote = page;
   }
   return undefined;
 }

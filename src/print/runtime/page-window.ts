@@ -77,7 +77,7 @@ export class PageWindow {
       const first = this.#firstToShow(block);
       if (!first) continue;
       hideBefore(first);
-      this.#showFrom(block, lastShown);
+      this.#showAfter(block, lastShown);
     }
   }
 
@@ -102,18 +102,26 @@ export class PageWindow {
     return pages;
   }
 
-  #showFrom(first: Element | null, lastShown: number) {
-    for (let block = first; block; block = block.nextElementSibling) {
-      const pages = this.#pages.get(block);
-      if (pages && pages.first > lastShown) {
-        hideFrom(block);
-        return;
-      }
-      if (!block.hasAttribute(away)) continue;
-      block.removeAttribute(away);
-      if (pages && pages.last > lastShown && holdsBlocks(block))
-        this.#showFrom(block.firstElementChild, lastShown);
+  /** Those behind the block, as far as that page. Of a long list only its first items. */
+  #showAfter(before: Element, lastShown: number) {
+    let block = before.nextElementSibling;
+    for (; block; block = block.nextElementSibling) {
+      if (!this.#show(block, lastShown)) return;
     }
+  }
+
+  /** False for a block that stands further on: it is hidden with all behind it. */
+  #show(block: Element, lastShown: number): boolean {
+    const pages = this.#pages.get(block);
+    if (pages && pages.first > lastShown) {
+      hideFrom(block);
+      return false;
+    }
+    block.removeAttribute(away);
+    const isLong = pages && pages.last > pages.first && holdsBlocks(block);
+    const [first] = isLong ? block.children : [];
+    if (first && this.#show(first, lastShown)) this.#showAfter(first, lastShown);
+    return true;
   }
 
   /** For notes that go on when the text has ended. */
