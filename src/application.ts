@@ -7,6 +7,7 @@ import { buildSettings } from "./build-settings";
 import { applicationAddress, isApplicationPage } from "./core/app/application-page";
 import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
+import { playbackLibrary } from "./core/app/playback-library";
 import { quit } from "./core/app/quit";
 import { requireKeyring } from "./core/app/require-keyring";
 import { sayFailedStart } from "./core/app/say-failed-start";
@@ -40,6 +41,9 @@ import { writeRichDocument } from "./documents/word/write-document";
 import { LocalMediaLibrary } from "./services/media/local/local-media-library";
 import { AttachmentStaging } from "./services/mail/attachment-staging";
 import { OrganizerStore } from "./services/organizer/organizer-store";
+import { zezavavArtwork } from "./services/media/server/artwork";
+import { ServerMediaLibrary } from "./services/media/server/server-media-library";
+import { DetachedVideoPlayer } from "./services/media/video-window/detached-video-player";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
 import {
@@ -144,6 +148,8 @@ function buildZezavav(
     workspace: store.workspace,
   });
   services.attachments = new AttachmentStaging();
+  services.serverMedia = new ServerMediaLibrary(connection);
+  services.artwork = (request) => zezavavArtwork(connection, request);
 
   const { website, feedback } = buildSettings;
   const zezavav = createZezavav({
@@ -153,6 +159,12 @@ function buildZezavav(
     store,
     services,
     addresses: { website, feedback },
+  });
+  services.detachedVideo = new DetachedVideoPlayer({
+    shell,
+    library: playbackLibrary(zezavav),
+    folder: programs,
+    onChange: (state) => window.send("zezavav:video-window-status", state),
   });
   return zezavav;
 }

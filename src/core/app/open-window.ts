@@ -5,9 +5,12 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Shell } from "../../shell/shell";
 
-const icon = process.platform === "win32" ? "tamwick.ico" : "tamwick.png";
+/** Of every window. `folder` holds the application's own files, as they are built. */
+export function windowIcon(folder: string): string {
+  const name = process.platform === "win32" ? "tamwick.ico" : "tamwick.png";
+  return path.join(folder, "../assets", name);
+}
 
-/** `folder` holds the application's own files, as they are built. */
 export function openApplicationWindow(
   shell: Pick<Shell, "openWindow">,
   { folder, title }: { folder: string; title: string },
@@ -20,7 +23,7 @@ export function openApplicationWindow(
     smallestHeight: 680,
     colour: "#edf1f6",
     openingText: "Opening your local workspace…",
-    icon: path.join(folder, "../assets", icon),
+    icon: windowIcon(folder),
     script: readFileSync(path.join(folder, "bridges/application-bridge.js"), "utf8"),
   });
 }

@@ -31,9 +31,18 @@ export type Tamwick = {
   onFlush(callback: () => void | Promise<void>): Unsubscribe;
 };
 
+/** How far the video window is with its film. */
+export type VideoReport = {
+  id: string;
+  /** In seconds, as `duration`, which is 0 while it isn't known. */
+  time: number;
+  duration: number;
+  playing: boolean;
+};
+
 export type VideoControls = {
   state: { payload: Nothing; result: VideoWindowState };
-  status: { payload: { id: string; time: number; playing: boolean }; result: true };
+  status: { payload: VideoReport; result: true };
   pin: { payload: { enabled: boolean }; result: true };
   step: { payload: { direction: number; ended?: boolean }; result: boolean };
 };

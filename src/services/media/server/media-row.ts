@@ -1,0 +1,63 @@
+// A song or film of the server as the screens see it. Whatever its fields hold, they have
+// the right type here and end somewhere.
+
+import { cutText } from "../../../core/model/cut-text";
+import type { MediaKind, MediaRow } from "../../../core/model/media";
+import { field, isItemId } from "./library-requests";
+
+const longestText = 300; // in UTF-16 units, as the next
+const longestDescription = 8_000;
+const longestId = 160;
+
+export function mediaRow(kind: MediaKind, item: unknown, generation: number): MediaRow {
+  const itemId = field(item, "id");
+  const source = kind === "music" ? "documents" : field(item, "source");
+  if (!isItemId(itemId) || (source !== "documents" && source !== "media"))
+    throw new Error("The server returned an invalid library item.");
+  const text = (name: string, longest = longestText) => textOf(field(item, name), longest);
+  const amount = (name: string) => Math.max(0, numberOf(field(item, name)));
+  const row: MediaRow = {
+    id: `${kind}:${source}:${itemId}`,
+    itemId,
+    source,
+    kind,
+    name: text("title") || text("name") || "Untitled",
+    artist: text("artist"),
+    album: text("album"),
+    show: text("show"),
+    showId: text("showId", longestId),
+    description: text("description", longestDescription),
+    season: numberOf(field(item, "season")),
+    episode: numberOf(field(item, "episode")),
+    size: amount("size"),
+    duration: amount("duration"),
+    position: amount("position"),
+    remote: true,
+    playbackReady: field(item, "ready") === true,
+  };
+  const hasArtwork = kind === "video" || !!field(item, "artwork");
+  return hasArtwork ? { ...row, artwork: artworkAddress(row, item, generation) } : row;
+}
+
+function artworkAddress(
+  { kind, source, itemId, showId }: MediaRow,
+  item: unknown,
+  generation: number,
+) {
+  const other = field(item, "artworkSource");
+  const id = kind === "music" && isItemId(other) ? other : itemId;
+  // Another picture has another address, or pages would keep the old one.
+  const version = field(item, "artworkRevision") || field(item, "refreshed") || 0;
+  const query = new URLSearchParams({ scope: showId ? "show" : "item", v: String(version) });
+  return `tamwick://zezavav/artwork/${generation}/${kind}/${source}/${id}?${query}`;
+}
+
+export function textOf(value: unknown, longest: number): string {
+  return typeof value === "string" ? cutText(value, longest) : "";
+}
+
+/** Servers write numbers as texts, too. */
+function numberOf(value: unknown): number {
+  const number = typeof value === "number" || typeof value === "string" ? Number(value) : 0;
+  return Number.isFinite(number) ? number : 0;
+}
