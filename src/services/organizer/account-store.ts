@@ -96,7 +96,7 @@ export class AccountStore implements AccountCache {
       if (isGone(account)) this.#writeAnew(account, context);
       return account.cache;
     }
-    if (patiently && this.refusal) throw this.refusal;
+    if (patiently && this.refusal && entryAt(this.#fileOf(context.key))) throw this.refusal;
     return (await this.#loadOnce(context)).cache;
   }
 

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { Trouble } from "../../testing/server/faults";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { OrganizerComputer } from "./testing/organizer-computer";
+import { playOffice } from "./testing/random-office";
 
 const changes = "POST /api/native/zezavav/zezavav-organizer/:kind";
 const outbox = "POST /api/native/zezavav/mail/outbox";
@@ -13,8 +15,7 @@ async function office() {
   return { server, computer, store: computer.store };
 }
 
-const titles = async ({ store }: OrganizerComputer) =>
-  (await store.view("tasks")).items.map(({ title }) => title);
+const ada = { to: "ada@example.com", subject: "Lunch", body: "At noon?" };
 
 test("a change reaches the server once, also when its answer is lost and it goes on", async () => {
   const { server, computer, store } = await office();
@@ -35,7 +36,119 @@ test("an edit while the change before it is on its way rests on the new version"
   const run = () => store.save("tasks", { id, title: "Write" });
   server.inject({ kind: "meanwhile", run, on: changes });
   await store.sync();
+  expect(server.organizer.items("tasks")).toMatchObject([{ title: "Call" }]);
   await store.sync();
   expect(server.organizer.items("tasks")).toMatchObject([{ title: "Write" }]);
-  expect((await store.view("tasks")).conflicts).toEqual([]);
+});
+
+test("a form saves over other fields that changed underneath, but never over the same", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1", email: "a@b.c" });
+  await store.sync();
+  const [shown] = (await store.view("contacts")).items;
+  server.organizer.save("contacts", { id, phone: "2" });
+  await store.sync();
+  await store.save("contacts", { id, name: "Ada Winter" }, { shown });
+  await store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ name: "Ada Winter", phone: "2" }]);
+
+  await store.save("contacts", { id, phone: "3" }, { shown });
+  await store.sync();
+  const { conflicts, items } = await store.view("contacts");
+  expect(conflicts).toMatchObject([{ value: { phone: "3" }, error: /another device/ }]);
+  expect(items).toMatchObject([{ phone: "3" }]);
+  await expect(store.save("contacts", { id, phone: "4" })).rejects.toThrow("Resolve this item’s");
+
+  await store.resolve(conflicts[0]!.operationId, "copy");
+  await store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ phone: "2" }, { phone: "3" }]);
+  expect((await store.view("contacts")).items).toHaveLength(2);
+});
+
+const words = { error: "No phone of this kind." };
+
+test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: string }]>([
+  [
+    "409",
+    { kind: "status", status: 409, ...words },
+    { isNext: true, pending: 0, conflict: words.error },
+  ],
+  [
+    "422",
+    { kind: "status", status: 422, ...words },
+    { isNext: true, pending: 0, conflict: words.error },
+  ],
+  ["a proxy's 403", { kind: "status", status: 403, text: "<p>No" }, { isNext: true, pending: 1 }],
+  ["500", { kind: "status", status: 500 }, { isNext: true, pending: 1 }],
+  ["503", { kind: "status", status: 503 }, { isNext: false, pending: 2 }],
+  ["no answer", { kind: "lost before the work" }, { isNext: false, pending: 2 }],
+])("after %s the next change is sent, unless nobody answers", async (_, trouble, outcome) => {
+  const { server, store } = await office();
+  await store.save("contacts", { name: "First" });
+  await store.save("contacts", { name: "Next" });
+  server.inject({ ...trouble, on: changes });
+  const failure = await store.sync().then(
+    () => "Up to date.",
+    ({ message }: Error) => message,
+  );
+  const { conflicts, items, pending, status } = await store.view("contacts");
+  expect(server.organizer.items("contacts")).toHaveLength(outcome.isNext ? 1 : 0);
+  expect(conflicts.map(({ error }) => error)).toEqual(outcome.conflict ? [outcome.conflict] : []);
+  expect([items.length, pending, status]).toEqual([2, outcome.pending, failure]);
+});
+
+test("odd tasks of connected accounts hold up no letter, and none leads out of its route", async () => {
+  const { server, store } = await office();
+  server.organizer.connectTask({ id: "..", title: "Odd" });
+  server.organizer.connectTask({ id: "a/b", title: "Shop" });
+  server.organizer.connectTask({ id: "c", title: "No account", provider: "nobody" });
+  await store.draft(ada, { queue: true });
+  await expect(store.sync()).rejects.toThrow("Invalid connected task.");
+  expect(server.mail.sent).toMatchObject([ada]);
+  await expect(store.deleteProviderTask("..")).rejects.toThrow("in its connected account");
+  await store.deleteProviderTask("a/b");
+  expect([...server.organizer.connectedTasks.keys()]).toEqual(["..", "c"]);
+  await expect(store.save("tasks", { id: "..", title: "Mine" })).rejects.toThrow(
+    "Edit this task in",
+  );
+});
+
+test("a letter that the server refuses can be edited, and holds up no other", async () => {
+  const { server, store } = await office();
+  server.inject({ kind: "status", status: 413, text: "<p>Too large", on: outbox });
+  const { id } = await store.draft(ada, { queue: true });
+  await expect(store.draft({ id, ...ada }, {})).rejects.toThrow("This message is queued.");
+  await store.draft({ ...ada, to: "Ben" }, { queue: true });
+  await store.draft({ ...ada, subject: "Dinner" }, { queue: true });
+  await store.sync();
+  expect(server.mail.sent).toMatchObject([{ subject: "Dinner" }]);
+  const { drafts, outbox: shown } = await store.mailView();
+  expect(drafts).toMatchObject([
+    { id, queued: false, error: /too large/ },
+    { to: "Ben", queued: false, error: '"Ben" isn\'t an e-mail address.' },
+  ]);
+  expect(shown.map(({ error }) => error)).toEqual([...drafts.map(({ error }) => error), undefined]);
+  await store.draft({ id, ...ada }, { queue: true });
+  await store.sync();
+  expect(server.mail.sent).toHaveLength(2);
+});
+
+test("a run that finds nothing new writes nothing, and waits for the home network", async () => {
+  const { server, computer, store } = await office();
+  for (const kind of ["contacts", "calendar", "tasks"] as const)
+    server.organizer.save(kind, { name: "Ada", title: "Lunch" });
+  await store.sync();
+  const { asked } = computer.vault;
+  await store.sync();
+  expect(computer.vault.asked).toBe(asked);
+
+  const requests = server.log.length;
+  computer.connection.settings.networkPolicy = "home";
+  expect(await store.sync()).toEqual({ paused: true });
+  expect((await store.view("tasks")).status).toMatch("Waiting for your home network.");
+  expect(server.log).toHaveLength(requests);
+});
+
+test.each([1, 2, 3, 4])("a busy day of two computers ends in agreement (%i)", async (seed) => {
+  await playOffice(await serverForTest(), seed, { steps: 40 });
 });

@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import type { Fault } from "../../../testing/server/faults";
 import type { TestServer } from "../../../testing/server/test-server";
+import { randomNumbers } from "../../../testing/random-numbers";
 import { Computer } from "./computer";
 
 type SeriesOptions = {
@@ -194,15 +195,4 @@ function serverContents({ files }: TestServer, folder: string): Record<string, s
         ] as const,
     );
   return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
-}
-
-/** Numbers from 0 to 1 that only depend on the seed. */
-function randomNumbers(seed: number): () => number {
-  let state = (seed * 2_654_435_761) >>> 0;
-  return () => {
-    state = (state + 0x6d2b79f5) >>> 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
 }

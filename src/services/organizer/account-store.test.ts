@@ -1,0 +1,120 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test, vi } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import type { CacheEdit } from "./account-cache";
+import { OrganizerComputer } from "./testing/organizer-computer";
+
+async function computer({ isPaired = true } = {}) {
+  const server = await serverForTest();
+  return new OrganizerComputer(server, scratchFolder(), { isPaired });
+}
+
+const names = async ({ store }: OrganizerComputer) =>
+  (await store.view("contacts")).items.map(({ name }) => name);
+
+test("each account finds its own data again, and a new pairing begins with none", async () => {
+  const office = await computer({ isPaired: false });
+  await office.store.save("contacts", { name: "At home" });
+  office.pair();
+  expect(await names(office)).toEqual([]);
+  await office.store.save("contacts", { name: "At work" });
+  const { mediaClient } = office.connection;
+  office.pair();
+  expect(await names(office)).toEqual([]);
+  Object.assign(office.connection, { mediaClient, generation: 7 });
+  expect(await names(office)).toEqual(["At work"]);
+  office.pair(false);
+  expect(await office.store.view("contacts")).toMatchObject({ local: true, pending: 0 });
+  expect(await names(office)).toEqual(["At home"]);
+});
+
+test("a local file that sync replaces is read again, and one that is gone written anew", async () => {
+  const office = await computer({ isPaired: false });
+  const file = path.join(office.folders.workspace, "Organizer", "Local.json");
+  await office.store.save("contacts", { id: "a", name: "Ada" });
+  const earlier = readFileSync(file);
+  await office.store.save("contacts", { id: "b", name: "Ben" });
+  writeFileSync(file, earlier);
+  expect(await names(office)).toEqual(["Ada"]);
+  writeFileSync(file, earlier.toString().replace("Ada", "Eve"));
+  await office.store.save("contacts", { id: "c", name: "Cem" });
+  expect(await names(office)).toEqual(["Eve", "Cem"]);
+
+  rmSync(file);
+  expect(await names(office)).toEqual(["Eve", "Cem"]);
+  await vi.waitFor(() => expect(existsSync(file)).toBe(true));
+  office.restart();
+  expect(await names(office)).toEqual(["Eve", "Cem"]);
+});
+
+test("a change that can't be kept leaves memory and file as they were", async () => {
+  const office = await computer();
+  const { connection, store } = office;
+  const { mediaClient } = connection;
+  await store.save("contacts", { name: "Ada" });
+  office.vault.isLocked = true;
+  await expect(store.save("contacts", { name: "Ben" })).rejects.toThrow("Unlock");
+  office.vault.isLocked = false;
+
+  const tooMuch = (cache: CacheEdit) => {
+    cache.contacts = [{ id: "a", notes: "n".repeat(25 * 1024 * 1024) }];
+  };
+  await expect(store.mutate(tooMuch)).rejects.toThrow("cache is full");
+  const change = store.save("contacts", { name: "Cem" });
+  office.pair();
+  await expect(change).rejects.toThrow("The connected account changed.");
+  expect(await names(office)).toEqual([]);
+  Object.assign(connection, { mediaClient, generation: 7 });
+  expect((await store.load()).contacts).toMatchObject([{ name: "Ada" }]);
+});
+
+test("who locks his credential store is asked less and less", async () => {
+  const office = await computer();
+  await office.store.save("contacts", { name: "Ada" });
+  office.restart();
+  Object.assign(office.vault, { isLocked: true, asked: 0 });
+  for (let poll = 0; poll < 5; poll += 1)
+    await expect(office.store.view("contacts")).rejects.toThrow("Unlock");
+  expect(office.vault.asked).toBe(1);
+  await expect(office.store.sync()).rejects.toThrow("Unlock"); // the user asks for it
+  expect(office.vault.asked).toBe(2);
+  office.vault.isLocked = false;
+  await office.store.sync();
+  expect(await names(office)).toEqual(["Ada"]);
+});
+
+test("a full cache gives up mail that the server still has, never what was written here", async () => {
+  const office = await computer();
+  const { store } = office;
+  const body = "b".repeat(1024 * 1024);
+  const rows = Array.from({ length: 300 }, (_, at) => ({ id: `row-${at}` }));
+  await store.mutate(({ mail }) => {
+    mail.messages = new Map(
+      Array.from({ length: 23 }, (_, at) => [`${at}`, { id: `${at}`, html_body: body }]),
+    );
+    mail.folders = new Map([["inbox", rows]]);
+  });
+  const data = Buffer.alloc(10 * 1024 * 1024).toString("base64");
+  const attachments = [{ id: "a", name: "a.bin", size: 10 * 1024 * 1024, data }];
+  await store.draft({ to: "ada@example.com", attachments });
+  office.restart();
+  const { mail } = await office.store.load();
+  expect([...mail.messages.keys()]).toEqual(Array.from({ length: 10 }, (_, at) => `${at + 13}`));
+  expect(mail.folders.get("inbox")).toHaveLength(300);
+  expect(mail.drafts).toMatchObject([{ to: "ada@example.com", attachments }]);
+});
+
+test.each([
+  ["no JSON", "{", /JSON/],
+  ["another version", '{"version":2}', /cannot be read/],
+  ["a row without id", '{"version":1,"mail":{},"contacts":[7]}', /cannot be read/],
+])("a file with %s is left alone", async (_, text, message) => {
+  const office = await computer({ isPaired: false });
+  await office.store.save("contacts", { name: "Ada" });
+  const file = path.join(office.folders.workspace, "Organizer", "Local.json");
+  writeFileSync(file, text);
+  await expect(office.store.save("contacts", { name: "Ben" })).rejects.toThrow(message);
+  expect(readFileSync(file, "utf8")).toBe(text);
+});

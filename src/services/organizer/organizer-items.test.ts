@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import type { OrganizerKind } from "../../core/model/organizer";
+import type { CacheEdit } from "./account-cache";
+import { emptyCache } from "./organizer-cache";
+import { editItem, organizerView } from "./organizer-items";
+
+const newCache = (): CacheEdit => ({ ...emptyCache, mail: { ...emptyCache.mail } });
+const edit = { remove: false, isLocal: false };
+const at = (start_time: string, end_time: string) => ({ title: "Lunch", start_time, end_time });
+
+test.each<[string, OrganizerKind, object, RegExp]>([
+  ["a blank name", "contacts", { name: " " }, /Enter a name/],
+  ["too long a title", "tasks", { title: "t".repeat(201) }, /Enter a name/],
+  ["a novel for notes", "contacts", { name: "Ada", notes: "n".repeat(16_000) }, /too large/],
+  ["its end first", "calendar", at("2026-05-01T10:00Z", "2026-05-01T09:00Z"), /valid start/],
+  ["no time", "calendar", { title: "Lunch" }, /valid start/],
+])("an item with %s is not saved, but can be deleted", (_, kind, value, message) => {
+  const cache = newCache();
+  cache[kind] = [{ id: "a" }];
+  expect(() => editItem(cache, { kind, value: { id: "a", ...value }, ...edit })).toThrow(message);
+  editItem(cache, { kind, value: { id: "a", ...value }, ...edit, remove: true });
+  expect(cache[kind]).toEqual([]);
+});
+
+test("three edits offline wait as one, which rests on the version of the first", () => {
+  const cache = newCache();
+  cache.tasks = [{ id: "a", title: "Call", updated_at: "v1", series: "kept" }];
+  for (const title of ["Write", "Meet", "Visit"])
+    editItem(cache, { kind: "tasks", value: { id: "a", title, other: "ignored" }, ...edit });
+  const value = { id: "a", title: "Visit", updated_at: "v1", series: "kept" };
+  expect(cache.tasks).toEqual([value]);
+  expect(cache.pending).toMatchObject([{ action: "save", baseUpdatedAt: "v1", value }]);
+  expect(cache.pending[0]).not.toHaveProperty("unanswered");
+});
+
+test("a full organizer still takes edits", () => {
+  const cache = newCache();
+  cache.contacts = Array.from({ length: 10_000 }, (_, id) => ({ id: `${id}`, name: "Ada" }));
+  const value = { name: "Ben" };
+  expect(() => editItem(cache, { kind: "contacts", value, ...edit })).toThrow("limit reached");
+  editItem(cache, { kind: "contacts", value: { id: "7", ...value }, ...edit });
+  expect(cache.contacts).toHaveLength(10_000);
+});
+
+test("only the server's own pictures of contacts are shown", () => {
+  const photos = ["/contacts/a/images/photo", "/contacts/remote/b-1/photo", "/contacts/../a/photo"];
+  const contacts = photos.map((photo) => ({ id: photo, photo, updated_at: "2026:1" }));
+  const account = { generation: 3, status: "", local: false };
+  const { items } = organizerView({ ...emptyCache, contacts }, "contacts", account);
+  expect(items.map(({ avatar }) => avatar)).toEqual([
+    "tamwick://zezavav/artwork/3/contacts/a/images/photo?v=2026%3A1",
+    "tamwick://zezavav/artwork/3/contacts/remote/b-1/photo?v=2026%3A1",
+    undefined,
+  ]);
+});

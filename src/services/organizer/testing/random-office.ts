@@ -1,0 +1,186 @@
+// Plays a day at two computers of one account at random: people plan, edit, delete and write
+// while the connection comes and goes, the server refuses things and computers are killed.
+// Then looks whether everybody agrees, and whether every change and letter arrived once or
+// says what keeps it.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { randomNumbers } from "../../../testing/random-numbers";
+import type { Fault, Trouble } from "../../../testing/server/faults";
+import type { TestServer } from "../../../testing/server/test-server";
+import { organizerKinds } from "../organizer-cache";
+import { OrganizerComputer } from "./organizer-computer";
+
+type OfficeOptions = {
+  steps: number;
+  /** Told of each thing that happens. */
+  onStep?: (step: string) => void;
+};
+
+const routes = [
+  "POST /api/native/zezavav/zezavav-organizer/:kind",
+  "GET /api/native/zezavav/zezavav-organizer/:kind",
+  "POST /api/native/zezavav/mail/outbox",
+];
+const troubles: Trouble[] = [
+  { kind: "lost before the work" },
+  { kind: "lost after the work" },
+  { kind: "no JSON" },
+  { kind: "status", status: 503 },
+  { kind: "status", status: 500, text: "<p>Bad gateway" },
+  { kind: "status", status: 422, error: "The server doesn't like this." },
+];
+
+const times = { start_time: "2026-05-01T10:00:00Z", end_time: "2026-05-01T11:00:00Z" };
+
+/** Throws with what went wrong. The same seed always begins the same day. */
+export async function playOffice(
+  server: TestServer,
+  seed: number,
+  { steps, onStep = () => {} }: OfficeOptions,
+): Promise<void> {
+  const random = randomNumbers(seed);
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
+  const disk = mkdtempSync(path.join(tmpdir(), "tamwick-office-"));
+  const people = ["Ada", "Ben"].map((name) => ({
+    name,
+    computer: new OrganizerComputer(server, path.join(disk, name)),
+    /** What he was told is saved: marks that he added to items, and letters. */
+    marks: new Set<string>(),
+    letters: new Set<string>(),
+  }));
+  type Person = (typeof people)[number];
+  const arrived = marksThatArrive(server);
+  const faults: { lift(): void }[] = [];
+  let made = 0;
+
+  async function plan({ computer: { store }, marks }: Person): Promise<string> {
+    const mark = `<${++made}>`;
+    const kind = pick(organizerKinds);
+    const label = kind === "contacts" ? "name" : "title";
+    const { items } = await store.view(kind);
+    const shown = pick(items);
+    if (shown && random() < 0.2) {
+      await store.save(kind, shown, { remove: true });
+      for (const deleted of marksOf(shown)) marks.delete(deleted);
+      return `deletes ${shown[label]}`;
+    }
+    const isNew = !shown || random() < 0.3;
+    const value: Partial<OrganizerItem> = isNew
+      ? { [label]: mark, ...(kind === "calendar" && times) }
+      : { id: shown.id, [label]: `${shown[label]} ${mark}` };
+    if (random() < 0.2) await store.sync().catch(() => {}); // while the form is open
+    await store.save(kind, value, isNew ? {} : { shown });
+    marks.add(mark);
+    return `writes ${value[label]}`;
+  }
+
+  async function write({ computer: { store }, letters }: Person): Promise<string> {
+    const subject = `letter ${++made}`;
+    const to = random() < 0.2 ? "nobody" : "ada@example.com";
+    const { id } = await store.draft({ to, subject, body: "Hello" });
+    await store.draft({ id, to, subject, body: "Hello!" }, { queue: true });
+    letters.add(subject);
+    return `sends ${subject} to ${to}`;
+  }
+
+  async function act(person: Person) {
+    const action = pick([plan, plan, plan, write, sync, sync]);
+    const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
+    if (random() < 0.15) {
+      // Killed in the middle of it.
+      await new Promise((resolve) => setTimeout(resolve, random() * 20));
+      person.computer.restart();
+      onStep(`${person.name} is killed`);
+    }
+    onStep(`${person.name} ${await acting}`);
+  }
+
+  async function sync({ computer }: Person): Promise<string> {
+    return `syncs: ${JSON.stringify(await computer.store.sync())}`;
+  }
+
+  try {
+    for (let step = 0; step < steps; step += 1) {
+      if (random() < 0.2) await Promise.all(people.map(act));
+      else await act(pick(people));
+      if (random() > 0.2) continue;
+      const fault: Fault = { ...pick(troubles), on: pick(routes) };
+      faults.push(server.inject(fault));
+      onStep(`fault: ${JSON.stringify(fault)}`);
+    }
+    for (const fault of faults) fault.lift();
+    for (const person of [...people, ...people]) onStep(`${person.name} ${await sync(person)}`);
+    for (const { name, computer, marks, letters } of people) {
+      await assertKept(computer, marks, name);
+      await assertSent(computer, letters, name);
+    }
+    await assertAgreement();
+  } finally {
+    for (const { computer } of people) await computer.store.close();
+    rmSync(disk, { recursive: true });
+  }
+
+  /** Each mark has arrived once, or stands in a conflict. */
+  async function assertKept({ store }: OrganizerComputer, marks: Set<string>, name: string) {
+    const views = await Promise.all(organizerKinds.map((kind) => store.view(kind)));
+    const refused = JSON.stringify(views.flatMap(({ conflicts }) => conflicts));
+    for (const mark of marks) {
+      const times = arrived.get(mark) ?? 0;
+      if (times > 1) throw new Error(`${mark} of ${name} arrived ${times} times.`);
+      if (times === 0 && !refused.includes(mark)) throw new Error(`${mark} of ${name} is lost.`);
+    }
+  }
+
+  /** Each letter was sent once, or is a draft again that says why. */
+  async function assertSent({ store }: OrganizerComputer, letters: Set<string>, name: string) {
+    const { drafts } = await store.mailView();
+    const returned = drafts.filter(({ error, queued }) => error && !queued);
+    for (const letter of letters) {
+      const sent = server.mail.sent.filter(({ subject }) => subject === letter).length;
+      const isBack = returned.some(({ subject }) => subject === letter);
+      if (sent + Number(isBack) !== 1)
+        throw new Error(`${letter} of ${name} was sent ${sent} times. Returned: ${isBack}`);
+    }
+  }
+
+  async function assertAgreement() {
+    for (const { computer } of people) {
+      for (const kind of organizerKinds)
+        for (const { operationId } of (await computer.store.view(kind)).conflicts)
+          await computer.store.resolve(operationId, "server");
+      await computer.store.sync();
+    }
+    for (const kind of organizerKinds)
+      for (const { name, computer } of people) {
+        const { items, conflicts, pending } = await computer.store.view(kind);
+        const [here, there] = [items, server.organizer.items(kind)].map(inOrder);
+        if (here !== there || conflicts.length || pending)
+          throw new Error(`${name} has other ${kind} than the server:\n${here}\n${there}`);
+      }
+  }
+}
+
+function inOrder(items: readonly OrganizerItem[]): string {
+  return JSON.stringify([...items].sort((one, other) => (one.id < other.id ? -1 : 1)));
+}
+
+function marksOf(item: object = {}): string[] {
+  return JSON.stringify(item).match(/<\d+>/g) ?? [];
+}
+
+/** How often each mark was added to an item on the server. */
+function marksThatArrive({ organizer }: TestServer): Map<string, number> {
+  const arrived = new Map<string, number>();
+  const save = organizer.save.bind(organizer);
+  organizer.save = (kind: OrganizerKind, fields) => {
+    const before = marksOf(organizer.items(kind).find(({ id }) => id === fields.id));
+    const saved = save(kind, fields);
+    for (const mark of marksOf(saved))
+      if (!before.includes(mark)) arrived.set(mark, (arrived.get(mark) ?? 0) + 1);
+    return saved;
+  };
+  return arrived;
+}
