@@ -71,7 +71,9 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
   if (!page.hasColumns) return html;
   const { columnCount, columnGap, columnRule } = documentColumnStyle(layout);
   const style = `column-count:${columnCount};column-gap:${columnGap};column-rule:${columnRule}`;
-  return `<div style="${style}">${html}</div>`;
+  if (look.isPaper) return `<div style="${style}">${html}</div>`;
+  // Some word processors never finish laying out such a page in columns. They pass over this.
+  return `<style>@supports (columns:2){.columns{${style}}}</style><div class="columns">${html}</div>`;
 }
 
 /** Changes that the display hides are gone from notes, contents and sources too. */
