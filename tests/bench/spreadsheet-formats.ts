@@ -1,6 +1,6 @@
 // Opening and writing workbooks in other formats: 3 worksheets of 4,000 rows with two numbers,
-// a text and two formulas. Then the worst files of 10 MiB that somebody could think of, each
-// in a process of its own, whose memory is measured with the thread that reads the file.
+// a text and two formulas. Before that, the worst files of 10 MiB that somebody could think of,
+// each in a process of its own, whose memory is measured with the thread that reads the file.
 //
 // A format that can't be used yet says so. Add a worst file as a row of `worstFiles`.
 
@@ -36,12 +36,13 @@ if (measured) {
     format: "esm",
     logLevel: "warning",
   });
-  await formats();
-  await longTexts();
-  delimitedText();
+  // First, since a process begins with the peak memory of the one that starts it.
   worstFiles.forEach((_, index) => {
     spawnSync(process.execPath, [process.argv[1]!, String(index)], { stdio: "inherit" });
   });
+  await formats();
+  await longTexts();
+  delimitedText();
   process.exit(); // a refused export leaves the clock of its figure running
 }
 

@@ -1,8 +1,24 @@
 // Files that claim or contain as much as 10 MiB can, to find out what they cost.
 
 import { writeGrid } from "../../../src/conversions/workbooks/grid-library/spreadsheet-library";
+import {
+  withWorkbookStream,
+  xlsRecord,
+  xlsRecordIds,
+  xlsRecords,
+  xlsWorkbookStream,
+} from "../../../src/conversions/workbooks/xls/xls-records";
+import {
+  xlsbRecord,
+  xlsbRecordIds,
+  xlsbRecords,
+} from "../../../src/conversions/workbooks/xlsb/xlsb-records";
 import { validateOfficeArchive } from "../../../src/core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
+
+const sheet = { name: "A", merges: [], columnWidths: new Map<number, number>() };
+const cells = new Map([["A1", { type: "number" as const, value: 1 }]]);
+const oneCell = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
 
 export type WorstFile = { name: string; extension: string; file: () => Uint8Array };
 
@@ -14,6 +30,9 @@ function filled(repeated: string, start = "", end = ""): () => Uint8Array {
   return () =>
     Buffer.concat([Buffer.from(start), Buffer.from(repeated.repeat(times)), Buffer.from(end)]);
 }
+
+const xlsbNumber = xlsbRecord(xlsbRecordIds.shortNumber, Buffer.alloc(12));
+const xlsNumber = xlsRecord(xlsRecordIds.number, Buffer.alloc(14));
 
 export const worstFiles: WorstFile[] = [
   { name: "CSV of commas", extension: "csv", file: filled(",") },
@@ -62,6 +81,16 @@ export const worstFiles: WorstFile[] = [
   },
   { name: "OpenDocument of a repeated cell", extension: "ods", file: openDocumentRepeats },
   { name: "XLSB of a column without end", extension: "xlsb", file: xlsbColumn },
+  {
+    name: "XLSB of empty records",
+    extension: "xlsb",
+    file: xlsbCells(Buffer.of(0x3b, 0), 2 ** 21),
+  },
+  { name: "XLSB of cells", extension: "xlsb", file: xlsbCells(xlsbNumber, 400_000) },
+  { name: "XLSB of a long formula, filled down", extension: "xlsb", file: xlsbFilledDown },
+  { name: "XLS of empty records", extension: "xls", file: xlsCells(Buffer.alloc(4)) },
+  { name: "XLS of cells", extension: "xls", file: xlsCells(xlsNumber) },
+  { name: "XLS of long formulas", extension: "xls", file: xlsCells(xlsFormula()) },
 ];
 
 function excelXml(cell: string): () => Uint8Array {
@@ -82,6 +111,71 @@ function openDocumentRepeats(): Uint8Array {
   );
 }
 
+/** Behind the header of the first row. */
+function xlsbCells(record: Buffer, times: number): () => Uint8Array {
+  return () => withXlsbCells(Buffer.alloc(record.length * times, record));
+}
+
+function withXlsbCells(cells: Uint8Array): Uint8Array {
+  return changed("xlsb", "xl/worksheets/sheet1.bin", (part) =>
+    Buffer.concat(
+      [...xlsbRecords(part)].flatMap(({ id, raw }) =>
+        id === xlsbRecordIds.row ? [raw, cells] : raw,
+      ),
+    ),
+  );
+}
+
+/** One formula of 16,000 signs, in 16,000 cells. */
+function xlsbFilledDown(): Uint8Array {
+  const long = 16_000;
+  const number = (value: number) => {
+    const bytes = Buffer.alloc(4);
+    bytes.writeUInt32LE(value);
+    return bytes;
+  };
+  const cell = (col: number) =>
+    xlsbRecord(
+      xlsbRecordIds.numberResult,
+      Buffer.concat([
+        ...[number(col), Buffer.alloc(14), number(5), Buffer.of(1, 0, 0, 0, 0)],
+        ...[number(4), number(0)], // the formula of A1
+      ]),
+    );
+  const tokens = Buffer.alloc(long, 0x13);
+  tokens.set([0x1e, 1, 0]);
+  const formula = Buffer.concat([Buffer.alloc(16), number(long), tokens, number(0)]);
+  const cells = Array.from({ length: long }, (_, col) => cell(col));
+  cells.splice(1, 0, xlsbRecord(xlsbRecordIds.sharedFormula, formula));
+  return withXlsbCells(Buffer.concat(cells));
+}
+
+function xlsFormula(): Buffer {
+  const formula = Buffer.alloc(8_200, 0x13);
+  formula.fill(0, 0, 22);
+  formula.writeUInt16LE(formula.length - 22, 20);
+  formula.set([0x1e, 1, 0], 22);
+  return xlsRecord(xlsRecordIds.formula, formula);
+}
+
+/** Behind the first record of the worksheet, as many as there is room for. */
+function xlsCells(record: Buffer): () => Uint8Array {
+  return () => {
+    const stream = xlsWorkbookStream(writeGrid(oneCell, "xls"));
+    const records = [...xlsRecords(stream.bytes)];
+    const start = records.findLast(({ id }) => id === xlsRecordIds.start)!.end;
+    const times = Math.floor((0.98 * size) / record.length);
+    return withWorkbookStream(
+      stream,
+      Buffer.concat([
+        stream.bytes.subarray(0, start),
+        Buffer.alloc(record.length * times, record),
+        stream.bytes.subarray(start),
+      ]),
+    );
+  };
+}
+
 function xlsbColumn(): Uint8Array {
   const column = Buffer.alloc(20);
   column.set([0x3c, 18]);
@@ -99,10 +193,7 @@ function changed(
   part: string,
   change: (part: Buffer) => Buffer,
 ): Uint8Array {
-  const sheet = { name: "A", merges: [], columnWidths: new Map<number, number>() };
-  const cells = new Map([["A1", { type: "number" as const, value: 1 }]]);
-  const book = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
-  const files = validateOfficeArchive(writeGrid(book, format));
+  const files = validateOfficeArchive(writeGrid(oneCell, format));
   files.set(part, change(Buffer.from(files.get(part)!)));
   return writeOfficeArchive(files);
 }

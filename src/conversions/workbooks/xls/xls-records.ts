@@ -68,7 +68,7 @@ export function xlsRecord(id: number, payload: Uint8Array): Buffer {
 
 /**
  * The records in their order. What is damaged fails when the walk gets there, and so does
- * more than anybody writes, unless it is `unlimited`.
+ * more than we write, unless it is `unlimited`.
  */
 export function* xlsRecords(stream: Uint8Array, { unlimited = false } = {}): Generator<XlsRecord> {
   if (stream.length > mostBytes) throw new Error("XLS workbook stream exceeds its size limit.");

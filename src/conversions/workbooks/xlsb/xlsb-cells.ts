@@ -4,24 +4,29 @@
 import { gridColumns } from "../../../core/model/cell-address";
 import { uint32, xlsbRecordIds as ids, xlsbRecords, type XlsbRecord } from "./xlsb-records";
 
+const damaged = "This workbook is damaged. The original file is unchanged.";
+
 type XlsbCell = {
   row: number;
   col: number;
   header: Buffer; // column and style, as long records begin
 };
 
-/** All records of a worksheet. `damaged` is a sentence that takes the place of the usual ones. */
+/**
+ * All records of a worksheet. With `foreign` it is one of another program, which may be long,
+ * and the refusal speaks of the file.
+ */
 export function* xlsbCells(
   part: Uint8Array,
-  damaged?: string,
+  { foreign = false } = {},
 ): Generator<{ record: XlsbRecord; cell?: XlsbCell }> {
   const fail: (sentence: string) => never = (sentence) => {
-    throw new Error(damaged ?? sentence);
+    throw new Error(foreign ? damaged : sentence);
   };
   let row: number | undefined;
   let col = -1;
   let isInside = false; // other parts of a worksheet use the same numbers for other things
-  for (const record of xlsbRecords(part)) {
+  for (const record of xlsbRecords(part, { unlimited: foreign })) {
     const { id, payload } = record;
     if (id === ids.beginCells || id === ids.endCells) isInside = id === ids.beginCells;
     if (id === ids.row && isInside) {

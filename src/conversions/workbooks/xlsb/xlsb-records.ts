@@ -69,13 +69,16 @@ export function xlsbRecord(id: number, payload: Uint8Array): Buffer {
   return Buffer.concat([Buffer.from(header), payload]);
 }
 
-/** The records in their order. What is damaged fails when the walk gets there. */
-export function* xlsbRecords(part: Uint8Array): Generator<XlsbRecord> {
+/**
+ * The records in their order. What is damaged fails when the walk gets there, and so does
+ * more than we write, unless it is `unlimited`.
+ */
+export function* xlsbRecords(part: Uint8Array, { unlimited = false } = {}): Generator<XlsbRecord> {
   if (part.length > mostBytes) throw new Error("XLSB part exceeds its size limit.");
   const bytes = Buffer.from(part);
   let at = 0;
   for (let count = 1; at < bytes.length; count++) {
-    if (count > mostRecords) throw new Error("Too many XLSB records.");
+    if (count > mostRecords && !unlimited) throw new Error("Too many XLSB records.");
     const start = at;
     let id = bytes[at++]!;
     if (id & 0x80) {

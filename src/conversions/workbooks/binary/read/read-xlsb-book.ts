@@ -125,12 +125,10 @@ function worksheetParts(files: OfficeFiles): Map<string, Uint8Array> {
   return parts;
 }
 
-const damaged = "This workbook is damaged. The original file is unchanged.";
-
 function worksheetFormulas(part: Uint8Array, sheet: number): StoredFormula[] {
   const formulas: (StoredFormula & { home: string })[] = [];
   const shared = new Map<string, Pick<StoredFormula, "tokens" | "hasMore" | "isShared">>();
-  for (const { record, cell } of xlsbCells(part, damaged)) {
+  for (const { record, cell } of xlsbCells(part, { foreign: true })) {
     const { id, payload } = record;
     if (id === ids.sharedFormula) {
       // It follows its first cell, by which the others know it.
