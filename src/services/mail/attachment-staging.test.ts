@@ -7,10 +7,8 @@ const mebibyte = 1024 * 1024;
 
 test("files wait for their letter, and only for that of their account", () => {
   const staging = new AttachmentStaging();
-  const [{ id, ...view }] = staging.stage(
-    [{ name: "ä.txt", bytes: Buffer.from("Soup") }],
-    account,
-  ) as [{ id: string }];
+  const [staged] = staging.stage([{ name: "ä.txt", bytes: Buffer.from("Soup") }], account);
+  const { id, ...view } = staged!;
   expect(view).toEqual({ name: "ä.txt", size: 4 });
   expect(staging.get(id, account)).toEqual({ id, ...view, data: "U291cA==" });
   expect(staging.get(id, { ...account, generation: 2 })).toBeUndefined();
@@ -24,9 +22,9 @@ test("files wait for their letter, and only for that of their account", () => {
 test("twenty files may wait, until some are released", () => {
   const staging = new AttachmentStaging();
   const pick = () => staging.stage(Array(5).fill(file(1)), account);
-  const [{ id }] = [pick(), pick(), pick(), pick()][0] as [{ id: string }];
+  const [first] = [pick(), pick(), pick(), pick()].flat();
   expect(() => staging.stage([file(1)], account)).toThrow("Save or close the current draft");
-  staging.release([id, "unknown"], account);
+  staging.release([first!.id, "unknown"], account);
   staging.stage([file(1)], account);
   expect([staging.size, staging.encodedBytes]).toEqual([20, 80]);
 });
