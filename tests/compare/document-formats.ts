@@ -1,0 +1,83 @@
+// Copies of a document in other formats, opened in LibreOffice: the same words in the same
+// order, with the numbers of lists. It doesn't know flat packages and single-file pages.
+
+import { documentTextCopy } from "../../src/conversions/documents/text-copy/document-text-copy";
+import { writeDocumentFormat } from "../../src/conversions/documents/document-formats";
+import { documentFormats } from "../../src/core/model/export-formats";
+import type { Mark, RichDocument } from "../../src/documents/model/rich-document";
+import {
+  cell,
+  documentOf,
+  heading,
+  item,
+  paragraph,
+  row,
+  text,
+} from "../../src/documents/testing/documents";
+import { check } from "./lib/check";
+import { convertedByLibreOffice } from "./lib/other-programs";
+
+const change = (type: "insertion" | "deletion"): Mark => ({
+  type,
+  attrs: { id: type === "insertion" ? 1 : 2, author: "Ada", date: "2024-05-31T09:00:00Z" },
+});
+
+const plain = documentOf(
+  heading(1, "Grüße & more"),
+  paragraph("one ", text("two", { type: "bold" }), { type: "hardBreak" }, "three 日本"),
+  {
+    type: "table",
+    attrs: { wordTableGrid: [3000, 3000, 3000] },
+    content: [row(cell("A", { rowspan: 2 }), cell("B", { colspan: 2 })), row(cell("C"), cell("D"))],
+  },
+  paragraph("end"),
+);
+
+const letter: RichDocument = {
+  ...documentOf(
+    ...plain.doc.content!,
+    {
+      type: "orderedList",
+      attrs: { start: 3 },
+      content: [
+        item(paragraph("third"), {
+          type: "bulletList",
+          content: [item(paragraph("below it"))],
+        }),
+        item(paragraph("fourth")),
+      ],
+    },
+    paragraph(text("a link", { type: "link", attrs: { href: "https://example.org/" } })),
+  ),
+  layout: { columns: 2 },
+};
+
+const reviewed: RichDocument = {
+  ...letter,
+  doc: {
+    ...letter.doc,
+    content: [
+      paragraph(text("9", change("deletion")), text("12", change("insertion")), " days"),
+      ...letter.doc.content!,
+    ],
+  },
+};
+
+const copies: Record<string, RichDocument> = {
+  doc: reviewed,
+  dot: reviewed,
+  txt: reviewed,
+  html: letter,
+  strictdocx: letter,
+  strictdotx: letter,
+  wordxml: plain,
+};
+
+const words = (shown: string) => shown.match(/[\p{L}\p{N}]+/gu);
+
+for (const [format, model] of Object.entries(copies)) {
+  const { name, extension } = documentFormats.get(format)!;
+  const copy = await writeDocumentFormat(model, format);
+  const shown = convertedByLibreOffice(copy, extension, "txt").toString("utf8");
+  check(`LibreOffice reads “${name}”`, words(shown), words(documentTextCopy(model)));
+}
