@@ -26,6 +26,8 @@ export type EditorProps<Model extends DocumentModel> = {
   onUnfinished: (withInput: (() => Model) | null) => void;
   /** `saveAs` asks for a new place. */
   onSave: (saveAs?: boolean) => void;
+  /** Brings every edit to the main process, and gives the model that it has then. */
+  handOver: () => Promise<DocumentModel>;
   onOpen: () => void;
   /** Shows a file that the main process has opened. */
   onProjectCopy: (view: DocumentView | null) => void;

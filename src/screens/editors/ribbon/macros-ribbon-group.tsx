@@ -1,48 +1,49 @@
-// The way to the macros of an open file. The editor tells how a macro reaches its content
-// and how the result comes back into it.
+// The way to the macros of an open file. The editor tells how macros reach its content and
+// how their results come back into it.
 
-import type { DocumentModel } from "../../../core/model/document-model";
+import type { ReactNode } from "react";
 import type { DocumentView } from "../../../core/model/document-session";
-import type { MacroOutcome } from "../../../core/model/macro";
-import { failureMessage } from "../../failure-message";
-import { zezavavRequest } from "../../zezavav-request";
-import { RibbonGroup } from "./ribbon";
-import { RibbonButton } from "./ribbon-button";
+import type { FileMacros, MacroEditor } from "../../library/macros/file-macros";
+import type { RibbonFile } from "./ribbon-control";
 
-export type MacrosRibbonGroupProps<Model extends DocumentModel> = {
-  session: DocumentView;
-  /** The content as it stands now. */
-  getModel: () => Model;
-  /** What a macro has made of the content. It changed something when `changed` is not 0. */
-  onApply: (model: Model, macro: MacroOutcome) => Promise<void>;
-  /** Shows a copy of the file that was saved with other macros. */
-  onProjectCopy: (view: DocumentView | null) => void;
-  /** The keyboard goes back to the content. */
-  onReturnFocus?: () => void;
-  /** Brings what is being typed into the content. */
-  beforeRun?: () => Promise<void>;
-  /** Where the user is, as macros name places. */
-  getContext?: () => Record<string, unknown>;
-  report: (message: string) => void;
+type MacroFile = RibbonFile & {
+  props: { session: DocumentView };
+  showDialog(dialog: ReactNode): void;
 };
 
-export function MacrosRibbonGroup<Model extends DocumentModel>({
-  session,
-  report,
-}: MacrosRibbonGroupProps<Model>) {
-  return (
-    <RibbonGroup caption="Code">
-      <RibbonButton
-        label="Macros"
-        disabled={!session.editable}
-        onClick={() => {
-          openMacros(session).catch((failure: unknown) => report(failureMessage(failure)));
-        }}
-      />
-    </RibbonGroup>
-  );
+export type MacroFileEditor = MacroEditor & {
+  /** The keyboard goes back to the content, unless another file shows now. */
+  closeDialog(restoreFocus: boolean): void;
+};
+
+type EditorOf<File> = (file: File) => MacroFileEditor;
+
+/** What was typed in the panel stays with the file while its tab lives. */
+const macrosOfFiles = new WeakMap<object, FileMacros>();
+
+export function macrosRibbonGroup<File extends MacroFile>(editorOf: EditorOf<File>) {
+  return {
+    caption: "Code",
+    controls: [
+      {
+        button: "Macros",
+        enabled: ({ props }: File) => props.session.editable,
+        does: (file: File) => openMacros(file, editorOf),
+      },
+    ],
+  };
 }
 
-export async function openMacros({ id, macrosPreserved }: DocumentView): Promise<void> {
-  await zezavavRequest("vbaInspect", { id, mode: macrosPreserved ? "embedded" : "custom" });
+async function openMacros<File extends MacroFile>(file: File, editorOf: EditorOf<File>) {
+  // Most people never open it.
+  const { FileMacros, MacrosPanel } = await import("../../library/macros/macros-panel");
+  const editor = editorOf(file);
+  const macros = macrosOfFiles.get(file) ?? new FileMacros(editor);
+  macrosOfFiles.set(file, macros);
+  file.showDialog(
+    <MacrosPanel
+      macros={macros}
+      onClose={(restoreFocus = true) => editor.closeDialog(restoreFocus)}
+    />,
+  );
 }

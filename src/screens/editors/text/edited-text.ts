@@ -5,7 +5,7 @@
 
 type LineEnd = "\n" | "\r\n" | "\r";
 
-type EditedText = {
+export type EditedText = {
   /** With the file's own line ends. */
   text: string;
   /** As the text area has it. */

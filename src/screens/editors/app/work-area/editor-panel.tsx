@@ -97,6 +97,7 @@ function editorActions(app: AppWindow, id: string) {
     onChange: (model) => app.files.change(id, model),
     onUnfinished: (withInput) => app.files.setUnfinished(id, withInput),
     onSave: (saveAs = false) => void app.save(saveAs),
+    handOver: async () => (await app.files.prepare(id)).model,
     onOpen: () => void app.openFile(),
     onProjectCopy: app.show,
     onPrint: (mode, options) => void app.print(mode, options),

@@ -46,7 +46,7 @@ import {
 import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
 import { openAndSave, printControls } from "../../ribbon/file-controls";
-import { openMacros } from "../../ribbon/macros-ribbon-group";
+import { macrosRibbonGroup } from "../../ribbon/macros-ribbon-group";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { openCommentDialog } from "../comments/open-comment-dialog";
 import { openExportDocument } from "../dialogs/export-document-dialog";
@@ -64,6 +64,7 @@ import { insertPicture } from "../edits/insert-picture";
 import { setParagraphStyle } from "../edits/set-paragraph-style";
 import { toggleList } from "../edits/toggle-list";
 import { showFind } from "../find/show-find";
+import { macroEditor } from "../macros/macro-editor";
 import { changeReview, reviewOf } from "../model/review";
 import type { OpenDocument } from "../open-document";
 import { effectiveZoom } from "../pages/page-zoom";
@@ -497,12 +498,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
   ],
 
   Developer: [
-    {
-      caption: "Code",
-      controls: [
-        { button: "Macros", enabled: isEditable, does: ({ props }) => openMacros(props.session) },
-      ],
-    },
+    macrosRibbonGroup(macroEditor),
   ],
 };
 

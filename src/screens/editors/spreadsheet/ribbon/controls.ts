@@ -49,6 +49,7 @@ import { freezeTopRow } from "../../../../workbook/edits/worksheets/freeze-top-r
 import { insertPageBreak } from "../../../../workbook/edits/worksheets/print-settings";
 import type { RibbonTable } from "../../ribbon/editor-ribbon";
 import { openAndSave, printControls } from "../../ribbon/file-controls";
+import { macrosRibbonGroup } from "../../ribbon/macros-ribbon-group";
 import type { RibbonControl } from "../../ribbon/ribbon-control";
 import { openCellNote } from "../dialogs/cell-note-dialog";
 import { openCreateAnalysis } from "../dialogs/create-analysis-dialog";
@@ -69,7 +70,7 @@ import type { OpenWorkbook } from "../open-workbook";
 import type { TabName } from "../workbook-view";
 import { CellSizeControl } from "./cell-size-control";
 import { FillCommands, FlashFillButton } from "./fill-commands";
-import { Macros } from "./macros";
+import { macroEditor } from "./macro-editor";
 import { NumberFormatControl } from "./number-format-control";
 import { RangeBox } from "./range-box";
 import {
@@ -448,7 +449,7 @@ export const ribbonTabs: RibbonTable<OpenWorkbook, TabName> = {
     },
   ],
 
-  Developer: [Macros],
+  Developer: [macrosRibbonGroup(macroEditor)],
 };
 
 // ── Controls of one kind ─────────────────────────────────────────────────────

@@ -5,7 +5,7 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { AnalysisPanel } from "../analysis/analysis-panel";
 import { openInPage } from "../testing/open-in-page";
-import { macroCallbacks } from "./macros";
+import { macroEditor } from "./macro-editor";
 import { SpreadsheetRibbon } from "./spreadsheet-ribbon";
 
 async function open(sheets: Partial<WorksheetModel>[], session: Partial<DocumentView> = {}) {
@@ -293,32 +293,28 @@ test.each([
 
 // --- Macros ------------------------------------------------------------------------------
 
-test("“Macros” asks for those of the file, and the answer is in the notice line", async () => {
-  const { click, tamwick, messages } = await open([{}], { macrosPreserved: true });
-  tamwick.answer({
-    vbaInspect() {
-      throw new Error("Not yet.");
-    },
-  });
+test("“Macros” shows those of the file", async () => {
+  const { click, tamwick } = await open([{}], { macrosPreserved: true });
+  tamwick.answer({ vbaInspect: () => ({ entries: [] }), vbaCancel: () => true });
   await click("Developer", "Macros");
-  expect(tamwick.requests.at(-1)).toEqual({
-    command: "vbaInspect",
-    payload: { id: "file", mode: "embedded" },
-  });
-  expect(messages).toEqual(["Not yet."]);
+  await act(() => vi.waitUntil(() => document.querySelector('[role="dialog"] [role="status"]')));
+  expect(tamwick.requests).toEqual([
+    { command: "vbaInspect", payload: { id: "file", mode: "embedded" } },
+  ]);
 });
 
 test("what a macro has changed is one step, and the user is where it ended", async () => {
   const { workbook, act } = await open([{}, {}]);
-  const { getContext, onApply } = macroCallbacks(workbook);
+  const { context, apply } = macroEditor(workbook);
   const { sheets } = workbook.model;
   const changed: WorkbookModel = { ...workbook.model, sheets: sheets.with(0, sheets[1]!) };
-  await act(() => onApply(changed, { changed: 0, activeSheet: 9, activeCell: "B", messages: [] }));
+  const cell = (row: number, col: number) => ({ row, col, lastRow: row, lastCol: col });
+  await act(() => apply(changed, { changed: 0, activeSheet: 9, activeCell: "B", messages: [] }));
   expect(workbook.canUndo).toBe(false);
-  expect(getContext()).toEqual({ activeSheet: 0, activeCell: "A1" });
-  await act(() => onApply(changed, { changed: 2, activeSheet: 1, activeCell: "B2", messages: [] }));
+  expect(context()).toEqual({ activeSheet: 0, activeCell: "A1", selection: cell(0, 0) });
+  await act(() => apply(changed, { changed: 2, activeSheet: 1, activeCell: "B2", messages: [] }));
   expect(workbook.model).toBe(changed);
-  expect(getContext()).toEqual({ activeSheet: 1, activeCell: "B2" });
+  expect(context()).toEqual({ activeSheet: 1, activeCell: "B2", selection: cell(1, 1) });
   await act(() => workbook.undo());
   expect(workbook.canUndo).toBe(false);
 });

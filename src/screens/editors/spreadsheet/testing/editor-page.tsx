@@ -96,6 +96,7 @@ const note =
 
 const actions = {
   onSave: note("save"),
+  handOver: () => Promise.resolve(page.file.model),
   onOpen: note("open"),
   onProjectCopy: note("projectCopy"),
   onPrint: note("print"),

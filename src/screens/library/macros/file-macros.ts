@@ -1,0 +1,442 @@
+// The macros of one open file, while its tab lives: whatever was typed in the panel is still
+// there when it opens again. All work is done by the main process, on a copy of the file.
+
+import type { DocumentModel } from "../../../core/model/document-model";
+import type { DocumentView } from "../../../core/model/document-session";
+import type {
+  MacroInspection,
+  MacroOutcome,
+  MacroSource,
+  VbaModuleSource,
+} from "../../../core/model/macro";
+import { sameValue } from "../../../core/model/same-value";
+import {
+  type CompilerConstants,
+  parseVbaCompilerArguments,
+  type VbaModuleChange,
+} from "../../../vba/project-rules";
+import { type EditedText, editedText, takeEdit } from "../../editors/text/edited-text";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+import {
+  addVbaModuleDraft,
+  type ModuleSource,
+  newModuleTemplate,
+  removeVbaModuleDraft,
+  renameVbaModuleDraft,
+  type SourceEditing,
+  vbaModuleChanges,
+  type VbaModuleDraft,
+  vbaModuleDrafts,
+} from "./module-drafts";
+
+/** What macros need of the editor of their file. */
+export type MacroEditor = {
+  /** The file as the window knows it now. */
+  session(): DocumentView;
+  /** The content as it stands now. */
+  model(): DocumentModel;
+  /** Where the user is, as macros name places. */
+  context(): Record<string, unknown>;
+  /** Brings every edit to the main process, and gives the model that it has then. */
+  handOver(): Promise<DocumentModel>;
+  /** Takes what a macro has made of the content, as one edit. */
+  apply(model: DocumentModel, macro: MacroOutcome): unknown;
+  /** Shows a copy of the file that was saved with other macros. */
+  showCopy(view: DocumentView): void;
+};
+
+export type SourceKind = MacroSource["mode"];
+
+export type MacrosState = {
+  kind: SourceKind;
+  /** The source that shows. The texts below are those of its module or file. */
+  shown: EditedText;
+  custom: string;
+  originals: readonly ModuleSource[];
+  drafts: readonly VbaModuleDraft[];
+  draft: string | undefined; // its key
+  editing: SourceEditing;
+  constants: CompilerConstants; // of the file's project
+  modules: readonly VbaModuleSource[]; // of local files
+  module: string | undefined; // its name
+  compilerArguments: string;
+  entries: MacroInspection["entries"];
+  entry: string | undefined; // its id
+  nameForm: { kind: "add" | "rename"; name: string } | null;
+  isBusy: boolean;
+  error: string;
+  status: string;
+  messages: MacroOutcome["messages"];
+};
+
+/** What the panel knows of the answer beside its macros. */
+type ProjectInspection = MacroInspection & {
+  modules?: ModuleSource[];
+  compilerConstants?: CompilerConstants;
+  sourceEditing?: SourceEditing;
+};
+
+const noEditing: SourceEditing = { modules: [], canManageStandardModules: false, reason: "" };
+const noEntries = { entries: [], entry: undefined };
+
+export class FileMacros {
+  readonly #editor: MacroEditor;
+  readonly #listeners = new Set<() => void>();
+  /** Raised as the panel opens and closes. What belongs to an earlier one tells nothing. */
+  #opening = 0;
+  /** Raised by each run and each stop. */
+  #generation = 0;
+  #state: MacrosState = {
+    kind: "custom",
+    shown: editedText(newModuleTemplate),
+    custom: newModuleTemplate,
+    originals: [],
+    drafts: [],
+    draft: undefined,
+    editing: noEditing,
+    constants: {},
+    modules: [],
+    module: undefined,
+    compilerArguments: "",
+    ...noEntries,
+    nameForm: null,
+    isBusy: false,
+    error: "",
+    status: "",
+    messages: [],
+  };
+
+  constructor(editor: MacroEditor) {
+    this.#editor = editor;
+    if (this.hasProject) this.#show({ kind: "embedded" });
+  }
+
+  get #id(): string {
+    return this.#editor.session().id;
+  }
+
+  get state(): MacrosState {
+    return this.#state;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  /** Whether the file carries macros of its own. */
+  get hasProject(): boolean {
+    return this.#editor.session().macrosPreserved;
+  }
+
+  get changes(): VbaModuleChange[] {
+    return vbaModuleChanges(this.#state.originals, this.#state.drafts);
+  }
+
+  get selectedDraft(): VbaModuleDraft | undefined {
+    return this.#state.drafts.find(({ key }) => key === this.#state.draft);
+  }
+
+  get selectedModule(): VbaModuleSource | undefined {
+    return this.#state.modules.find(({ name }) => name === this.#state.module);
+  }
+
+  // --- The panel --------------------------------------------------------------------
+
+  open(): void {
+    this.#opening += 1;
+    this.#set({ isBusy: false, error: "", status: "", messages: [], nameForm: null });
+    void this.check();
+  }
+
+  /** Ends a running macro. One whose result is on its way still comes into the file. */
+  close(): void {
+    this.#opening += 1;
+    this.#generation += 1;
+    zezavavRequest("vbaCancel", { id: this.#id }).catch(() => {}); // the tab may be gone already
+  }
+
+  /** Does one thing at a time, and shows why it failed. */
+  async #busily(work: () => Promise<unknown>): Promise<void> {
+    const opening = this.#opening;
+    const tell = (changes: Partial<MacrosState>) => {
+      if (opening === this.#opening) this.#set(changes);
+    };
+    tell({ isBusy: true, error: "" });
+    try {
+      await work();
+    } catch (failure) {
+      tell({ error: failureMessage(failure) });
+    }
+    tell({ isBusy: false });
+  }
+
+  // --- Sources ----------------------------------------------------------------------
+
+  chooseKind(kind: SourceKind): void {
+    this.#show({ kind, ...noEntries, nameForm: null });
+    void this.check();
+  }
+
+  chooseDraft(draft: string): void {
+    this.#show({ draft, nameForm: null });
+  }
+
+  chooseModule(module: string): void {
+    this.#show({ module });
+  }
+
+  /** Takes what the source field shows now. Line ends stay as they were. */
+  edit(text: string): void {
+    const shown = takeEdit(this.#state.shown, text);
+    const { kind, drafts, draft, modules, module } = this.#state;
+    const source = shown.text;
+    const edited = {
+      embedded: { drafts: drafts.map((one) => (one.key === draft ? { ...one, source } : one)) },
+      project: { modules: modules.map((one) => (one.name === module ? { ...one, source } : one)) },
+      custom: { custom: source },
+    }[kind];
+    const status =
+      kind === "embedded"
+        ? "Save a VBA copy to keep and run your edited source."
+        : "Check macros before running the edited source.";
+    this.#set({ ...edited, shown, ...noEntries, status });
+  }
+
+  editArguments(compilerArguments: string): void {
+    const status = "Check macros before running with changed compiler arguments.";
+    this.#set({ compilerArguments, ...noEntries, status });
+  }
+
+  chooseEntry(entry: string): void {
+    this.#set({ entry });
+  }
+
+  // --- Modules of the file's project ------------------------------------------------
+
+  openNameForm(kind: "add" | "rename"): void {
+    const name = kind === "add" ? "" : this.selectedDraft!.name;
+    this.#set({ nameForm: { kind, name }, error: "" });
+  }
+
+  typeName(name: string): void {
+    this.#set({ nameForm: { ...this.#state.nameForm!, name } });
+  }
+
+  closeNameForm(): void {
+    this.#set({ nameForm: null });
+  }
+
+  applyName(): void {
+    const { nameForm, originals, drafts, draft } = this.#state;
+    const { kind, name } = nameForm!;
+    this.#changeModules(() => {
+      if (kind === "rename") return { drafts: renameVbaModuleDraft(drafts, draft!, name) };
+      const added = addVbaModuleDraft(originals, drafts, name);
+      return { drafts: added, draft: added.at(-1)!.key };
+    });
+  }
+
+  removeModule(): void {
+    this.#changeModules(() => {
+      const drafts = removeVbaModuleDraft(this.#state.drafts, this.#state.draft!);
+      return { drafts, draft: drafts[0]?.key };
+    });
+  }
+
+  #changeModules(change: () => Partial<MacrosState>): void {
+    try {
+      const status = "Save a VBA copy to keep and run your source changes.";
+      this.#show({ ...change(), ...noEntries, nameForm: null, error: "", status });
+    } catch (failure) {
+      this.#set({ error: failureMessage(failure) });
+    }
+  }
+
+  resetSource(): void {
+    const { originals, editing } = this.#state;
+    this.#show({
+      drafts: vbaModuleDrafts(originals, editing),
+      draft: originals[0]?.name,
+      ...noEntries,
+      nameForm: null,
+      error: "",
+      status: "Source changes discarded. Check macros before running.",
+    });
+  }
+
+  /** Gives the view of the copy, or nothing when there is none. */
+  async saveCopy(): Promise<DocumentView | undefined> {
+    const opening = this.#opening;
+    let saved: DocumentView | null = null;
+    await this.#busily(async () => {
+      const model = await this.#editor.handOver();
+      saved = await zezavavRequest("vbaProjectSaveCopy", {
+        id: this.#id,
+        changes: this.changes,
+        model,
+      });
+    });
+    if (!saved || opening !== this.#opening) return undefined;
+    this.#editor.showCopy(saved);
+    return saved;
+  }
+
+  // --- Files ------------------------------------------------------------------------
+
+  importSource(): Promise<void> {
+    return this.#busily(async () => {
+      const opening = this.#opening;
+      const imported = await zezavavRequest("vbaImport");
+      if (!imported || opening !== this.#opening) return;
+      this.#show({ custom: imported.source, ...noEntries });
+      await this.#inspect();
+    });
+  }
+
+  importProject(): Promise<void> {
+    return this.#busily(async () => {
+      const opening = this.#opening;
+      const imported = await zezavavRequest("vbaProjectImport");
+      if (!imported || opening !== this.#opening) return;
+      const { modules } = imported;
+      this.#show({ modules, module: modules[0]?.name, ...noEntries });
+      await this.#inspect();
+    });
+  }
+
+  /** The custom source, or the selected module of a local project. */
+  exportSource(): Promise<void> {
+    return this.#busily(() => {
+      const source = this.#state.shown.text;
+      const module = this.#state.kind === "project" ? this.selectedModule : undefined;
+      return zezavavRequest("vbaExport", {
+        source,
+        ...(module && { moduleName: module.name, type: module.type }),
+      });
+    });
+  }
+
+  // --- Runs -------------------------------------------------------------------------
+
+  /** Lists the macros of the source. Without any source there is nothing to ask. */
+  async check(): Promise<void> {
+    const { kind, modules } = this.#state;
+    if (kind !== "project" || modules.length > 0) await this.#busily(() => this.#inspect());
+  }
+
+  async #inspect(): Promise<void> {
+    const opening = this.#opening;
+    const { changes } = this;
+    const isEdited = this.#state.kind === "embedded" && changes.length > 0;
+    const answer: ProjectInspection = await zezavavRequest("vbaInspect", {
+      id: this.#id,
+      ...this.#source(),
+      ...(isEdited && { changes }),
+    });
+    if (opening !== this.#opening) return;
+    const { entries, unsupported = "" } = answer;
+    const found = { entries, entry: entries[0]?.id };
+    this.#set({ ...found, error: unsupported, status: inspectionStatus(answer) });
+    if (this.#state.kind === "embedded") this.#takeProject(answer);
+  }
+
+  #takeProject(answer: ProjectInspection): void {
+    const { modules = [], compilerConstants: constants = {} } = answer;
+    const editing = answer.sourceEditing ?? noEditing;
+    if (this.changes.length > 0) return this.#set({ constants, editing });
+    const { draft } = this.#state;
+    const isKept = modules.some(({ name }) => name === draft);
+    this.#show({
+      constants,
+      editing,
+      originals: modules,
+      drafts: vbaModuleDrafts(modules, editing),
+      draft: isKept ? draft : modules[0]?.name,
+    });
+  }
+
+  run(): Promise<void> {
+    return this.#busily(async () => {
+      const opening = this.#opening;
+      const run = (this.#generation += 1);
+      this.#set({ status: "", messages: [] });
+      await this.#editor.handOver();
+      if (run !== this.#generation) return;
+      const before = this.#editor.model();
+      const { token } = await zezavavRequest("vbaRun", {
+        id: this.#id,
+        ...this.#source(),
+        entry: this.#state.entry!,
+        retainProject: true,
+        context: this.#editor.context(),
+      });
+      if (run !== this.#generation) return;
+      if (!sameValue(this.#editor.model(), before)) {
+        await zezavavRequest("vbaCancel", { id: this.#id });
+        throw new Error(
+          "The file changed during the macro. Run it again when editing has finished.",
+        );
+      }
+      // From here on the file has the result, whoever closes or stops what.
+      const { model, macro } = await zezavavRequest("vbaApply", { id: this.#id, token });
+      await this.#editor.apply(model, macro);
+      if (opening !== this.#opening) return;
+      const status = macro.changed
+        ? "Macro completed. Use Undo to reverse its changes."
+        : "Macro completed without changing the file.";
+      this.#set({ messages: macro.messages, status });
+    });
+  }
+
+  /** The run then fails with the reason. */
+  async stop(): Promise<void> {
+    this.#generation += 1;
+    await zezavavRequest("vbaCancel", { id: this.#id });
+  }
+
+  resetProject(): Promise<void> {
+    return this.#busily(async () => {
+      const opening = this.#opening;
+      await zezavavRequest("vbaReset", { id: this.#id });
+      if (opening === this.#opening)
+        this.#set({ messages: [], status: "VBA project variables were reset." });
+    });
+  }
+
+  /** Where the code comes from, as the main process wants to know it. */
+  #source(): MacroSource {
+    const { kind: mode, custom, modules, compilerArguments } = this.#state;
+    if (mode === "custom") return { mode, source: custom };
+    if (mode === "embedded") return { mode };
+    const compilerConstants = parseVbaCompilerArguments(compilerArguments);
+    return { mode, modules: [...modules], compilerConstants };
+  }
+
+  // --- Within -----------------------------------------------------------------------
+
+  /** Changes which source shows, or gives it another text. */
+  #show(changes: Partial<MacrosState>): void {
+    const state = { ...this.#state, ...changes };
+    this.#state = state;
+    const text = {
+      embedded: () => this.selectedDraft?.source,
+      project: () => this.selectedModule?.source,
+      custom: () => state.custom,
+    }[state.kind]();
+    this.#set({ shown: editedText(text ?? "") });
+  }
+
+  #set(changes: Partial<MacrosState>): void {
+    this.#state = { ...this.#state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+function inspectionStatus({ entries, unsupported }: MacroInspection): string {
+  if (unsupported) return "This source uses VBA that Tamwick does not support yet.";
+  const { length } = entries;
+  if (length === 0) return "No public macros without arguments were found.";
+  return `${length} runnable macro${length === 1 ? "" : "s"} found.`;
+}
