@@ -1,7 +1,6 @@
 // Large folders of the workspace: listing and moving them, and a Trash that is full. The
 // comparisons are what other programs take for a single look at the same files.
 
-import { spawnSync } from "node:child_process";
 import { lstatSync, mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { WorkspaceActionRequest } from "../../src/core/model/workspace-files";
@@ -13,7 +12,7 @@ import { workspaceSelection } from "../../src/workspace/entry-identity";
 import { moveInProcess } from "../../src/workspace/files/testing/move-in-process";
 import { WorkspaceActions } from "../../src/workspace/files/workspace-actions";
 import type { MoveEntry } from "../../src/workspace/helpers/move-entry";
-import { milliseconds, printFigure, timed } from "./lib/figures";
+import { commandTime, milliseconds, printFigure, timed } from "./lib/figures";
 
 measureListing();
 await measureMove();
@@ -107,12 +106,4 @@ function makeFiles(folder: string, count: number) {
     if (number % 100 === 0) mkdirSync(place, { recursive: true });
     writeFileSync(path.join(place, `Page ${number}.txt`), "");
   }
-}
-
-function commandTime(command: string, args: string[]): number {
-  return milliseconds(
-    () => spawnSync(command, args, { stdio: "ignore" }),
-    () => {},
-    5,
-  );
 }

@@ -54,7 +54,13 @@ export class Listing<Row extends { id: string }> {
   }
 }
 
+/** The rows are in the order of their ids. */
 function firstAfter(rows: { id: string }[], id: string): number {
-  const first = rows.findIndex((row) => row.id > id);
-  return first < 0 ? rows.length : first;
+  let [first, end] = [0, rows.length];
+  while (first < end) {
+    const middle = (first + end) >> 1;
+    if (rows[middle]!.id > id) end = middle;
+    else first = middle + 1;
+  }
+  return first;
 }

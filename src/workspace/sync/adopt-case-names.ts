@@ -11,13 +11,15 @@ export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSid
   if (!client.serverKnowsFolders) await adoptRemoteCaseFolders(client, sides);
   const { local, remote } = sides;
   const { memory, modeFor } = client;
+  const gone = [...memory.files].filter(([file]) => !remote.has(file));
+  if (gone.length === 0) return;
   const byId = new Map([...remote.values()].map((row) => [row.id, row]));
-  for (const [source, base] of [...memory.files]) {
+  for (const [source, base] of gone) {
     const row = byId.get(base.id);
     if (!row || row.path === source || !isCaseChange(source, row.path) || !isBase(base)) continue;
     const destination = row.path;
     const isTwoWay = modeFor(source) === "two-way" && modeFor(destination) === "two-way";
-    if (row.revision <= base.revision || remote.has(source) || !isTwoWay) continue;
+    if (row.revision <= base.revision || !isTwoWay) continue;
 
     const entry = local.get(source);
     if (entry && local.has(destination))

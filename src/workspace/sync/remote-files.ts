@@ -1,21 +1,22 @@
 import { isWorkspacePath } from "../../core/model/workspace-path";
+import { takeTurns } from "../turns";
 import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
 
 /** The server's files that take part in sync, by workspace path. Each can exist here. */
-export function remoteFiles(
-  client: WorkspaceSync,
-  rows: ServerFileRow[],
-): Map<string, ServerFileRow> {
+export async function remoteFiles(client: WorkspaceSync): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
   const spellings = new Set<string>();
-  for (const row of rows) {
-    if (client.modeFor(row.path) === "off") continue;
-    if (!isWorkspacePath(row.path)) throw new Error(`Unsafe or unsupported file name: ${row.path}`);
-    const lower = row.path.toLowerCase();
+  const turn = takeTurns(() => client.assertOpen());
+  for (const row of await client.fileList()) {
+    await turn();
+    const { path } = row;
+    if (client.modeFor(path) === "off") continue;
+    if (!isWorkspacePath(path)) throw new Error(`Unsafe or unsupported file name: ${path}`);
+    const lower = path.toLowerCase();
     if (spellings.has(lower)) throw new Error("Resolve duplicate remote file names before syncing");
     spellings.add(lower);
-    files.set(row.path, row);
+    files.set(path, row);
   }
   return files;
 }

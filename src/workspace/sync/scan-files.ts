@@ -1,4 +1,4 @@
-// The files of the workspace that take part in sync, with their hashes. Nearly all are as
+// The files of the workspace that take part in sync, with their hashes, and its folders. Nearly all are as
 // they were in the last cycle: looking at them must cost little, and leave the main process
 // time for everything else.
 
@@ -9,6 +9,7 @@ import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/w
 import type { Check } from "../../core/services/workspace";
 import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
+import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -16,31 +17,36 @@ import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 export async function scanFiles(
   client: WorkspaceSync,
   check: Check,
-): Promise<Map<string, LocalEntry>> {
+): Promise<{ files: Map<string, LocalEntry>; folders: LocalFolders }> {
   client.assertLocalCommit();
   const { root, selections, fingerprints } = client;
   const files = new Map<string, LocalEntry>();
+  const list = new FolderList(client);
   const spellings = new Set<string>();
   const turn = takeTurns(check);
 
   async function visit(folder: string) {
-    for (const name of folderNames(path.join(root, folder))) {
+    const place = path.join(root, folder);
+    for (const name of folderNames(place)) {
       if (isReservedName(name)) continue;
       const relative = folder ? `${folder}/${name}` : name;
       const mode = client.modeFor(relative);
       const isOff = mode === "off";
       if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;
-      if (!isWorkspaceName(name) || relative.length > longestPath)
+      let known = fingerprints.get(relative);
+      if (!known && (!isWorkspaceName(name) || relative.length > longestPath))
         throw new Error(`Unsafe or unsupported file name: ${relative}`);
-      const full = path.join(root, relative);
+      const full = place + path.sep + name;
       const status = lstatSync(full, { throwIfNoEntry: false });
       if (status?.isSymbolicLink()) throw new Error("Remove links from the sync folder");
-      if (status?.isDirectory()) await visit(relative);
+      if (status?.isDirectory()) {
+        list.add(relative);
+        await visit(relative);
+      }
       if (status?.isFile() && !isOff) {
         const lower = relative.toLowerCase();
         if (spellings.has(lower)) throw new Error("Duplicate file names differ only by case");
         spellings.add(lower);
-        let known = fingerprints.get(relative);
         if (!known || !isSameFile(known.stamp, status)) {
           known = await hashedFile(full, check);
           fingerprints.set(relative, known);
@@ -53,7 +59,7 @@ export async function scanFiles(
 
   await visit("");
   forgetOthers(fingerprints, files);
-  return files;
+  return { files, folders: list.folders };
 }
 
 function forgetOthers(fingerprints: Map<string, HashedFile>, files: ReadonlyMap<string, unknown>) {

@@ -11,6 +11,7 @@ import { takeTurns } from "../turns";
 import { adoptRemoteCaseNames } from "./adopt-case-names";
 import { download } from "./download";
 import { canChangeFolders, prepareWorkspaceFolders } from "./folders/prepare-folders";
+import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveFilesToServer } from "./move-phase";
 import { conflictCopy, recycle } from "./put-aside";
@@ -23,27 +24,26 @@ import type { FileBase } from "./sync-state";
 import { discardRequest, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
-const pauseAfterRefusal = 15 * 60_000; // ms
+const pauseAfterRefusal = 15 * 60_000; // ms, as the next
+const longestScan = 10_000;
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
-  const local = await scanFiles(client, () => client.assertOpen());
-  const remote = remoteFiles(client, await client.fileList());
-  const listed = new Set([...remote.keys()].map((path) => path.toLowerCase()));
-  const sides: BothSides = { local, remote };
-
-  const folders = await prepareWorkspaceFolders(client, sides);
-  const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
-  await adoptRemoteCaseNames(client, sides);
+  const { sides, here } = await bothSides(client);
+  const folders = await prepareWorkspaceFolders(client, sides, here);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
-  if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-
-  for (const path of local.keys())
-    if (listed.has(path.toLowerCase()) && !remote.has(path) && hasOtherSpelling(remote, path))
-      throw new Error(`Local and remote names differ only by case: ${path}`);
-  const issues = [...(await moveFilesToServer(client, sides)), ...replayIssues];
-  assertNoMassDeletion(client, sides, authorized);
-  await bringTogether(client, sides, issues);
+  const issues: SyncIssue[] = [];
+  if (await isInStep(client, sides)) {
+    if (syncsFolders) await synchronizeWorkspaceFolders(folders);
+  } else {
+    const replayed = await applyLocalOperations(client, sides);
+    await adoptRemoteCaseNames(client, sides);
+    if (syncsFolders) await synchronizeWorkspaceFolders(folders);
+    assertSameSpelling(sides);
+    issues.push(...(await moveFilesToServer(client, sides)), ...replayed.issues);
+    assertNoMassDeletion(client, sides, replayed.authorized);
+    await bringTogether(client, sides, issues);
+  }
   if (syncsFolders) await finishWorkspaceFolders(folders);
 
   await memory.tidy(takeTurns(() => client.assertOpen()));
@@ -51,9 +51,45 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   return { files, issues, folderSyncSupported: syncsFolders };
 }
 
-function hasOtherSpelling(remote: BothSides["remote"], path: string): boolean {
-  const lower = path.toLowerCase();
-  return [...remote.keys()].some((other) => other.toLowerCase() === lower);
+/** The server answers while files are looked at. A first scan may take too long for its list. */
+async function bothSides(client: WorkspaceSync): Promise<{ sides: BothSides; here: LocalFolders }> {
+  const begun = Date.now();
+  const [remote, { files: local, folders: here }] = await Promise.all([
+    remoteFiles(client),
+    scanFiles(client, () => client.assertOpen()),
+  ]);
+  const isOld = Date.now() - begun > longestScan;
+  return { sides: { local, remote: isOld ? await remoteFiles(client) : remote }, here };
+}
+
+/** Mostly nothing has changed, and all that there is to do is to find that out. */
+async function isInStep({ memory, assertOpen }: WorkspaceSync, { local, remote }: BothSides) {
+  const { files, localOperations } = memory;
+  if (localOperations.size > 0 || files.size !== local.size || files.size !== remote.size)
+    return false;
+  const turn = takeTurns(assertOpen);
+  for (const [path, base] of files) {
+    if (!isSame(base, local.get(path), remote.get(path))) return false;
+    await turn();
+  }
+  return true;
+}
+
+function isSame(
+  { id, revision, hash }: FileBase,
+  local: LocalEntry | undefined,
+  remote: ServerFileRow | undefined,
+): boolean {
+  return local?.hash === hash && remote?.id === id && remote.revision === revision;
+}
+
+function assertSameSpelling({ local, remote }: BothSides) {
+  const onlyHere = [...local.keys()].filter((path) => !remote.has(path));
+  if (onlyHere.length === 0) return;
+  const spellings = new Set([...remote.keys()].map((path) => path.toLowerCase()));
+  for (const path of onlyHere)
+    if (spellings.has(path.toLowerCase()))
+      throw new Error(`Local and remote names differ only by case: ${path}`);
 }
 
 /** Many files at once that nobody trashed: perhaps a drive is missing. */
@@ -84,8 +120,15 @@ async function bringTogether(
 ): Promise<void> {
   const { memory, setAside } = client;
   const turn = takeTurns(() => client.assertOpen());
-  const paths = [...memory.files.keys(), ...local.keys(), ...remote.keys()];
-  for (const path of setAside.inOrder(paths)) {
+  const different: string[] = [];
+  for (const [path, base] of memory.files) {
+    await turn();
+    if (!isSame(base, local.get(path), remote.get(path))) different.push(path);
+  }
+  for (const files of [local, remote])
+    for (const path of files.keys()) if (!memory.files.has(path)) different.push(path);
+
+  for (const path of setAside.inOrder(different)) {
     await turn();
     if (client.modeFor(path) !== "two-way") continue;
     const sides = { local: local.get(path), remote: remote.get(path) };

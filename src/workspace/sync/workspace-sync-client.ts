@@ -7,6 +7,7 @@ import { safePath } from "../../core/files/safe-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { syncRoute, validOrigin } from "../connection/network-route";
 import { modeFor } from "../sync-rules";
+import { takeTurns } from "../turns";
 import { readFileList } from "./file-list";
 import {
   assertWorkspaceRoot,
@@ -120,9 +121,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     return path ? `${remoteFolder}/${path}` : remoteFolder;
   };
 
-  assertOpen(): void {
-    this.#requests.assertOpen();
-  }
+  readonly assertOpen = () => this.#requests.assertOpen();
 
   assertLocalCommit(): void {
     this.#requests.assertGoesOn();
@@ -158,33 +157,40 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       this.request(route, options),
     );
     this.serverKnowsFolders = knowsFolders;
-    const places = new Map([...this.memory.files].map(([path, { id }]) => [id, path]));
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
+    const others: (ServerFileRow & { isOutside: boolean })[] = [];
+    const turn = takeTurns(() => this.assertOpen());
     for (const row of rows) {
-      const tracked = places.get(row.id);
-      if (!row.path.startsWith(below)) {
-        if (tracked === undefined) continue;
-        throw new Error(
-          "A tracked server file moved outside the selected workspace. Sync is paused and local files are preserved. Restore the server workspace location or confirm a new connection before syncing.",
-        );
-      }
-      const path = row.path.slice(below.length);
-      if (
-        tracked !== undefined &&
-        this.modeFor(tracked) === "two-way" &&
-        this.modeFor(path) !== "two-way"
-      )
-        throw new Error(
-          "A tracked server file moved into an excluded or move-only folder. Sync is paused and local files are preserved. Confirm the intended transfer selections before syncing.",
-        );
-      listed.push({ ...row, path });
+      await turn();
+      const isOutside = !row.path.startsWith(below);
+      if (!isOutside) row.path = row.path.slice(below.length);
+      if (!isOutside) listed.push(row);
+      if (isOutside || this.modeFor(row.path) !== "two-way") others.push({ ...row, isOutside });
     }
+    if (others.length > 0) this.#assertUntracked(others);
     assertRemoteSelectionSpelling(
       listed.map(({ path }) => path),
       this.selections,
     );
     return listed;
+  }
+
+  /** A file that both sides have must not seem deleted because somebody moved it out of sight. */
+  #assertUntracked(rows: (ServerFileRow & { isOutside: boolean })[]) {
+    const tracked = new Map([...this.memory.files].map(([path, { id }]) => [id, path]));
+    for (const { id, isOutside } of rows) {
+      const path = tracked.get(id);
+      if (path === undefined) continue;
+      if (isOutside)
+        throw new Error(
+          "A tracked server file moved outside the selected workspace. Sync is paused and local files are preserved. Restore the server workspace location or confirm a new connection before syncing.",
+        );
+      if (this.modeFor(path) === "two-way")
+        throw new Error(
+          "A tracked server file moved into an excluded or move-only folder. Sync is paused and local files are preserved. Confirm the intended transfer selections before syncing.",
+        );
+    }
   }
 
   async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {

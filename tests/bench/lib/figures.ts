@@ -1,5 +1,7 @@
 // Prints what something costs beside what it is compared with.
 
+import { spawnSync } from "node:child_process";
+
 /** The median time of several runs, in milliseconds. `prepare` isn't counted. */
 export function milliseconds<Input>(
   run: (input: Input) => unknown,
@@ -50,6 +52,15 @@ export async function timed(
     times.push(last - start);
   }
   return { time: times.sort((a, b) => a - b)[Math.floor(runs / 2)], longestBlock };
+}
+
+/** The median time of another program. */
+export function commandTime(command: string, args: string[]): number {
+  return milliseconds(
+    () => spawnSync(command, args, { stdio: "ignore" }),
+    () => {},
+    5,
+  );
 }
 
 export type Figure = { time: number; comparison: number; mark: number; longestBlock?: number };

@@ -8,7 +8,7 @@ import { folderPath } from "../../folder-path";
 import { isAtOrBelow } from "../../sync-rules";
 import { takeTurns } from "../../turns";
 import type { WorkspaceSync } from "../workspace-sync";
-import { directoryStamp, type DirectoryStamp } from "./directory-generation";
+import { directoryStamp, isSameDirectory, type DirectoryStamp } from "./directory-generation";
 
 /** By workspace path. */
 export type LocalFolders = Map<string, DirectoryStamp>;
@@ -46,10 +46,39 @@ export function assertSelectedTree(client: WorkspaceSync, relative: string): voi
     );
 }
 
+/** Collects folders as they are found, within the limits of what both sides can hold. */
+export class FolderList {
+  readonly folders: LocalFolders = new Map();
+  readonly #client: WorkspaceSync;
+  readonly #spellings = new Set<string>();
+
+  constructor(client: WorkspaceSync) {
+    this.#client = client;
+  }
+
+  /** Leaves out folders without a role. */
+  add(relative: string): void {
+    if (!folderRole(this.#client, relative)) return;
+    const folder = safePath(this.#client.root, folderPath(relative));
+    const lower = relative.toLowerCase();
+    if (this.#spellings.has(lower))
+      throw new Error(
+        "Duplicate local folder names differ only by case. Local folders are preserved.",
+      );
+    if (this.folders.size === mostFolders)
+      throw new Error(
+        "The workspace exceeds the 10,000-folder sync limit. Local folders are preserved.",
+      );
+    this.#spellings.add(lower);
+    const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
+    this.folders.set(relative, directoryStamp(status));
+  }
+}
+
+/** The folders of this moment. The scan of the files has found them, too. */
 export async function localFolderList(client: WorkspaceSync): Promise<LocalFolders> {
   client.assertLocalCommit();
-  const folders: LocalFolders = new Map();
-  const spellings = new Set<string>();
+  const list = new FolderList(client);
   const turn = takeTurns(() => client.assertOpen());
   let entries = 0;
 
@@ -62,33 +91,30 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
           "The local folder tree exceeds the safe sync scan limit. Local folders are preserved.",
         );
       await turn();
-      // The scan has looked at the files.
       if (entry.isFile()) continue;
       const relative = folder ? `${folder}/${entry.name}` : entry.name;
       if (!folderRole(client, relative)) continue;
       if (!entry.isDirectory())
         throw new Error("Folder sync does not follow links or unsupported entries.");
-      const full = safePath(client.root, folderPath(relative));
-      const lower = relative.toLowerCase();
-      if (spellings.has(lower))
-        throw new Error(
-          "Duplicate local folder names differ only by case. Local folders are preserved.",
-        );
-      if (folders.size === mostFolders)
-        throw new Error(
-          "The workspace exceeds the 10,000-folder sync limit. Local folders are preserved.",
-        );
-      spellings.add(lower);
-      folders.set(
-        relative,
-        directoryStamp(lstatSync(full, { bigint: true, throwIfNoEntry: false })),
-      );
+      list.add(relative);
       await visit(relative);
     }
   }
 
   await visit("");
-  return folders;
+  return list.folders;
+}
+
+/** Whether all these folders are still where they were. */
+export function areStillThere(client: WorkspaceSync, folders: LocalFolders): boolean {
+  for (const [relative, stamp] of folders) {
+    const status = lstatSync(path.join(client.root, relative), {
+      bigint: true,
+      throwIfNoEntry: false,
+    });
+    if (!status?.isDirectory() || !isSameDirectory(stamp, directoryStamp(status))) return false;
+  }
+  return true;
 }
 
 function* entriesOf(folder: string): Generator<Dirent> {

@@ -245,7 +245,7 @@ export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
   }
   verifyFolderMoveReceipt(request, reply);
   client.assertLocalCommit();
-  const files = remoteFiles(client, await client.fileList());
+  const files = await remoteFiles(client);
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
   cycle.root = selectedRoot(client, rows);

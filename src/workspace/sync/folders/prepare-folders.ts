@@ -29,7 +29,7 @@ import {
   type FolderCycle,
 } from "./folder-cycle";
 import { readSyncFolders } from "./folder-rows";
-import { localFolderList, type LocalFolders } from "./local-folders";
+import type { LocalFolders } from "./local-folders";
 import {
   carryFolderMoves,
   finishPendingMove,
@@ -40,10 +40,14 @@ import {
 const mostFolders = 10_000;
 const longestKey = 65_536; // in UTF-16 units
 
-/** Nothing where the server knows no folders, or no folder takes part in sync. */
+/**
+ * `here` are the folders that the scan has found. Gives nothing where the server knows no
+ * folders, or none takes part in sync.
+ */
 export async function prepareWorkspaceFolders(
   client: WorkspaceSync,
   sides: BothSides,
+  here: LocalFolders,
 ): Promise<FolderCycle | undefined> {
   const { memory, selections } = client;
   checkSavedFolders(client);
@@ -57,7 +61,7 @@ export async function prepareWorkspaceFolders(
       throw new Error(
         "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved.",
       );
-    if (isEnabled) await rememberLocalFolders(client, sides);
+    if (isEnabled) await rememberLocalFolders(client, sides, here);
     return undefined;
   }
 
@@ -68,7 +72,6 @@ export async function prepareWorkspaceFolders(
   assertRemoteSelectionSpelling(there.keys(), selections);
   if (!isEnabled) return undefined;
 
-  const here = await localFolderList(client);
   assertNoSharedNames(sides, here, there);
   const generation = await provenRoot(client, { sides, here });
   const isSameSelection = head?.selectionKey === selectionKey;
@@ -299,9 +302,12 @@ function assertFoldersOfMissingFiles(
  * A server without folders can't be told about them. They are remembered, so that a folder
  * that is moved or replaced meanwhile doesn't pass for one whose files were deleted.
  */
-async function rememberLocalFolders(client: WorkspaceSync, sides: BothSides): Promise<void> {
+async function rememberLocalFolders(
+  client: WorkspaceSync,
+  sides: BothSides,
+  here: LocalFolders,
+): Promise<void> {
   const { memory, config, selections } = client;
-  const here = await localFolderList(client);
   const root = await provenRoot(client, { sides, here });
   const places = placesByProof(here);
   for (const file of missingFiles(memory, sides))

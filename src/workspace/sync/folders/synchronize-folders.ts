@@ -25,7 +25,13 @@ import {
   moveEmptyFolderThere,
   readSyncFolders,
 } from "./folder-rows";
-import { byDepth, folderRole, isSelectedTree, localFolderList } from "./local-folders";
+import {
+  areStillThere,
+  byDepth,
+  folderRole,
+  isSelectedTree,
+  localFolderList,
+} from "./local-folders";
 import { hasAnyWithin, makeFolderHere, parentThere } from "./move-folders";
 import { replaceReceipts } from "./prepare-folders";
 
@@ -37,7 +43,7 @@ export async function synchronizeWorkspaceFolders(cycle: FolderCycle): Promise<v
   cycle.root = selectedRoot(client, rows) ?? (await createFolderThere(client, "", null));
   cycle.there = selectedRows(client, rows);
   client.activeWorkspaceRoot = { id: cycle.root.id, path: cycle.root.path };
-  cycle.here = await localFolderList(client);
+  if (!areStillThere(client, cycle.here)) cycle.here = await localFolderList(client);
   assertUnmoved(cycle);
 
   const receipts = new Map<string, FolderReceipt>();

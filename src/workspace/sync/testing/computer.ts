@@ -18,6 +18,11 @@ import { httpsClients } from "../../connection/https-client";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
+/** A server in this process, or what is known of one elsewhere. */
+export type Reachable = Pick<TestServer, "origin" | "certificate"> & {
+  pairing: Pick<TestServer["pairing"], "pair">;
+};
+
 type Given = Partial<Pick<ConnectionSettings, "remoteFolder" | "selections">>;
 
 export class Computer {
@@ -30,7 +35,7 @@ export class Computer {
   readonly #options: SyncOptions;
 
   /** `folder` is its disk. */
-  constructor(server: TestServer, folder: string, given: Given = {}) {
+  constructor(server: Reachable, folder: string, given: Given = {}) {
     this.workspace = path.join(folder, "Tamwick");
     mkdirSync(this.workspace, { recursive: true });
     const { token, deviceId } = server.pairing.pair("sync");
