@@ -1,6 +1,9 @@
-// Macros on long documents, by way of their Office objects.
+// Macros on long documents: their Office objects, and the way of the result into the editor.
 
+import type { Editor } from "@tiptap/core";
 import type { RichDocument } from "../../src/documents/model/rich-document";
+import { paragraph } from "../../src/documents/testing/documents";
+import { longDocument } from "../../src/documents/testing/long-document";
 import { vbaOfficeModel } from "../../src/vba/models/office-model";
 import type { VbaHost } from "../../src/vba/host";
 import type { VbaValue } from "../../src/vba/runtime/values/vba-value";
@@ -60,3 +63,40 @@ for (const [shape, model] of [
     mark: 10,
   });
 }
+
+// The editor looks for its window as its code loads, and needs none until it is on a page.
+Object.assign(globalThis, { window: globalThis });
+const { createEditor } = await import("../../src/screens/editors/document/create-editor");
+const { applyMacro } = await import("../../src/screens/editors/document/macros/apply-macro");
+const { toModel } = await import("../../src/screens/editors/document/model/to-model");
+
+const pages = longDocument();
+pages.review = { ...pages.review, enabled: false };
+
+/** How long a change takes until the window has the new model. */
+function changeTime(change: (editor: Editor, model: RichDocument) => void): number {
+  const editor = createEditor(pages, true, { report: console.error, latestModel: () => pages });
+  let model = toModel(pages, editor.state.doc);
+  const times = Array.from({ length: 31 }, () => {
+    const start = performance.now();
+    change(editor, model);
+    model = toModel(model, editor.state.doc);
+    return performance.now() - start;
+  });
+  editor.destroy();
+  return times.sort((a, b) => a - b)[15]!;
+}
+
+printFigure("A changed paragraph comes into 20,000 nodes, beside a typed letter", {
+  time: changeTime((editor, model) => {
+    const content = model.doc.content!.with(2_000, paragraph(`${performance.now()}`));
+    const changed = { ...model, doc: { ...model.doc, content } };
+    applyMacro(editor, changed, { changed: 1, messages: [] });
+  }),
+  comparison: changeTime((editor) => {
+    const { tr, doc } = editor.state;
+    editor.view.dispatch(tr.insertText("x", Math.floor(doc.content.size / 2)));
+  }),
+  mark: 5,
+});
+process.exit();
