@@ -24,30 +24,22 @@ import { writeLegacyWordText } from "./word-binary/write-legacy-word";
 
 const largestFile = 10 * 1024 * 1024;
 
-type Format = {
-  /** Of the files that it opens, in lower case, without their dot. */
-  extensions?: string[];
-  read?: (bytes: Uint8Array, extension: string) => ModelReadResult<RichDocument>;
-  /** By the keys of the export dialog. */
-  write: Record<string, (model: RichDocument) => Uint8Array | Promise<Uint8Array>>;
-};
+type Reader = (bytes: Uint8Array, extension: string) => ModelReadResult<RichDocument>;
+type Writer = (model: RichDocument) => Uint8Array | Promise<Uint8Array>;
+
+/** Readers by the extensions of their files, writers by the keys of the export dialog. */
+type Format = { read?: Record<string, Reader>; write: Record<string, Writer> };
 
 const formats: Format[] = [
-  { extensions: ["rtf"], read: missing("RTF files"), write: { rtf: missing("RTF copies") } },
-  { extensions: ["odt"], read: missing("ODT files"), write: { odt: missing("ODT copies") } },
+  { read: { rtf: missing("RTF files") }, write: { rtf: missing("RTF copies") } },
+  { read: { odt: missing("ODT files") }, write: { odt: missing("ODT copies") } },
+  { read: { html: readWebPage, htm: readWebPage }, write: { html: writeWebPage } },
   {
-    extensions: ["html", "htm"],
-    read: readWebPage,
-    write: { html: writeWebPage },
-  },
-  {
-    extensions: ["mhtml", "mht"],
-    read: readSingleFilePage,
+    read: { mhtml: readSingleFilePage, mht: readSingleFilePage },
     write: { mhtml: (model) => writeMhtml(writeWebPage(model)) },
   },
   {
-    extensions: ["xml"],
-    read: readWordXml,
+    read: { xml: readWordXml },
     write: { wordxml: writeWordXmlDocument, flatopc: writeFlatPackage },
   },
   // The store itself opens these: old Word files as text, the others as packages and text.
@@ -62,11 +54,7 @@ function missing(part: string): () => never {
   };
 }
 
-const readers = new Map(
-  formats.flatMap(({ extensions = [], read }) =>
-    extensions.map((extension) => [extension, read!] as const),
-  ),
-);
+const readers = new Map(formats.flatMap(({ read = {} }) => Object.entries(read)));
 const writers = new Map(formats.flatMap(({ write }) => Object.entries(write)));
 
 /** A new document from a file's bytes. The extension is in lower case, without its dot. */

@@ -82,7 +82,9 @@ export async function writeFlatPackage(model: RichDocument): Promise<Uint8Array>
   await othersTurn();
   const typeOf = contentTypeLookup(parseOfficeXml(files.get(contentTypesPart)));
   files.delete(contentTypesPart);
-  const parts = [...files].map(([name, bytes]) => flatPart(name, typeOf(name), bytes));
+  const parts = [...files].map(([name, bytes]) =>
+    flatPart(name, typeOf(name) ?? unknownType, bytes),
+  );
   await othersTurn();
 
   // The exact model is bound to the package that reading will put together.
@@ -100,10 +102,11 @@ export async function writeFlatPackage(model: RichDocument): Promise<Uint8Array>
 }
 
 const nothing = new Uint8Array();
+const unknownType = "application/octet-stream";
 const isXml = ({ type }: { type: string }) => type.endsWith("xml");
 
 /** XML in exactly the form that reading will give it. */
-function flatPart(name: string, type = "application/octet-stream", bytes: Uint8Array): Part {
+function flatPart(name: string, type: string, bytes: Uint8Array): Part {
   if (!isXml({ type })) return { name, type, bytes };
   return { name, type, bytes: Buffer.from(elementText(parseLargeXml(bytes, "Document XML").root)) };
 }

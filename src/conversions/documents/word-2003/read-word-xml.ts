@@ -77,10 +77,9 @@ function bodyContent(node: XmlNode): XmlNode[] {
 /** Word 2003 keeps the defaults of the whole document in the style "Normal". */
 function stylesForPackage(source: XmlElement | undefined): XmlElement {
   const translation = { to2003: false, dropStyleMetadata: true };
-  const styles = createElement(
-    NS.word,
-    "w:styles",
-    {},
+  const styles = createElement(NS.word, "w:styles");
+  setChildren(
+    styles,
     elements(source).flatMap((style) => translateElement(style, translation) ?? []),
   );
   const normal = childrenNamed(styles, NS.word, "style").find(
