@@ -58,7 +58,10 @@ export default defineConfig({
     // Pages load fonts and pictures from their own address only.
     assetsInlineLimit: 0,
     rollupOptions: {
-      input: { index: path.join(root, "index.html") },
+      input: {
+        index: path.join(root, "index.html"),
+        "video-window": path.join(root, "video-window.html"),
+      },
       onwarn(warning, warn) {
         // Icons mark themselves for servers that draw pages. There is none here.
         if (warning.code !== "MODULE_LEVEL_DIRECTIVE") warn(warning);

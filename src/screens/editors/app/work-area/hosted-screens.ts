@@ -36,8 +36,6 @@ export type HostedScreens = {
     {
       kind: "music" | "video";
       shellSelection: ShellMedia | null;
-      /** Asks the window to show the player's section. */
-      onShow: () => void;
     } & Generation &
       Report
   >;
@@ -62,4 +60,7 @@ export const hostedScreens: Partial<HostedScreens> = {
     { isLikely: true },
   ),
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
+  MediaPlayer: onDemand(
+    async () => (await import("../../../library/media/media-player")).MediaPlayer,
+  ),
 };

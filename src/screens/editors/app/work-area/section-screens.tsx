@@ -37,10 +37,7 @@ export function SectionScreens({ screens }: Screens) {
       {MediaPlayer &&
         (["music", "video"] as const).map((kind) => (
           <Kept key={kind} isShown={shown === kind}>
-            <MediaPlayer
-              onShow={() => app.chooseSection(kind)}
-              {...{ kind, shellSelection, connectionGeneration, report }}
-            />
+            <MediaPlayer {...{ kind, shellSelection, connectionGeneration, report }} />
           </Kept>
         ))}
       {MailPanel && (

@@ -1,0 +1,223 @@
+// The music section, and the video section: what plays, the queue around it, and the server's
+// library to fill it from. It stays while other sections show, and so does the music.
+
+import {
+  Clapperboard,
+  ExternalLink,
+  FolderOpen,
+  Library,
+  ListMusic,
+  Music,
+  Save,
+  SkipBack,
+  SkipForward,
+} from "lucide-react";
+import {
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type ComponentProps,
+  type Ref,
+} from "react";
+import type { QueueRow } from "../../../core/model/media";
+import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
+import { Artwork } from "./artwork";
+import { LoadPlaylistDialog, SavePlaylistDialog } from "./local-playlists";
+import "./media-player.css";
+import { PlayQueue } from "./play-queue";
+import { Player } from "./player";
+import { ServerMediaBrowser } from "./server-media-browser";
+
+type MediaPlayerProps = ComponentProps<HostedScreens["MediaPlayer"]>;
+
+const titles = { music: "Your music", video: "Your videos" };
+
+export function MediaPlayer(props: MediaPlayerProps) {
+  const { kind, connectionGeneration, shellSelection, report } = props;
+  const [player] = useState(() => new Player(kind, report));
+  const state = useSyncExternalStore(player.subscribe, () => player.state);
+  const [isBrowsing, setIsBrowsing] = useState(false);
+  const [dialog, setDialog] = useState<"save" | "load">();
+  const stage = useRef<HTMLElement>(null);
+  const { queue, selected, saved, isBusy } = state;
+  const row = queue.find(({ id }) => id === selected);
+
+  useEffect(() => player.start(), [player]);
+  useEffect(() => void player.reload(), [player, connectionGeneration]);
+  useEffect(() => {
+    if (shellSelection) player.playShellFile(shellSelection);
+  }, [player, shellSelection]);
+
+  function playQueue(rows: QueueRow[]) {
+    player.playQueue(rows);
+    requestAnimationFrame(() => stage.current?.scrollIntoView({ block: "center" }));
+  }
+
+  return (
+    <div className={`media-player ${kind}`}>
+      <header>
+        <div>
+          <p className="overline">{isBrowsing ? "SERVER LIBRARY" : "ON THIS COMPUTER"}</p>
+          <h2>{titles[kind]}</h2>
+          <p>Browse covers and stream from your server. Open a local file for offline playback.</p>
+        </div>
+        <div className="media-actions">
+          <button
+            type="button"
+            aria-expanded={isBrowsing}
+            onClick={() => setIsBrowsing(!isBrowsing)}
+          >
+            <Library size={18} aria-hidden="true" />
+            {isBrowsing ? "Hide server library" : "Browse server library"}
+          </button>
+          <button
+            type="button"
+            disabled={isBusy || queue.length === 0 || row?.remote}
+            onClick={() => setDialog("save")}
+          >
+            <Save size={18} aria-hidden="true" />
+            Save playlist
+          </button>
+          <button type="button" disabled={isBusy} onClick={() => setDialog("load")}>
+            <ListMusic size={18} aria-hidden="true" />
+            Saved playlists
+          </button>
+          <button
+            type="button"
+            className="primary"
+            disabled={isBusy}
+            onClick={() => void player.openFiles()}
+          >
+            <FolderOpen size={18} aria-hidden="true" />
+            Open {kind === "music" ? "music" : "videos"}
+          </button>
+        </div>
+      </header>
+      {isBrowsing && (
+        <ServerMediaBrowser
+          key={`${kind} ${connectionGeneration}`}
+          kind={kind}
+          onQueue={playQueue}
+          report={report}
+        />
+      )}
+      {saved.warning && (
+        <p className="notice" role="status">
+          {saved.warning}
+        </p>
+      )}
+      <div className="media-work">
+        <Stage player={player} row={row} ref={stage} />
+        <PlayQueue
+          kind={kind}
+          queue={queue}
+          selected={selected}
+          isPlaying={state.isPlaying}
+          onSelect={(id) => player.select(id, true)}
+          onClear={() => void player.clear()}
+        />
+      </div>
+      {dialog === "save" && (
+        <SavePlaylistDialog player={player} onClose={() => setDialog(undefined)} />
+      )}
+      {dialog === "load" && (
+        <LoadPlaylistDialog player={player} onClose={() => setDialog(undefined)} />
+      )}
+    </div>
+  );
+}
+
+type StageProps = {
+  player: Player;
+  row: QueueRow | undefined;
+  ref: Ref<HTMLElement>;
+};
+
+function Stage({ player, row, ref }: StageProps) {
+  const { advance, error, isInWindow, isPreparing, repeat } = useSyncExternalStore(
+    player.subscribe,
+    () => player.state,
+  );
+  const { kind } = player;
+  return (
+    <section className="media-stage" aria-label="Player" ref={ref}>
+      {kind === "music" ? (
+        <>
+          <Artwork address={row?.artwork} icon={Music} description="Album cover" />
+          <h3>{row?.name ?? "Choose a song"}</h3>
+        </>
+      ) : (
+        (!row || isInWindow) && (
+          <div className="no-video">
+            <Clapperboard size={40} aria-hidden="true" />
+            <p>{isInWindow ? "Video is open in a separate window" : "Choose a video"}</p>
+            {isInWindow && (
+              <button type="button" onClick={() => void player.focusWindow()}>
+                Show video window
+              </button>
+            )}
+          </div>
+        )
+      )}
+      {row && !isInWindow && <MediaElement key={row.id} player={player} row={row} />}
+      {row && isPreparing && !error && (
+        <p className="preparing" role="status">
+          Preparing “{row.name}”…
+        </p>
+      )}
+      {error && (
+        <p className="field-error" role="alert">
+          {error}
+        </p>
+      )}
+      <div className="media-controls">
+        {!isInWindow && (
+          <>
+            <button type="button" disabled={!player.canStep(-1)} onClick={() => player.step(-1)}>
+              <SkipBack size={18} aria-hidden="true" />
+              Previous
+            </button>
+            <button type="button" disabled={!player.canStep(1)} onClick={() => player.step(1)}>
+              <SkipForward size={18} aria-hidden="true" />
+              Next
+            </button>
+          </>
+        )}
+        {kind === "video" && row && !isInWindow && (
+          <button type="button" onClick={() => void player.popOut()}>
+            <ExternalLink size={18} aria-hidden="true" />
+            Open in separate window
+          </button>
+        )}
+        <label>
+          <input
+            type="checkbox"
+            checked={advance}
+            onChange={({ target }) => player.configure({ advance: target.checked })}
+          />
+          Play next
+        </label>
+        <label>
+          <input
+            type="checkbox"
+            checked={repeat}
+            onChange={({ target }) => player.configure({ repeat: target.checked })}
+          />
+          Repeat queue
+        </label>
+      </div>
+    </section>
+  );
+}
+
+/** Made anew for each title. */
+function MediaElement({ player, row: { id, name } }: { player: Player; row: QueueRow }) {
+  const attach = useCallback(
+    (element: HTMLMediaElement | null) => (element ? player.attach(element, id) : undefined),
+    [player, id],
+  );
+  const shared = { ref: attach, controls: true, preload: "metadata", "aria-label": name } as const;
+  return player.kind === "music" ? <audio {...shared} /> : <video {...shared} playsInline />;
+}

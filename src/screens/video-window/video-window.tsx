@@ -1,0 +1,107 @@
+// The film's own window: the film, and the way through its queue.
+
+import { SkipBack, SkipForward } from "lucide-react";
+import { useCallback, useEffect, useRef, useState, type RefObject } from "react";
+import type { QueueRow, VideoWindowState } from "../../core/model/media";
+import { failureMessage } from "../failure-message";
+import { followState, showFilm } from "./film";
+import "./video-window.css";
+
+export function VideoWindow() {
+  const [state, setState] = useState<VideoWindowState>();
+  const [message, setMessage] = useState("");
+  const [isOnTop, setIsOnTop] = useState(false);
+  const latest = useRef<VideoWindowState>(undefined);
+  const element = useRef<HTMLVideoElement>(null);
+  const film = state?.rows.find(({ id }) => id === state.id);
+
+  const attempt = useCallback(async (work: () => Promise<unknown>) => {
+    try {
+      await work();
+    } catch (failure) {
+      setMessage(failureMessage(failure));
+    }
+  }, []);
+
+  useEffect(() => {
+    function take(state: VideoWindowState) {
+      if (state.id !== latest.current?.id) setMessage("");
+      latest.current = state;
+      setState(state);
+    }
+    const stop = window.tamwickVideo.onState(take);
+    void attempt(async () => {
+      const first = await window.tamwickVideo.request("state");
+      if (!latest.current) take(first);
+    });
+    return stop;
+  }, [attempt]);
+
+  // After the element of a new film has taken the place of the old one.
+  useEffect(() => {
+    if (state && element.current && element.current.readyState > 0)
+      followState(element.current, state, setMessage);
+  }, [state]);
+
+  const step = (direction: 1 | -1) =>
+    void attempt(() => window.tamwickVideo.request("step", { direction }));
+
+  function pin(enabled: boolean) {
+    void attempt(async () => {
+      await window.tamwickVideo.request("pin", { enabled });
+      setIsOnTop(enabled);
+    });
+  }
+
+  return (
+    <main className="video-window">
+      <header>
+        <h1>{film?.name ?? "Tamwick Video"}</h1>
+        <label>
+          <input type="checkbox" checked={isOnTop} onChange={({ target }) => pin(target.checked)} />
+          Stay on top
+        </label>
+      </header>
+      <div className="stage">
+        {film && (
+          <Film
+            key={film.id}
+            film={film}
+            element={element}
+            latest={() => latest.current!}
+            say={setMessage}
+          />
+        )}
+      </div>
+      {message && (
+        <p className="field-error" role="alert">
+          {message}
+        </p>
+      )}
+      <footer>
+        <span>Tamwick Zezavav</span>
+        <button type="button" onClick={() => step(-1)}>
+          <SkipBack size={18} aria-hidden="true" />
+          Previous video
+        </button>
+        <button type="button" onClick={() => step(1)}>
+          <SkipForward size={18} aria-hidden="true" />
+          Next video
+        </button>
+      </footer>
+    </main>
+  );
+}
+
+type FilmProps = {
+  film: QueueRow;
+  element: RefObject<HTMLVideoElement | null>;
+  latest: () => VideoWindowState;
+  say: (message: string) => void;
+};
+
+/** Made anew for each film. */
+function Film({ film, element, latest, say }: FilmProps) {
+  useEffect(() => showFilm(element.current!, film, { latest, say }), [film.id, film.url]);
+  return <video ref={element} controls playsInline preload="metadata" aria-label={film.name} />;
+}
