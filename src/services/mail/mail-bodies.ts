@@ -1,7 +1,7 @@
 // Which messages are kept whole, so that they can be read without a connection: the newest of
 // the folder that was checked last, then as many others as there is room for.
 
-import type { MailMessage } from "../../core/model/mail";
+import type { MailMessage, MailSummary } from "../../core/model/mail";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { MailCache } from "../organizer/organizer-cache";
 import { pageSize } from "./mail-pages";
@@ -15,9 +15,10 @@ export class BodiesToFetch {
   readonly #left = new Set<string>();
   #atOnce = mostAtOnce;
 
-  next(mail: MailCache, folder: string): string[] {
-    return newestIn(mail, folder)
-      .filter((id) => !mail.messages.has(id) && !this.#left.has(id))
+  /** `rows` are those of the checked folder. */
+  next({ messages }: MailCache, rows: readonly MailSummary[]): string[] {
+    return newestOf(rows)
+      .filter((id) => !messages.has(id) && !this.#left.has(id))
       .slice(0, this.#atOnce);
   }
 
@@ -37,14 +38,14 @@ export class BodiesToFetch {
 /** The kept messages with those just fetched for a folder. What can be missed most comes first. */
 export function withBodies(
   mail: MailCache,
-  folder: string,
+  rows: readonly MailSummary[],
   fetched: readonly MailMessage[],
 ): ReadonlyMap<string, MailMessage> {
   const all = new Map([
     ...mail.messages,
     ...fetched.map((message) => [message.id, message] as const),
   ]);
-  const newest = newestIn(mail, folder)
+  const newest = newestOf(rows)
     .filter((id) => all.has(id))
     .reverse();
   const others = new Set(all.keys());
@@ -53,6 +54,6 @@ export function withBodies(
   return new Map([...left, ...newest].map((id) => [id, all.get(id)!]));
 }
 
-function newestIn({ folders }: MailCache, folder: string): string[] {
-  return (folders.get(folder) ?? []).slice(0, pageSize).map(({ id }) => id);
+function newestOf(rows: readonly MailSummary[]): string[] {
+  return rows.slice(0, pageSize).map(({ id }) => id);
 }

@@ -30,7 +30,7 @@ test("a folder is read page by page, and only when it has changed", async () => 
   const { items, page } = await store.refreshMail("inbox");
   expect([items[0]!.subject, items.length, page.hasMore]).toEqual(["News", 400, true]);
   expect(offsets(server, length)).toEqual([undefined, "200", undefined]);
-  expect(computer.vault.asked).toBe(asked + 2); // the rows, then their messages
+  expect(computer.vault.asked).toBe(asked + 1); // the rows and their messages in one change
   expect((await store.refreshMail("inbox", { more: true })).page.hasMore).toBe(false);
 });
 

@@ -7,6 +7,7 @@ import {
   providerMailFolders,
   validateMailFolder,
 } from "../../core/model/mail-folders";
+import { fail } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import type { MailDraftView, MailMessage, MailView, OutboxEntry } from "../../core/model/mail";
 import { sameValue } from "../../core/model/same-value";
@@ -93,8 +94,7 @@ export class MailStore {
       await this.#discoverFolders(ask, automatic, context);
       await this.#refreshOutbox(ask, context);
     }
-    await this.#refreshSummaries(ask, { folder, more, context });
-    await this.#fetchBodies(ask, folder, context);
+    await this.#readFolder(ask, { folder, more, context });
     return this.mailView(folder, context);
   }
 
@@ -126,42 +126,47 @@ export class MailStore {
     }, context);
   }
 
-  async #refreshSummaries(
+  /** Reads what is new in a folder, with its newest messages, and keeps both in one change. */
+  async #readFolder(
     ask: Ask,
     { folder, more, context }: { folder: string; more: boolean; context: AccountContext },
   ) {
-    const { folders, pages } = this.#store.state.mail;
-    const before = pages.get(folder);
-    const kept = { items: folders.get(folder), metadata: before, more };
+    const { mail } = this.#store.state;
+    const before = mail.pages.get(folder);
+    const kept = { items: mail.folders.get(folder), metadata: before, more };
     const { items, metadata, changed } = await readMailPages(ask, folder, kept);
-    if (!changed || !metadata) return;
+    const ids = this.#bodies.next(mail, items);
+    const messages = await this.#fetchBodies(ask, ids, context);
     await this.#store.mutate(({ mail }) => {
-      // A message was moved out of the folder meanwhile: the next check reads it anew.
-      if (mail.pages.get(folder) !== before) return;
-      if (mail.folders.get(folder) !== items)
-        mail.folders = new Map(mail.folders).set(folder, items);
-      mail.pages = new Map(mail.pages).set(folder, metadata);
+      // Where a message was moved out of the folder meanwhile, the next check reads it anew.
+      if (changed && metadata && mail.pages.get(folder) === before) {
+        if (mail.folders.get(folder) !== items)
+          mail.folders = new Map(mail.folders).set(folder, items);
+        mail.pages = new Map(mail.pages).set(folder, metadata);
+      }
+      if (messages.length > 0) mail.messages = withBodies(mail, items, messages);
     }, context);
+    if (messages.length > 0) this.#bodies.fetched(ids, this.#store.state.mail);
   }
 
   /** For reading without a connection. A check that can't have them still shows its rows. */
-  async #fetchBodies(ask: Ask, folder: string, context: AccountContext) {
-    const { mail } = this.#store.state;
-    const ids = this.#bodies.next(mail, folder);
-    if (ids.length === 0) return;
+  async #fetchBodies(
+    ask: Ask,
+    ids: readonly string[],
+    context: AccountContext,
+  ): Promise<MailMessage[]> {
+    if (ids.length === 0) return [];
     try {
       const answer = await ask(`/emails/cache?ids=${ids.join(",")}`);
       const items = isRecord(answer) ? answer.items : undefined;
-      const isSound =
-        Array.isArray(items) && items.every((item) => isRow(item) && ids.includes(item.id));
-      if (!isSound) throw new Error("Invalid cached message response.");
-      await this.#store.mutate((cache) => {
-        cache.mail.messages = withBodies(cache.mail, folder, items);
-      }, context);
-      this.#bodies.fetched(ids, this.#store.state.mail);
+      const isAsked = (item: unknown) => isRow(item) && ids.includes(item.id);
+      if (!Array.isArray(items) || !items.every(isAsked))
+        fail(502, "Invalid cached message response.");
+      return items;
     } catch (error) {
       this.#store.requireContext(context, true);
       this.#bodies.failed(ids, error);
+      return [];
     }
   }
 

@@ -9,6 +9,7 @@ import path from "node:path";
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
 import { randomNumbers } from "../../../testing/random-numbers";
 import type { Fault, Trouble } from "../../../testing/server/faults";
+import type { ServerRequest } from "../../../testing/server/requests";
 import type { TestServer } from "../../../testing/server/test-server";
 import { organizerKinds } from "../organizer-cache";
 import { OrganizerComputer } from "./organizer-computer";
@@ -98,6 +99,11 @@ export async function playOffice(
     onStep(`${person.name} ${await acting}`);
   }
 
+  /** No server takes a letter and then refuses it when it is sent again. */
+  function isNews({ body }: ServerRequest): boolean {
+    return !server.mail.sent.some(({ requestId }) => body.includes(requestId));
+  }
+
   async function sync({ computer }: Person): Promise<string> {
     return `syncs: ${JSON.stringify(await computer.store.sync())}`;
   }
@@ -107,7 +113,7 @@ export async function playOffice(
       if (random() < 0.2) await Promise.all(people.map(act));
       else await act(pick(people));
       if (random() > 0.2) continue;
-      const fault: Fault = { ...pick(troubles), on: pick(routes) };
+      const fault: Fault = { ...pick(troubles), on: pick(routes), when: isNews };
       faults.push(server.inject(fault));
       onStep(`fault: ${JSON.stringify(fault)}`);
     }
