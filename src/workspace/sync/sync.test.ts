@@ -1,40 +1,233 @@
-import { expect, test } from "vitest";
+import { chmodSync, statSync } from "node:fs";
+import path from "node:path";
+import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { SyncRule } from "../../core/model/connection-view";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { Computer } from "./testing/computer";
+import { playSeries } from "./testing/random-series";
 
 const folder = "Tamwick Zezavav";
 
-async function twoComputers() {
+async function serverAndComputer(given?: ConstructorParameters<typeof Computer>[2]) {
   const server = await serverForTest();
-  return {
-    server,
-    one: new Computer(server, scratchFolder()),
-    other: new Computer(server, scratchFolder()),
-  };
+  const computer = new Computer(server, scratchFolder(), given);
+  onTestFinished(() => computer.client.close());
+  return { server, computer };
 }
 
-test("files and folders reach the other computer", async () => {
-  const { server, one, other } = await twoComputers();
+test("files and folders reach the other computer, and so do their moves", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
   one.write("Notes/a.txt", "a");
   one.makeFolder("Empty/Deep");
   await one.sync();
   expect(server.files.text(`${folder}/Notes/a.txt`)).toBe("a");
   await other.sync();
   expect(other.contents()).toEqual(one.contents());
-  other.write("Notes/a.txt", "b");
+
+  const sent = server.requests("POST /api/native/uploads").length;
   other.move("Notes", "Letters");
+  other.move("Letters/a.txt", "Letters/b.txt");
   await other.sync();
   await one.sync();
-  expect(one.contents()).toEqual({
-    Empty: null,
-    "Empty/Deep": null,
-    Letters: null,
-    "Letters/a.txt": "b",
-  });
-  one.trash("Letters/a.txt");
+  const moved = { Empty: null, "Empty/Deep": null, Letters: null, "Letters/b.txt": "a" };
+  expect(one.contents()).toEqual(moved);
+  expect(server.requests("POST /api/native/uploads")).toHaveLength(sent);
+
+  one.trash("Letters/b.txt");
   one.trash("Empty");
   await one.sync();
   await other.sync();
   expect(other.contents()).toEqual({ Letters: null });
+});
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])("random series %i ends in agreement", async (seed) => {
+  const server = await serverForTest();
+  await playSeries(server, seed, { actions: 25, hasFaults: seed % 2 === 0 });
+});
+
+test.each([
+  [
+    "was removed",
+    "GET /api/native/folders",
+    (files: { remove(path: string): void }) => files.remove(`${folder}/a.txt`),
+  ],
+  [
+    "was changed",
+    "GET /api/native/files/:id",
+    (files: { save(path: string, text: string): unknown }) =>
+      files.save(`${folder}/a.txt`, "server"),
+  ],
+] as const)("what is saved while a file %s on the server stays in sight", async (_, on, change) => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "first");
+  await computer.sync();
+  change(server.files as never);
+  server.inject({ kind: "meanwhile", on, run: () => computer.write("a.txt", "newest") });
+  await computer.sync();
+  expect(Object.values(computer.contents())).toContain("newest");
+});
+
+test("a folder trashed here stays on the server with the films in it, and doesn’t come back", async () => {
+  const { server, computer } = await serverAndComputer();
+  server.files.save(`${folder}/Films/Trip.mp4`, "film");
+  server.files.save(`${folder}/Films/Notes.txt`, "notes");
+  await computer.sync();
+  expect(computer.contents()).toEqual({ Films: null, "Films/Notes.txt": "notes" });
+  computer.trash("Films");
+  for (let cycle = 0; cycle < 3; cycle += 1) await computer.sync();
+  expect(computer.contents()).toEqual({});
+  expect(server.files.tree(`${folder}/Films`).map(({ path }) => path)).toEqual([
+    `${folder}/Films`,
+    `${folder}/Films/Trip.mp4`,
+  ]);
+});
+
+test("files move to the server for good, but for open ones and those that differ there", async () => {
+  const selections: SyncRule[] = [
+    { path: "", mode: "two-way" },
+    { path: "Archive", mode: "move" },
+  ];
+  const isOpen = (file: string) => file.endsWith("open.txt");
+  const { server, computer } = await serverAndComputer({ selections, isOpen });
+  server.files.save(`${folder}/Archive/other.txt`, "server");
+  for (const name of ["old", "open", "other"]) computer.write(`Archive/${name}.txt`, name);
+  const { issues } = await computer.sync();
+  expect(issues).toMatchObject([{ path: "Archive/other.txt", error: /^Server copy differs;/ }]);
+  expect(Object.keys(computer.contents())).toEqual([
+    "Archive",
+    "Archive/open.txt",
+    "Archive/other.txt",
+  ]);
+  expect(server.files.text(`${folder}/Archive/old.txt`)).toBe("old");
+  expect(server.files.at(`${folder}/Archive/open.txt`)).toBeUndefined();
+  const asked = server.requests("GET /api/native/files/:id").length;
+  expect((await computer.sync()).issues).toHaveLength(1);
+  expect(server.requests("GET /api/native/files/:id")).toHaveLength(asked); // it waits
+});
+
+test("a folder move whose answer was lost is asked for once more, byte for byte", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Old/a.txt", "a");
+  await computer.sync();
+  computer.move("Old", "New");
+  const on = "PATCH /api/native/folders/move-path-v2";
+  server.inject({ kind: "lost after the work", on });
+  await expect(computer.sync()).rejects.toThrow();
+  expect(computer.client.pendingFolderMove()).toBeDefined();
+  computer.restart();
+  await computer.sync();
+  const [first, second, ...more] = server.requests(on).map(({ text }) => text);
+  expect(second).toBe(first);
+  expect(more).toEqual([]);
+  expect(server.files.text(`${folder}/New/a.txt`)).toBe("a");
+  expect(computer.client.folderState).not.toHaveProperty("pendingMove");
+});
+
+test("an upload that broke off goes on from where the server has it", async () => {
+  const { server, computer } = await serverAndComputer();
+  server.files.chunkSize = 4;
+  computer.write("a.txt", "twelve bytes");
+  const on = "PUT /api/native/uploads/:id";
+  server.inject({ kind: "lost after the work", on, skip: 1 });
+  await expect(computer.sync()).rejects.toThrow();
+  computer.restart();
+  await computer.sync();
+  expect(server.requests(on).map(({ headers }) => headers["upload-offset"])).toEqual([
+    "0",
+    "4",
+    "8",
+  ]);
+  expect(server.files.text(`${folder}/a.txt`)).toBe("twelve bytes");
+});
+
+test("a file that the server refuses waits until it changes, and holds up no other", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["a", "b"]) computer.write(`${name}.txt`, name);
+  const when = ({ body }: { body: Buffer }) => body.includes("a.txt");
+  const on = "POST /api/native/uploads";
+  const fault = server.inject({
+    kind: "status",
+    status: 413,
+    error: "Too large.",
+    on,
+    when,
+    times: 9,
+  });
+  for (let cycle = 0; cycle < 2; cycle += 1)
+    expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error: "Too large." }]);
+  expect(fault.hits).toBe(1);
+  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
+  fault.lift();
+  computer.write("a.txt", "shorter");
+  expect((await computer.sync()).issues).toEqual([]);
+});
+
+test("many files that are suddenly gone are not deleted on the server", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, "");
+  await computer.sync();
+  for (let number = 0; number < 5; number += 1) computer.remove(`${number}.txt`);
+  await computer.sync();
+  expect(server.files.files()).toHaveLength(20);
+  for (let number = 5; number < 11; number += 1) computer.remove(`${number}.txt`);
+  await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
+  expect(server.files.files()).toHaveLength(20);
+});
+
+test("a replaced file keeps its access rights", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "a");
+  await computer.sync();
+  const file = path.join(computer.workspace, "a.txt");
+  chmodSync(file, 0o640);
+  server.files.save(`${folder}/a.txt`, "b");
+  await computer.sync();
+  expect(computer.read("a.txt")).toBe("b");
+  expect(statSync(file).mode & 0o777).toBe(0o640);
+});
+
+test("an older server gets moved files anew, and refuses a renamed folder in words", async () => {
+  const { server, computer } = await serverAndComputer();
+  server.inject({ kind: "older server" });
+  computer.write("Notes/a.txt", "a");
+  expect(await computer.sync()).toMatchObject({ folderSyncSupported: false });
+  computer.move("Notes/a.txt", "Notes/b.txt");
+  await computer.sync();
+  expect(server.files.files().map(({ path }) => path)).toEqual([`${folder}/Notes/b.txt`]);
+  computer.move("Notes/b.txt", "Notes/B.txt");
+  await expect(computer.sync()).rejects.toThrow("This case-only rename needs the updated");
+});
+
+test("a change of the network ends a transfer", async () => {
+  let address = "";
+  const netmask = "255.255.255.0";
+  const { server, computer } = await serverAndComputer({
+    localAddress: "10.9.8.7",
+    interfaces: () => ({ home: [{ family: "IPv4", internal: false, address, netmask } as never] }),
+  });
+  server.files.save(`${folder}/a.txt`, "a long text");
+  server.inject({ kind: "stalled body", after: 3, on: "GET /api/native/files/:id" });
+  const cycle = computer.sync();
+  setTimeout(() => (address = "10.9.8.1"), 500);
+  await expect(cycle).rejects.toThrow("Network changed.");
+  address = "";
+  await computer.sync();
+  expect(computer.contents()).toEqual({ "a.txt": "a long text" });
+});
+
+test("a closed client stops at once, and the next one needn't read the files again", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "a");
+  const cycle = computer.sync();
+  computer.client.close();
+  await expect(cycle).rejects.toThrow("Zezavav sync stopped. Local files remain saved.");
+  await expect(computer.sync()).rejects.toThrow("Zezavav sync is closed.");
+  computer.restart();
+  await computer.sync();
+  const { fingerprints } = computer.client;
+  computer.move("a.txt", "b.txt");
+  expect(computer.client.fingerprints).toBe(fingerprints);
+  expect(server.files.files()).toHaveLength(1);
 });

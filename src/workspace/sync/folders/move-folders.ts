@@ -46,6 +46,12 @@ export async function carryFolderMoves(cycle: FolderCycle): Promise<void> {
 }
 
 function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined {
+  const other = otherSpelling(cycle);
+  if (other)
+    return async () => {
+      await renameHere(cycle, other.source, other.destination);
+      settle(cycle, { ...other, isServerMove: true });
+    };
   const folders = movedFolders(cycle);
   const blocked: MovedFolder[] = [];
   const later: { saved: string; here: string }[] = [];
@@ -74,26 +80,20 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
     else return () => moveHere(cycle, { saved, here, there });
   }
   const [first] = blocked;
-  if (first) return () => dissolve(cycle, first);
-  const other = otherSpelling(cycle);
-  return (
-    other &&
-    (async () => {
-      await renameHere(cycle, other.source, other.destination);
-      settle(cycle, { ...other, isServerMove: true });
-    })
-  );
+  return first && (() => dissolve(cycle, first));
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
 function otherSpelling({ client, here, there }: FolderCycle) {
   const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
+  const byId = placesById(there);
+  const known = new Set(
+    [...client.memory.folders.values()].filter(({ id }) => byId.has(id)).map(proofKey),
+  );
   for (const [source, stamp] of here) {
     const destination = spellings.get(source.toLowerCase());
-    if (!destination || !isCaseChange(source, destination)) continue;
-    const receipt = client.memory.folders.get(destination);
-    const isRenamedHere = receipt && proofKey(receipt) === proofKey(stamp);
-    if (!isRenamedHere) return { source, destination };
+    if (destination && isCaseChange(source, destination) && !known.has(proofKey(stamp)))
+      return { source, destination };
   }
   return undefined;
 }
@@ -149,11 +149,11 @@ function isTakenHere({ sides, here }: FolderCycle, place: string, destination: s
   return [...here.keys()].some(isOther) || [...sides.local.keys()].some(isOther);
 }
 
-/** A folder around the new place has itself still to move on the server. */
+/** A folder around the new place has itself still to move on one side. */
 function waitsForParent(folders: MovedFolder[], destination: string): boolean {
   const parents = new Set(parentsOf(destination));
   return folders.some(
-    ({ saved, here, there }) => here !== undefined && parents.has(here) && saved === there,
+    ({ here, there }) => here !== undefined && parents.has(here) && here !== there,
   );
 }
 

@@ -8,6 +8,7 @@ import {
   readFileSync,
   renameSync,
   rmdirSync,
+  rmSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -23,7 +24,10 @@ export type Reachable = Pick<TestServer, "origin" | "certificate"> & {
   pairing: Pick<TestServer["pairing"], "pair">;
 };
 
-type Given = Partial<Pick<ConnectionSettings, "remoteFolder" | "selections">>;
+type Given = Partial<
+  Pick<ConnectionSettings, "remoteFolder" | "selections" | "localAddress"> &
+    Pick<SyncOptions, "interfaces" | "isOpen">
+>;
 
 export class Computer {
   readonly workspace: string;
@@ -35,7 +39,7 @@ export class Computer {
   readonly #options: SyncOptions;
 
   /** `folder` is its disk. */
-  constructor(server: Reachable, folder: string, given: Given = {}) {
+  constructor(server: Reachable, folder: string, { interfaces, isOpen, ...settings }: Given = {}) {
     this.workspace = path.join(folder, "Tamwick");
     mkdirSync(this.workspace, { recursive: true });
     const { token, deviceId } = server.pairing.pair("sync");
@@ -46,7 +50,7 @@ export class Computer {
       remoteFolder: "Tamwick Zezavav",
       workspace: this.workspace,
       selections: [{ path: "", mode: "two-way" }],
-      ...given,
+      ...settings,
       root: this.workspace,
       token,
       deviceId,
@@ -55,7 +59,8 @@ export class Computer {
     };
     this.#options = {
       ...httpsClients({ ca: server.certificate }),
-      interfaces: () => ({}),
+      interfaces: interfaces ?? (() => ({})),
+      ...(isOpen && { isOpen }),
       localCaseRename: async (source, destination) => this.#adopt(source, destination),
       localCaseDirectoryRename: async (source, destination) => this.#adopt(source, destination),
       localDirectoryMove: async (source, destination) => this.#adopt(source, destination),
@@ -116,6 +121,11 @@ export class Computer {
       this.#place(destination),
       this.#payload(id),
     );
+  }
+
+  /** For good, with another program. */
+  remove(relative: string): void {
+    rmSync(this.#place(relative), { recursive: true });
   }
 
   /** In any letter case, as the real file actions see it. */

@@ -106,10 +106,12 @@ export async function playSeries(
         : free(action === "rename" ? parentOf(source) : pick(folders));
     const isFree = action === "case" || !computer.has(destination);
     if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
-    const isOutside = random() < 0.15;
+    // What sync hasn't seen where it is can't be followed further.
+    const isOutside = !hasFaults && random() < 0.15;
     if (isOutside) computer.moveOutside(source, destination);
     else computer.move(source, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
+    return isOutside && sync({ name, computer, trashed });
 
     function write(place: string) {
       const text = `text ${saved.size} of series ${seed}`;
@@ -124,7 +126,7 @@ export async function playSeries(
       const at = pick(computers);
       if (random() < 0.3) await sync(at);
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
-      else act(at);
+      else await act(at);
       if (!hasFaults) continue;
       if (random() < 0.15) {
         const fault: Fault = {

@@ -1,0 +1,73 @@
+import { mkdirSync } from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { SyncRule } from "../../core/model/connection-view";
+import type { LocalSyncChange } from "../../core/services/workspace";
+import { assertFollows, rememberLocalOperation } from "./local-operations";
+import { SyncMemory } from "./sync-memory";
+
+const selections: SyncRule[] = [
+  { path: "", mode: "two-way" },
+  { path: "Private", mode: "off" },
+];
+
+/** Both sides have "a.txt" and "F/b.txt". */
+function notes() {
+  const root = scratchFolder();
+  mkdirSync(path.join(root, "data"));
+  const statePath = path.join(root, "data", "sync.json");
+  const memory = new SyncMemory({ statePath, origin: "", root, selections });
+  for (const file of ["a.txt", "F/b.txt"])
+    memory.files.set(file, { id: "1", revision: 1, hash: "0".repeat(64) });
+  return { memory, root, selections, serverPath: (relative: string) => `Mine/${relative}` };
+}
+
+/** "a.txt > b.txt" moves, "a.txt >" trashes, "a.txt < b.txt" restores to the second place. */
+function change(text: string): LocalSyncChange {
+  const [, source, arrow, destination] = /^(\S+) ([<>]) ?(\S*)$/.exec(text)!;
+  const kind = arrow === "<" ? "restore" : destination ? "move" : "trash";
+  const files = source!.endsWith(".txt") ? [source!] : [`${source}/b.txt`];
+  return {
+    id: crypto.randomUUID(),
+    kind,
+    source: source!,
+    destination: destination || null,
+    files,
+  };
+}
+
+test.each([
+  [["a.txt > b.txt", "b.txt > c.txt"], { "a.txt": "c.txt" }],
+  [["a.txt > b.txt", "b.txt > a.txt"], {}], // back where it was
+  [["a.txt > b.txt", "b.txt >"], { "a.txt": null }],
+  [["a.txt >", "a.txt < a.txt"], {}],
+  [["a.txt >", "a.txt < c.txt"], { "a.txt": "c.txt" }],
+  [["new.txt > b.txt"], {}], // the server doesn't know it
+  [["F > G", "G/b.txt > b.txt", "G > H"], { "F/b.txt": "b.txt" }],
+  [["a.txt > b.txt", "new.txt > a.txt", "a.txt > c.txt"], { "a.txt": "b.txt" }],
+])("%j", (changes, expected) => {
+  const noted = notes();
+  for (const text of changes) rememberLocalOperation(noted, change(text));
+  const places = [...noted.memory.localOperations].map(([from, { destination }]) => [
+    from,
+    destination,
+  ]);
+  expect(Object.fromEntries(places)).toEqual(expected);
+});
+
+test("what can’t be followed is refused before it is made, and taken as it is afterwards", () => {
+  const noted = notes();
+  const leaving = change("a.txt > Private/a.txt");
+  expect(() => assertFollows(noted, leaving)).toThrow("Keep both sides of this move inside");
+  rememberLocalOperation(noted, change("a.txt > b.txt"));
+  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"))).toThrow("Keep both sides");
+  expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`))).toThrow(
+    "Choose a shorter name",
+  );
+
+  const taken = notes();
+  rememberLocalOperation(taken, leaving);
+  expect(taken.memory.localOperations.size).toBe(0);
+  expect(taken.memory.files.has("a.txt")).toBe(false); // the server's copy comes back
+});

@@ -1,0 +1,103 @@
+import {
+  appendFileSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { SyncRule } from "../../core/model/connection-view";
+import { readSyncState, writeSyncState } from "./state-file";
+import { SyncMemory } from "./sync-memory";
+
+const everything: SyncRule[] = [{ path: "", mode: "two-way" }];
+const base = (revision: number) => ({ id: "1", revision, hash: "0".repeat(64) });
+
+function places(selections = everything) {
+  const statePath = path.join(scratchFolder(), "data", "sync.json");
+  return { statePath, origin: "https://home.example", root: "/Tamwick", selections };
+}
+
+test("what was noted before a crash is there again, but for a line that was cut", async () => {
+  const place = places();
+  const memory = new SyncMemory(place);
+  for (let number = 0; number < 2_500; number += 1) memory.files.set(`${number}.txt`, base(1));
+  await memory.tidy(() => undefined);
+  memory.files.set("__proto__", base(2));
+  memory.files.delete("1.txt");
+  memory.save();
+  appendFileSync(`${place.statePath}.log`, '\n{"files":{"0.txt":nu');
+  memory.files.set("constructor", base(3));
+  memory.save();
+
+  const read = new SyncMemory(place);
+  expect([...read.files]).toEqual([...memory.files]);
+  expect(Object.keys(readSyncState(place.statePath).files as object)).toHaveLength(2_501);
+});
+
+test("files that leave two-way sync are compared anew when they return", () => {
+  const place = places();
+  const memory = new SyncMemory(place);
+  memory.files.set("Old/a.txt", base(1));
+  memory.files.set("b.txt", base(1));
+  memory.save();
+  const without = new SyncMemory({
+    ...place,
+    selections: [...everything, { path: "Old", mode: "off" }],
+  });
+  expect([...without.files.keys()]).toEqual(["b.txt"]);
+  expect([...new SyncMemory(place).files.keys()]).toEqual(["b.txt"]);
+});
+
+const preserved = "Local files and prior sync receipts are preserved.";
+
+test.each([
+  ["a list", "[]", `The saved sync state must be an object. ${preserved}`],
+  ["half a file", '{"files":', `The saved sync state is not valid UTF-8 JSON. ${preserved}`],
+  [
+    "another server",
+    '{"origin":"https://other.example"}',
+    "Sync folder or server changed; use a new connection state",
+  ],
+  [
+    "no table of files",
+    '{"origin":"https://home.example","root":"/Tamwick","files":[]}',
+    "Invalid sync connection state; local files are retained",
+  ],
+])("a state with %s is left alone", (_, text, message) => {
+  const place = places();
+  mkdirSync(path.dirname(place.statePath));
+  writeFileSync(place.statePath, text);
+  expect(() => new SyncMemory(place)).toThrow(message);
+  expect(readFileSync(place.statePath, "utf8")).toBe(text);
+});
+
+test.each([
+  ["link", symlinkSync],
+  ["second name", linkSync],
+] as const)("a %s in the state’s place is refused", (_, link) => {
+  const folder = scratchFolder();
+  const [state, other] = ["state.json", "other.json"].map((name) => path.join(folder, name)) as [
+    string,
+    string,
+  ];
+  writeFileSync(other, "{}");
+  link(other, state);
+  expect(() => readSyncState(state)).toThrow("The sync-state path is linked");
+  expect(() => writeSyncState(state, { a: 1 })).toThrow("The sync-state path is linked");
+  expect(readFileSync(other, "utf8")).toBe("{}");
+});
+
+test("a state up to the limit is read, and no more", () => {
+  const state = path.join(scratchFolder(), "state.json");
+  writeSyncState(state, { a: 1 });
+  expect(readSyncState(state, { limit: 7 })).toEqual({ a: 1 });
+  expect(() => readSyncState(state, { limit: 6 })).toThrow("exceeds its safe size limit");
+  expect(() => writeSyncState(state, { a: 10 }, { limit: 7 })).toThrow(
+    "exceeds its safe size limit",
+  );
+  expect(readSyncState(state)).toEqual({ a: 1 });
+});
