@@ -131,20 +131,9 @@ export async function readMailPages(
     total,
     mostSummaries,
   );
-  const items = start.items;
-  const ids = new Set(items.map(({ id }) => id));
-  let isVerified = true;
-  while (revision && items.length < wanted) {
-    const next = page(await ask({ offset: items.length }), folder, items.length);
-    if (next.total !== total || next.items.length === 0) throw changedMeanwhile();
-    for (const row of next.items.slice(0, wanted - items.length)) {
-      if (ids.has(row.id)) throw changedMeanwhile();
-      ids.add(row.id);
-      items.push(row);
-    }
-    isVerified = false;
-  }
-  if (!isVerified) {
+  const { items } = start;
+  if (revision && items.length < wanted) {
+    await addPages(ask, folder, { items, total, wanted });
     const last = await ask({ ifRevision: revision });
     if (!isUnchanged(last) || last.revision !== revision) throw changedMeanwhile();
   }
@@ -153,6 +142,31 @@ export async function readMailPages(
     metadata: { total, revision, updated: Date.now() },
     changed: true,
   };
+}
+
+/** Each page is on its way while the one before it is looked at. */
+async function addPages(
+  ask: (options: PageQuery) => Promise<unknown>,
+  folder: string,
+  { items, total, wanted }: { items: MailSummary[]; total: number; wanted: number },
+): Promise<void> {
+  const ids = new Set(items.map(({ id }) => id));
+  let coming = ask({ offset: items.length });
+  while (items.length < wanted) {
+    const offset = items.length;
+    const answer = coming;
+    if (offset + pageSize < wanted) {
+      coming = ask({ offset: offset + pageSize });
+      coming.catch(() => {}); // told when its turn comes, if it does
+    }
+    const next = page(await answer, folder, offset);
+    if (next.total !== total || next.items.length === 0) throw changedMeanwhile();
+    for (const row of next.items.slice(0, wanted - offset)) {
+      if (ids.has(row.id)) throw changedMeanwhile();
+      ids.add(row.id);
+      items.push(row);
+    }
+  }
 }
 
 type PageQuery = { offset?: number; ifRevision?: string | undefined };

@@ -178,6 +178,7 @@ export class AccountStore implements AccountCache {
   async #write(account: LoadedAccount, cache: OrganizerCache, context: AccountContext) {
     const { key, file } = account;
     const { kept, text } = await fittingText(cache);
+    await othersTurn(); // sealing a full cache takes its time, too
     this.requireContext(context, true);
     const bytes = key === "local" ? Buffer.from(text) : await this.#vault.seal(text);
     this.requireContext(context, true);
