@@ -98,7 +98,7 @@ function placeSelection(run: DocumentRun, { wordSelection }: VbaHostOptions): vo
 function adopt(run: DocumentRun, object: VbaOfficeObject): void {
   if (object.kind === "wordComment") run.comments.adopt(object as WordObject<"wordComment">);
   else if (isTextRange(object)) {
-    if (!isPlaced(object)) return;
+    if (!isPlaced(object) || object === run.selection) return; // that one has its place
     assertPositions(run, object.start, object.end);
     run.ranges.add(object);
   } else if ("range" in object) adopt(run, object.range as VbaOfficeObject);

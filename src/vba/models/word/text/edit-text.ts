@@ -52,6 +52,9 @@ export function replaceSpan(
   if (text.length > longestText || before - (end - start) + text.length > longestText)
     throw vbaFailure("Word macro text exceeds 100,000 characters.");
 
+  // Halves at its ends may find their partners in the story.
+  if (!isWellFormed(text.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "")))
+    throw dividedCharacter();
   const marks = typingMarks ?? pieceAt(story, start).node?.marks;
   const edited = editedParagraphs(run, { start, end }, insertedLines(text, marks));
   run.edited();
@@ -128,15 +131,27 @@ export function withContent(paragraph: StoryParagraph, nodes: StoryInline[]): St
   const content: StoryInline[] = [];
   for (const node of nodes) {
     const last = content.at(-1);
-    if (last?.type === "text" && node.type === "text" && sameValue(last.marks, node.marks))
-      content[content.length - 1] = { ...last, text: last.text + node.text };
+    const isJoined =
+      last?.type === "text" && node.type === "text" && sameValue(last.marks, node.marks);
+    if (!isJoined) assertWhole(last?.text, "");
+    assertWhole(isJoined ? last.text : "", node.text);
+    if (isJoined) content[content.length - 1] = { ...last, text: last.text + node.text };
     else content.push(node);
   }
-  if (!content.every(({ text }) => text === undefined || isWellFormed(text)))
-    throw new VbaError(
-      5,
-      "This Word edit would split a Unicode surrogate pair and cannot be saved safely. No changes were applied.",
-    );
+  assertWhole(content.at(-1)?.text, "");
   const { content: _, ...rest } = paragraph;
   return (content.length > 0 ? { ...rest, content } : rest) as StoryParagraph;
+}
+
+/** Edits cut texts anywhere, so half a surrogate pair may need what comes behind it. */
+function assertWhole(before = "", after = ""): void {
+  const isHalf = /[\ud800-\udbff]/.test(before.slice(-1));
+  if (isHalf !== /^[\udc00-\udfff]/.test(after)) throw dividedCharacter();
+}
+
+function dividedCharacter(): VbaError {
+  return new VbaError(
+    5,
+    "This Word edit would split a Unicode surrogate pair and cannot be saved safely. No changes were applied.",
+  );
 }

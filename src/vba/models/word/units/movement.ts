@@ -14,6 +14,7 @@ const unitNames: readonly UnitName[] = ["characters", "words", "sentences", "par
 
 export const movementMembers: Record<string, WordMember> = {
   move: movement((run, range, unit, count) => {
+    if (count === 0) return 0;
     const last = run.story.text.length - 1;
     const all = run.units.endsOf(unit);
     const steps = { ends: cutAt(all, last), last, tick: run.tick };
@@ -98,7 +99,6 @@ function moveRange(
   edgeOf: (point: number) => number,
 ): Moved {
   const { last } = steps;
-  if (count === 0) return { position: start, moved: 0 };
   if (start === end) return moveBy(steps, count > 0 ? Math.min(start, last) : start, count);
   const direction = Math.sign(count);
   const edge = Math.min(edgeOf(count > 0 ? Math.min(end, last) : start), last);

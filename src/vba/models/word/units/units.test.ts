@@ -63,6 +63,7 @@ test.each([
   ["Hello, world.", "0, 0", "n = r.Move(wdWord, 1)", "1 5-5"],
   ["Hello, world.", "0, 0", "n = r.Move(wdWord, 2)", "2 7-7"],
   ["Hello, world.", "0, 5", "n = r.Move(wdCharacter, 1)", "1 5-5"],
+  ["Hello, world.", "0, 5", "n = r.Move(wdWord, 0)", "0 0-5"],
   ["Hello, world.", "0, 0", "n = r.Move(wdCharacter, -1)", "0 0-0"],
   ["Hello, world.", "8, 10", "n = r.Move(wdWord, -2)", "-2 5-5"],
   ["One. Two.", "6, 6", "n = r.Move(wdSentence, -1)", "-1 5-5"],
