@@ -157,3 +157,28 @@ test("the video window reaches its four controls and nothing else", async () => 
   expect(request).not.toHaveBeenCalled();
   await expect(video.request("pin", { enabled: true })).rejects.toThrow("Video control rejected.");
 });
+
+test("of a long list only what is new travels, and what stayed is the same object", async () => {
+  const rows = Array.from("abcdef", (id) => ({ id }));
+  let items = rows;
+  const { tamwick, channel } = bridge(() => ({ items, status: "Up to date." }));
+  const view = () => tamwick.request("organizerView", { kind: "tasks" });
+  const sent = async () => {
+    const reply = (await channel.request.mock.results.at(-1)!.value) as { value: typeof first };
+    return reply.value.items;
+  };
+  const first = await view();
+  expect((await view()).items).toBe(first.items);
+  expect(await sent()).toEqual([]);
+
+  items = [{ id: "new" }, ...rows.slice(0, 2), ...rows.slice(3)];
+  const [next, late] = await Promise.all([view(), view()]);
+  expect([next.items, late.items]).toEqual([items, items]);
+  items = [...items.slice(0, 3), { id: "other" }, ...items.slice(4)];
+  const last = await view();
+  expect(await sent()).toEqual([{ id: "other" }]);
+  expect(last).toEqual({ items, status: "Up to date." });
+  expect(last.items[5]).toBe(late.items[5]);
+  items = [];
+  expect((await view()).items).toEqual([]);
+});

@@ -20,6 +20,17 @@ export type ZezavavRequest = {
   /** The number of the payload's `model`. Where that is left out, it is the known one with `change`. */
   model?: ModelNumber | undefined;
   change?: Change | undefined;
+  /** The number of the list that the page has already, for commands that give a long one. */
+  knownList?: number | undefined;
+};
+
+/** The value's `items` are only those that the page hasn't got. */
+export type ListChange = {
+  /** Of the list as it is now. */
+  number: number;
+  /** How many of the first and of the last items of the known list stay around them. */
+  start: number;
+  end: number;
 };
 
 export type ZezavavReply =
@@ -31,6 +42,7 @@ export type ZezavavReply =
       change?: Change | undefined;
       /** The number of the value's model, where it is new to the page. */
       model?: ModelNumber | undefined;
+      list?: ListChange | undefined;
     }
   | { ok: false; error: string; code?: string | undefined }
   /** The main process does not have the known model. The page sends the whole one. */

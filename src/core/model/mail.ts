@@ -55,7 +55,8 @@ export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued"
 export type MailView = {
   /** Remote pictures are loaded without asking. */
   autoImages: boolean;
-  items: MailSummary[];
+  /** The same list, and the same rows in it, as long as nothing in them changes. */
+  items: readonly MailSummary[];
   page: {
     loaded: number;
     total: number;

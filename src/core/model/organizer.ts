@@ -24,7 +24,8 @@ export type OrganizerConflict = {
 };
 
 export type OrganizerView = {
-  items: OrganizerItem[];
+  /** The same list, and the same items in it, as long as nothing in them changes. */
+  items: readonly OrganizerItem[];
   conflicts: OrganizerConflict[];
   /** Changes that wait to be sent. */
   pending: number;

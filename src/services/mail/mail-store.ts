@@ -50,7 +50,7 @@ export class MailStore {
     const items = mail.folders.get(folder) ?? [];
     return {
       autoImages: mail.autoImages === true,
-      items: [...items],
+      items,
       page: mailPageView(items, mail.pages.get(folder)),
       folders: mailFolderItems(mail.folderList),
       drafts: mail.drafts.map(draftView),

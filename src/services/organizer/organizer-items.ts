@@ -55,12 +55,20 @@ export function organizerView(
 
 const photoRoute = /^\/contacts\/(?:[\w-]+\/images|remote\/[\w-]+)\/photo$/;
 
-/** Only pictures that the server keeps are shown. */
+const shownContacts = new WeakMap<OrganizerItem, OrganizerItem>();
+
+/** Only pictures that the server keeps are shown. Gives the same record each time. */
 function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
   const { photo, updated_at = "" } = contact;
   if (typeof photo !== "string" || !photoRoute.test(photo)) return contact;
   const version = encodeURIComponent(updated_at);
-  return { ...contact, avatar: `tamwick://zezavav/artwork/${generation}${photo}?v=${version}` };
+  const avatar = `tamwick://zezavav/artwork/${generation}${photo}?v=${version}`;
+  let shown = shownContacts.get(contact);
+  if (shown?.avatar !== avatar) {
+    shown = { ...contact, avatar };
+    shownContacts.set(contact, shown);
+  }
+  return shown;
 }
 
 /** Puts the edited item into the cache, or takes it out, and gives it. */

@@ -6,6 +6,7 @@ import type { DocumentModel } from "../../model/document-model";
 import { changeBetween } from "../change-between";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
 import type { Change } from "../model-change";
+import { listName, TravelledLists } from "../travelled-lists";
 import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
 
@@ -17,6 +18,7 @@ export type CommandChannel = {
 
 export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel): void {
   const models = new TravelledModels(-1);
+  const lists = new TravelledLists();
 
   messages.onRequest("zezavav:request", async (message, sender): Promise<ZezavavReply> => {
     try {
@@ -27,6 +29,9 @@ export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel
       if (!payload) return { ok: false, missing: true };
       const value = await dispatch(request.command, payload);
       if (request.command === "closeDocument") models.forget(payload);
+      const list = listName(request.command, payload);
+      if (list !== undefined)
+        return { ok: true, ...lists.shortened(value as never, list, request.knownList) };
       return shortReply(value, { id: payload.id, model: payload.model ?? known });
     } catch (error) {
       const failure = error as Error & { code?: string };

@@ -7,22 +7,28 @@ import { changeBetween } from "../change-between";
 import { commands } from "../commands";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
 import type { Tamwick } from "../tamwick";
+import { listName, TravelledLists } from "../travelled-lists";
 import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
 
 export function createTamwick(channel: PageChannel): Tamwick {
   const models = new TravelledModels(1);
+  const lists = new TravelledLists();
 
   async function request(command: string, payload: object = {}): Promise<unknown> {
     if (!commands.has(command)) throw new Error("Unsupported zezavav command.");
     const file = payload as FileRecord;
     const known = models.last(file);
-    const message = shortMessage(command, file);
+    const list = listName(command, payload);
+    const knownList = lists.last(list);
+    const message = { ...shortMessage(command, file), knownList: knownList?.number };
     let reply = await send(message);
     if (!reply.ok && "missing" in reply)
       reply = await send({ command, payload, model: message.model });
     if (!reply.ok) throw failure(reply);
     if (command === "closeDocument") models.forget(file);
+    if (list !== undefined && reply.list)
+      return lists.completed(reply.value as never, list, reply.list, knownList?.items);
     return completeValue(reply, file?.model ?? known?.model);
   }
 
