@@ -4,6 +4,7 @@ import { SkipBack, SkipForward } from "lucide-react";
 import { useCallback, useEffect, useRef, useState, type RefObject } from "react";
 import type { QueueRow, VideoWindowState } from "../../core/model/media";
 import { failureMessage } from "../failure-message";
+import { mediaControls } from "../library/media/media-controls";
 import { followState, showFilm } from "./film";
 import "./video-window.css";
 
@@ -103,5 +104,5 @@ type FilmProps = {
 /** Made anew for each film. */
 function Film({ film, element, latest, say }: FilmProps) {
   useEffect(() => showFilm(element.current!, film, { latest, say }), [film.id, film.url]);
-  return <video ref={element} controls playsInline preload="metadata" aria-label={film.name} />;
+  return <video {...mediaControls} ref={element} playsInline aria-label={film.name} />;
 }

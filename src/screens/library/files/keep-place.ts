@@ -3,22 +3,29 @@
 
 import { useEffect, useRef, type FocusEvent, type RefObject } from "react";
 
-/** `isSettled` is true while nothing loads and no dialog is open. */
-export function useKeptPlace(panel: RefObject<HTMLElement | null>, isSettled: boolean) {
+/**
+ * `isSettled` is true while nothing loads and no dialog is open. `main` finds the one button
+ * of each row that gets the keyboard.
+ */
+export function useKeptPlace(
+  panel: RefObject<HTMLElement | null>,
+  isSettled: boolean,
+  main = ".entry-name",
+) {
   const place = useRef<{ element: HTMLElement; row: number } | null>(null);
 
   useEffect(() => {
     const isLost = document.activeElement === document.body;
     if (!isSettled || !isLost || !place.current || !panel.current) return;
     const { element, row } = place.current;
-    const names = panel.current.querySelectorAll<HTMLElement>(".entry-name:enabled");
+    const names = panel.current.querySelectorAll<HTMLElement>(`${main}:enabled`);
     const candidates = [
       element,
       names[Math.min(row, names.length - 1)],
       ...buttonsIn(panel.current),
     ];
     candidates.find((each) => each?.isConnected && !each.matches(":disabled"))?.focus();
-  }, [panel, isSettled]);
+  }, [panel, isSettled, main]);
 
   return {
     /** Goes on at the top of the next list. */
@@ -28,8 +35,11 @@ export function useKeptPlace(panel: RefObject<HTMLElement | null>, isSettled: bo
     onFocus: ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
       // Dialogs are drawn elsewhere, but tell of their focus here, too.
       if (!currentTarget.contains(target)) return;
-      const row = target.closest("tr")?.rowIndex ?? 1;
-      place.current = { element: target as HTMLElement, row: row - 1 };
+      const entry = target.closest("tr, li");
+      const row = [...currentTarget.querySelectorAll(main)].findIndex((each) =>
+        entry?.contains(each),
+      );
+      place.current = { element: target as HTMLElement, row: Math.max(0, row) };
     },
   };
 }

@@ -25,6 +25,7 @@ import type { QueueRow } from "../../../core/model/media";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
 import { Artwork } from "./artwork";
 import { LoadPlaylistDialog, SavePlaylistDialog } from "./local-playlists";
+import { mediaControls } from "./media-controls";
 import "./media-player.css";
 import { PlayQueue } from "./play-queue";
 import { Player } from "./player";
@@ -191,22 +192,24 @@ function Stage({ player, row, ref }: StageProps) {
             Open in separate window
           </button>
         )}
-        <label>
-          <input
-            type="checkbox"
-            checked={advance}
-            onChange={({ target }) => player.configure({ advance: target.checked })}
-          />
-          Play next
-        </label>
-        <label>
-          <input
-            type="checkbox"
-            checked={repeat}
-            onChange={({ target }) => player.configure({ repeat: target.checked })}
-          />
-          Repeat queue
-        </label>
+        <div>
+          <label>
+            <input
+              type="checkbox"
+              checked={advance}
+              onChange={({ target }) => player.configure({ advance: target.checked })}
+            />
+            Play next
+          </label>
+          <label>
+            <input
+              type="checkbox"
+              checked={repeat}
+              onChange={({ target }) => player.configure({ repeat: target.checked })}
+            />
+            Repeat queue
+          </label>
+        </div>
       </div>
     </section>
   );
@@ -218,6 +221,6 @@ function MediaElement({ player, row: { id, name } }: { player: Player; row: Queu
     (element: HTMLMediaElement | null) => (element ? player.attach(element, id) : undefined),
     [player, id],
   );
-  const shared = { ref: attach, controls: true, preload: "metadata", "aria-label": name } as const;
+  const shared = { ...mediaControls, ref: attach, "aria-label": name };
   return player.kind === "music" ? <audio {...shared} /> : <video {...shared} playsInline />;
 }

@@ -312,9 +312,9 @@ export class Player {
     }
   }
 
-  #followWindow({ open, id = null, time, rows }: VideoWindowState) {
+  #followWindow({ open, id = null, time, playing, rows }: VideoWindowState) {
     const { isInWindow, selected } = this.#state;
-    this.#set({ isInWindow: open });
+    if (open || isInWindow) this.#set({ isInWindow: open, isPlaying: playing });
     if (open) {
       if (!this.#move && id !== selected) this.#set({ selected: id });
     } else if (isInWindow) {

@@ -13,10 +13,11 @@ import {
   Search,
   Server,
 } from "lucide-react";
-import { useEffect, useState, type FormEvent } from "react";
+import { useEffect, useRef, useState, type FormEvent } from "react";
 import type { MediaKind, MediaRow, PlaylistEntry, QueueRow } from "../../../core/model/media";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
+import { useKeptPlace } from "../files/keep-place";
 import { Artwork } from "./artwork";
 import { useServerCatalog } from "./server-catalog";
 import "./server-media-browser.css";
@@ -55,6 +56,8 @@ export function ServerMediaBrowser({ kind, onQueue, report }: ServerMediaBrowser
   const isBusy = catalog.isLoading || isWorking;
   const failure = problem || catalog.failure;
   const isInShow = catalog.show !== "";
+  const panel = useRef<HTMLElement>(null);
+  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".entry-play");
 
   useEffect(() => {
     zezavavRequest("serverMediaPlaylists", { kind }).then(setPlaylists, () => {});
@@ -90,6 +93,7 @@ export function ServerMediaBrowser({ kind, onQueue, report }: ServerMediaBrowser
 
   function browse(change: () => void) {
     setProblem("");
+    beginAnew();
     change();
   }
 
@@ -99,7 +103,7 @@ export function ServerMediaBrowser({ kind, onQueue, report }: ServerMediaBrowser
   }
 
   return (
-    <section className="server-media" aria-label="Server library">
+    <section className="server-media" aria-label="Server library" ref={panel} onFocus={onFocus}>
       <header>
         <h3>
           <Server size={18} aria-hidden="true" />
@@ -256,12 +260,24 @@ function Entry({ row, isInShow, isBusy, onPlay, onOpen, onAdd }: EntryProps) {
         Add to playlist
       </button>
       {isShow(row, isInShow) ? (
-        <button type="button" disabled={isBusy} aria-label={`Episodes: ${title}`} onClick={onOpen}>
+        <button
+          type="button"
+          className="entry-play"
+          disabled={isBusy}
+          aria-label={`Episodes: ${title}`}
+          onClick={onOpen}
+        >
           <ListVideo size={18} aria-hidden="true" />
           Episodes
         </button>
       ) : (
-        <button type="button" disabled={isBusy} aria-label={`Play: ${title}`} onClick={onPlay}>
+        <button
+          type="button"
+          className="entry-play"
+          disabled={isBusy}
+          aria-label={`Play: ${title}`}
+          onClick={onPlay}
+        >
           <Play size={18} aria-hidden="true" />
           Play
         </button>
