@@ -8,8 +8,18 @@ export type Conversion =
   | { kind: "read"; bytes: Uint8Array; extension: string }
   | { kind: "write"; model: WorkbookModel; format: string; options: { sheetIndex?: number } };
 
-/** With a port, the thread only watches over another one, and signals when the answer is there. */
-export type Task = Conversion | { port: MessagePort; signal: Int32Array; conversion: Conversion };
+export type Task = Conversion | WatchedTask;
+
+/**
+ * The thread watches over another one, which answers to the port. The signal comes when that
+ * one has answered or ended.
+ */
+export type WatchedTask = {
+  port: MessagePort;
+  signal: Int32Array;
+  conversion: Conversion;
+  isWatched?: true;
+};
 
 export type Answer =
   | { value: WorkbookReadResult | Uint8Array }

@@ -5,33 +5,36 @@
 // thread stands between the two, which notices when the conversion fails or runs out of memory.
 
 import { parentPort, Worker, workerData } from "node:worker_threads";
-import type { Answer, Conversion, Task } from "./conversion-messages";
-import { tooComplex } from "./conversion-messages";
+import type { Answer, Conversion, Task, WatchedTask } from "./conversion-messages";
 
 const largestHeap = 256; // MiB; buffers come on top
 
 const task = workerData as Task;
-if ("port" in task) watch(task);
-else parentPort!.postMessage(await convert(task));
+if (!("port" in task)) parentPort!.postMessage(await convert(task));
+else if (task.isWatched) answer(task, await convert(task.conversion));
+else watch(task);
 
-function watch({ port, signal, conversion }: Extract<Task, { port: unknown }>) {
-  let isAnswered = false;
-  const answer = (message: Answer) => {
-    if (isAnswered) return;
-    isAnswered = true;
-    port.postMessage(message);
-    Atomics.store(signal, 0, 1);
-    Atomics.notify(signal, 0);
-  };
+function watch(task: WatchedTask) {
   const thread = new Worker(new URL(import.meta.url), {
-    workerData: conversion,
+    workerData: { ...task, isWatched: true } satisfies Task,
+    transferList: [task.port],
     resourceLimits: { maxOldGenerationSizeMb: largestHeap },
     stdout: true, // the library reports oddities of files there, for nobody
     stderr: true,
   });
-  thread.on("message", answer);
-  thread.on("error", () => answer({ error: { message: tooComplex } }));
-  thread.on("exit", () => answer({ error: { message: tooComplex } }));
+  thread.on("error", () => {}); // it comes with the end
+  thread.on("exit", () => signalEnd(task));
+}
+
+/** The main process has the answer before it is woken. */
+function answer(task: WatchedTask, message: Answer) {
+  task.port.postMessage(message);
+  signalEnd(task);
+}
+
+function signalEnd({ signal }: WatchedTask) {
+  Atomics.store(signal, 0, 1);
+  Atomics.notify(signal, 0);
 }
 
 async function convert(conversion: Conversion): Promise<Answer> {
