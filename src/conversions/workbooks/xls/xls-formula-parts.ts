@@ -26,6 +26,7 @@ import {
 
 const mostMerges = 1_026; // in one record
 const lastColumn = 255;
+const mostRecords = 150_000; // nearly all are cells
 
 export function writeXls({ model, book }: WorkbookCopy, writeGrid: WriteGrid): Uint8Array {
   if (book.sheets.some(({ merges }) => merges.some(({ end }) => end.col > lastColumn)))
@@ -73,7 +74,9 @@ function writeXlsFormulaParts(
   globalRecords: readonly Buffer[],
 ): Uint8Array {
   const stream = xlsWorkbookStream(bytes);
-  const records = [...xlsRecords(stream.bytes)];
+  const records = [...xlsRecords(stream.bytes, { unlimited: true })];
+  if (records.length > mostRecords)
+    throw new Error("This workbook has too many cells for XLS. Save an XLSX copy to keep them.");
   const globals = records.slice(0, records.findIndex(({ id }) => id === ids.endOfStream) + 1);
   if (globals.length === 0) throw new Error("Generated XLS globals are missing.");
   const starts = worksheetStarts(globals, model);
