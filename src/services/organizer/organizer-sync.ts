@@ -12,7 +12,7 @@ import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
-import { changeToSend, rebasedChange, waitingChange } from "./change-queue";
+import { changeToSend, waitingChange } from "./change-queue";
 import {
   organizerKinds,
   type MailDraft,
@@ -20,10 +20,15 @@ import {
   type ProviderTask,
 } from "./organizer-cache";
 import { withKeptRows } from "./same-rows";
+import { settleChanges, type AnsweredChange } from "./settle-changes";
 
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 const mostOutboxEntries = 100;
+const longestUnsettled = 1_000; // ms
+
+/** Runs a step. A failure that concerns nothing else is told when the run is through. */
+type Attempt = (step: () => Promise<void>) => Promise<void>;
 
 export class OrganizerSync {
   readonly #store: AccountStore;
@@ -80,66 +85,66 @@ export class OrganizerSync {
 
   async #exchange(context: AccountContext): Promise<void> {
     const failures: unknown[] = [];
-    const attempt = (step: Promise<void>) =>
-      step.catch((error: unknown) => {
+    const attempt: Attempt = async (step) => {
+      try {
+        await step();
+      } catch (error) {
         if (endsRun(error)) throw error;
         failures.push(error);
-      });
-    const { state } = this.#store;
-    for (const operation of state.pending) await attempt(this.#sendChange(operation, context));
-    for (const kind of organizerKinds) await attempt(this.#refresh(kind, context));
-    await attempt(this.#refreshConnectedTasks(context));
+      }
+    };
+    await this.#sendChanges(attempt, context);
+    for (const kind of organizerKinds) await attempt(() => this.#refresh(kind, context));
+    await attempt(() => this.#refreshConnectedTasks(context));
     for (const draft of this.#store.state.mail.drafts)
-      if (draft.queued) await attempt(this.#sendLetter(draft, context));
+      if (draft.queued) await attempt(() => this.#sendLetter(draft, context));
     if (failures.length > 0) throw failures[0];
   }
 
-  async #sendChange(operation: OrganizerOperation, context: AccountContext) {
-    if (operation.unanswered) await this.#send(operation.unanswered, context);
-    // The user may have changed the item again since.
-    const latest = waitingChange(this.#store.state, operation);
-    if (latest) await this.#send(latest, context);
+  /**
+   * Each write of a full cache takes longer than a request, so answers are settled together.
+   * One that is lost before that comes again: the server knows a change that is sent twice.
+   */
+  async #sendChanges(attempt: Attempt, context: AccountContext) {
+    const store = this.#store;
+    let answered: AnsweredChange[] = [];
+    let lastSettled = Date.now();
+    const settle = async () => {
+      const changes = answered;
+      answered = [];
+      if (changes.length > 0) await store.mutate((cache) => settleChanges(cache, changes), context);
+      lastSettled = Date.now();
+    };
+    try {
+      for (const operation of store.state.pending) {
+        await attempt(async () => {
+          if (operation.unanswered) {
+            answered.push(await this.#send(operation.unanswered, context));
+            await settle();
+          }
+          // The user may have changed the item again since.
+          const latest = waitingChange(store.state, operation);
+          if (latest) answered.push(await this.#send(latest, context));
+        });
+        if (Date.now() - lastSettled > longestUnsettled) await settle();
+      }
+    } finally {
+      await settle();
+    }
   }
 
-  async #send(operation: OrganizerOperation, context: AccountContext) {
-    const { kind, id, operationId, action } = operation;
+  async #send(operation: OrganizerOperation, context: AccountContext): Promise<AnsweredChange> {
+    const route = `/zezavav-organizer/${operation.kind}`;
     const request = { method: "POST", body: changeToSend(operation) } as const;
-    let answer: unknown;
     try {
-      answer = await this.#store.json(`/zezavav-organizer/${kind}`, request, context);
+      const answer = await this.#store.json(route, request, context);
+      return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
     } catch (error) {
       const { status, message } = error as LibraryRefusal;
-      const isDeleted = action === "delete" && status === 404;
-      if (!isDeleted && !isRefused(error) && status !== 409) throw error;
-      if (!isDeleted) return this.#noteConflict(operation, message, context);
+      if (operation.action === "delete" && status === 404) return { operation };
+      if (isRefused(error) || status === 409) return { operation, refusal: message };
+      throw error;
     }
-    const item = isRecord(answer) && isRow(answer.item) ? answer.item : undefined;
-    await this.#store.mutate((cache) => {
-      const latest = waitingChange(cache, operation);
-      const others = cache.pending.filter((other) => other !== latest);
-      if (latest?.operationId === operationId) {
-        cache.pending = others;
-        const items = cache[kind].filter((other) => other.id !== id);
-        cache[kind] = item ? [...items, item] : items;
-      } else if (latest) {
-        const base = typeof item?.updated_at === "string" ? item.updated_at : null;
-        const rebased = rebasedChange(latest, base);
-        cache.pending = cache.pending.map((other) => (other === latest ? rebased : other));
-      }
-    }, context);
-  }
-
-  /** The user's version stays until he chooses. */
-  async #noteConflict(operation: OrganizerOperation, error: string, context: AccountContext) {
-    const { kind, id } = operation;
-    const isOther = (other: { kind: OrganizerKind; id: string }) =>
-      other.kind !== kind || other.id !== id;
-    await this.#store.mutate((cache) => {
-      const { unanswered, ...refused } = waitingChange(cache, operation) ?? operation;
-      if (cache.conflicts.every(isOther))
-        cache.conflicts = [...cache.conflicts, { ...refused, error }];
-      cache.pending = cache.pending.filter(isOther);
-    }, context);
   }
 
   /** Takes over the server's items. What waits or is in conflict here stays as the user has it. */
@@ -156,10 +161,8 @@ export class OrganizerSync {
           .map((change) => [change.id, change]),
       );
       const kept = [...own.values()].filter(({ action }) => action !== "delete");
-      cache[kind] = withKeptRows(cache[kind], [
-        ...items.filter(({ id }) => !own.has(id)),
-        ...kept.map(({ value }) => value),
-      ]);
+      const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
+      cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
       if (Array.isArray(connected))
         cache.providerCalendar = withKeptRows(
           cache.providerCalendar ?? [],

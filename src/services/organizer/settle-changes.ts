@@ -1,0 +1,43 @@
+// What becomes of changes that the server has answered.
+
+import type { OrganizerItem } from "../../core/model/organizer";
+import type { CacheEdit } from "./account-cache";
+import { rebasedChange, waitingChange } from "./change-queue";
+import type { OrganizerOperation } from "./organizer-cache";
+
+export type AnsweredChange = {
+  operation: OrganizerOperation;
+  /** As the server has it now; nothing after a deletion. */
+  item?: OrganizerItem | undefined;
+  /** Why the server did not take it. */
+  refusal?: string | undefined;
+};
+
+export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChange[]): void {
+  for (const change of answered)
+    if (change.refusal === undefined) takeOver(cache, change);
+    else noteConflict(cache, change.operation, change.refusal);
+}
+
+function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
+  const { kind, id, operationId } = operation;
+  const latest = waitingChange(cache, operation);
+  if (latest?.operationId === operationId) {
+    cache.pending = cache.pending.filter((other) => other !== latest);
+    const items = cache[kind].filter((other) => other.id !== id);
+    cache[kind] = item ? [...items, item] : items;
+  } else if (latest) {
+    // The user went on meanwhile: the newer change rests on what the server has now.
+    const rebased = rebasedChange(latest, item?.updated_at ?? null);
+    cache.pending = cache.pending.map((other) => (other === latest ? rebased : other));
+  }
+}
+
+/** The user's version stays until he chooses. */
+function noteConflict(cache: CacheEdit, operation: OrganizerOperation, error: string) {
+  const isOther = ({ kind, id }: Pick<OrganizerOperation, "kind" | "id">) =>
+    kind !== operation.kind || id !== operation.id;
+  const { unanswered, ...refused } = waitingChange(cache, operation) ?? operation;
+  if (cache.conflicts.every(isOther)) cache.conflicts = [...cache.conflicts, { ...refused, error }];
+  cache.pending = cache.pending.filter(isOther);
+}
