@@ -12,6 +12,7 @@ import type {
 import type { Tamwick } from "../../core/bridge/tamwick";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../../core/model/document-model";
 import type { DocumentView } from "../../core/model/document-session";
+import type { VideoWindowState } from "../../core/model/media";
 import { notAvailable } from "../../core/model/not-available";
 import { modules, type ZezavavStatus } from "../../core/model/zezavav-status";
 import { blankWorkbook } from "../../workbook/model/workbook-model";
@@ -32,6 +33,8 @@ export type FakeTamwick = Tamwick & {
   sendStatus(changes?: Partial<ZezavavStatus>): void;
   /** A file from the system or a second start. */
   handOver(file: ShellFile): void;
+  /** What the main process tells of the film's own window. */
+  sendVideoWindow(state: VideoWindowState): void;
   /** What happens before the window closes. */
   flush(): Promise<void>;
   /** Replaces answers while the page runs. */
@@ -46,6 +49,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
   const listeners = {
     shellOpen: new Set<() => void>(),
     status: new Set<(status: ZezavavStatus) => void>(),
+    videoWindow: new Set<(state: VideoWindowState) => void>(),
     flush: new Set<() => void | Promise<void>>(),
   };
   let count = 0;
@@ -149,6 +153,9 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       waiting.push(shellFile);
       for (const listener of listeners.shellOpen) listener();
     },
+    sendVideoWindow(state) {
+      for (const listener of listeners.videoWindow) listener(state);
+    },
     async flush() {
       for (const listener of listeners.flush) await listener();
     },
@@ -163,7 +170,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
     onShellOpen: (callback) => subscribe(listeners.shellOpen, callback),
     onStatus: (callback) => subscribe(listeners.status, callback),
     onFlush: (callback) => subscribe(listeners.flush, callback),
-    onVideoWindowChange: () => () => {},
+    onVideoWindowChange: (callback) => subscribe(listeners.videoWindow, callback),
   };
   return fake;
 }

@@ -1,0 +1,236 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { QueueRow, VideoWindowState } from "../../../core/model/media";
+import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
+import { Player } from "./player";
+
+const row = (id: string, more: Partial<QueueRow> = {}): QueueRow => ({
+  id,
+  name: id,
+  size: 1,
+  url: `tamwick://zezavav/media/${id}`,
+  remote: true as const,
+  ...more,
+});
+
+/** An element as browsers have it: what is asked of it happens a moment later. */
+function mediaElement() {
+  const element = document.createElement("video");
+  const place = {
+    currentTime: 0,
+    paused: true,
+    ended: false,
+    duration: 100,
+    videoWidth: 160,
+    readyState: 0,
+  };
+  for (const name of Object.keys(place) as (keyof typeof place)[])
+    Object.defineProperty(element, name, {
+      get: () => place[name],
+      set: (value: never) => (place[name] = value),
+    });
+  const tell = (event: string, change: Partial<typeof place> = {}) => {
+    Object.assign(place, change);
+    element.dispatchEvent(new Event(event));
+  };
+  const soon = (event: string) => queueMicrotask(() => tell(event));
+  return Object.assign(element, {
+    tell,
+    isLoaded: (change = {}) => tell("loadedmetadata", { readyState: 1, ...change }),
+    async play() {
+      place.paused = false;
+      soon("play");
+    },
+    pause() {
+      if (!place.paused) soon("pause");
+      place.paused = true;
+    },
+    load() {
+      // Emptied, it stands at its beginning, and says so.
+      if (!element.hasAttribute("src")) tell("timeupdate", { currentTime: 0, readyState: 0 });
+    },
+  });
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+let tamwick: FakeTamwick;
+let player: Player;
+let element: ReturnType<typeof mediaElement>;
+const report = vi.fn();
+
+const closedWindow: VideoWindowState = {
+  open: false,
+  time: 0,
+  playing: false,
+  advance: true,
+  repeat: false,
+  rows: [],
+};
+
+function use(kind: "music" | "video" = "video") {
+  player = new Player(kind, report);
+  let shown: string | null = null;
+  let leave = () => {};
+  // As the screen does it: each title has an element of its own.
+  function draw() {
+    const { isInWindow, selected } = player.state;
+    const next = isInWindow ? null : selected;
+    if (next === shown) return;
+    shown = next;
+    leave();
+    if (next === null) return void (leave = () => {});
+    element = mediaElement();
+    leave = player.attach(element, next);
+  }
+  player.subscribe(draw);
+  onTestFinished(player.start());
+}
+
+const asked = (command: string) =>
+  tamwick.requests.filter((request) => request.command === command).map(({ payload }) => payload);
+
+beforeEach(() => {
+  report.mockReset();
+  tamwick = fakeTamwick({
+    mediaPrepare: ({ id }) => row(id),
+    mediaProgress: () => true,
+    serverVideoOffer: () => null,
+    videoWindowState: () => closedWindow,
+  });
+  Object.assign(window, { tamwick });
+});
+
+test("the first film of a queue goes on where it was left, and the next one follows", async () => {
+  use();
+  player.playQueue([row("a", { position: 60 }), row("b", { position: 50 })]);
+  await settled();
+  element.isLoaded();
+  await settled();
+  expect(element).toMatchObject({ currentTime: 60, paused: false });
+  expect(player.state).toMatchObject({ isPlaying: true, isPreparing: false });
+  element.tell("ended", { ended: true, paused: true });
+  await settled();
+  element.isLoaded();
+  await settled();
+  expect(player.state.selected).toBe("b");
+  expect(element).toMatchObject({ currentTime: 0, paused: false });
+  element.tell("ended", { ended: true, paused: true });
+  expect(player.state).toMatchObject({ selected: "b", isPlaying: false });
+  player.configure({ repeat: true });
+  element.tell("ended");
+  expect(player.state.selected).toBe("a");
+});
+
+test("a film that is left keeps its place on the server", async () => {
+  use();
+  player.playQueue([row("a"), row("b")]);
+  await settled();
+  element.isLoaded();
+  await settled();
+  element.tell("timeupdate", { currentTime: 42 }); // too soon to tell
+  player.step(1);
+  await settled();
+  element.isLoaded();
+  element.tell("seeked");
+  player.select("a", false); // the second one was never played
+  await settled();
+  expect(asked("mediaProgress")).toEqual([
+    { id: "a", time: 0, duration: 100, active: true },
+    { id: "a", time: 42, duration: 100, active: false },
+  ]);
+});
+
+test("an offer that comes late for a film prepares nothing", async () => {
+  use();
+  let offer!: (value: null) => void;
+  tamwick.answer({ serverVideoOffer: () => new Promise((resolve) => (offer = resolve)) });
+  player.playQueue([row("slow"), row("quick")]);
+  await settled();
+  expect(player.state.isPreparing).toBe(true);
+  tamwick.answer({ serverVideoOffer: () => null });
+  player.select("quick", true);
+  offer(null);
+  await settled();
+  expect(asked("mediaPrepare").map(({ id }) => id)).toEqual(["quick"]);
+});
+
+test("a film without a picture isn't played over black", async () => {
+  use();
+  player.playQueue([row("a", { remote: undefined })]);
+  await settled();
+  element.isLoaded({ videoWidth: 0 });
+  await settled();
+  expect(player.state.error).toContain("Its codec may be unsupported");
+  expect(element.paused).toBe(true);
+});
+
+test("a film moves to its window and back, and only the newest choice counts there", async () => {
+  use();
+  const rows = [row("a"), row("b"), row("c")];
+  player.playQueue(rows);
+  await settled();
+  element.isLoaded({ currentTime: 12 });
+  await settled();
+  const inWindow = (id: string, time = 0) => ({ ...closedWindow, open: true, id, time, rows });
+  tamwick.answer({ videoPopout: ({ id }) => inWindow(id) });
+  await player.popOut();
+  expect(asked("videoPopout")).toMatchObject([{ id: "a", time: 12, playing: true }]);
+  expect(player.state.isInWindow).toBe(true);
+
+  let fail!: (error: Error) => void;
+  tamwick.answer({ videoPopout: () => new Promise((_, reject) => (fail = reject)) });
+  player.select("b", true);
+  tamwick.sendVideoWindow(inWindow("a", 13)); // which plays on meanwhile
+  expect(player.state.selected).toBe("b");
+  tamwick.answer({ videoPopout: ({ id }) => inWindow(id) });
+  player.select("c", true);
+  fail(new Error("The play queue changed."));
+  await settled();
+  expect(report).not.toHaveBeenCalled();
+  expect(player.state).toMatchObject({ selected: "c", isPreparing: false });
+
+  tamwick.sendVideoWindow({ ...inWindow("a", 95), open: false });
+  await settled();
+  element.isLoaded();
+  await settled();
+  expect(player.state).toMatchObject({ isInWindow: false, selected: "a", isPlaying: false });
+  expect(element).toMatchObject({ currentTime: 95, paused: true });
+});
+
+test("a film that can't move plays on", async () => {
+  use();
+  player.playQueue([row("a")]);
+  await settled();
+  element.isLoaded();
+  await settled();
+  tamwick.answer({
+    videoPopout: () => {
+      throw new Error("The server did not respond. Try again when connected.");
+    },
+  });
+  await player.popOut();
+  expect(report).toHaveBeenCalledWith("The server did not respond. Try again when connected.");
+  expect(element.paused).toBe(false);
+});
+
+test("a song from the system plays at once, and silences a film", async () => {
+  use("music");
+  const song = { kind: "music" as const, rows: [row("old"), row("new")], id: "new" };
+  let list!: (rows: QueueRow[]) => void;
+  tamwick.answer({
+    mediaList: () => new Promise((resolve) => (list = resolve)),
+    mediaPlaylists: () => ({ playlists: [], warning: "" }),
+  });
+  const reloaded = player.reload();
+  player.playShellFile(song);
+  list([row("old")]); // asked for before
+  await reloaded;
+  element.isLoaded();
+  await settled();
+  expect(player.state).toMatchObject({ selected: "new", isPlaying: true });
+
+  player.playShellFile({ kind: "video", rows: [], id: "film" });
+  await settled();
+  expect(player.state).toMatchObject({ selected: "new", isPlaying: false });
+});
