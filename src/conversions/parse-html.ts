@@ -22,8 +22,10 @@ export type HtmlComment = { kind: "comment"; parent: HtmlElement | undefined };
 export type HtmlNode = HtmlElement | HtmlText | HtmlComment;
 
 export function parseHtml(source: string, { maxNodes }: { maxNodes: number }): HtmlElement {
-  const parser = new BoundedParser(maxNodes);
+  const tree = boundedTree(maxNodes);
+  const parser = new BoundedParser(tree, maxNodes);
   parser.tokenizer.write(source, true);
+  tree.joinWords();
   return parser.document;
 }
 
@@ -49,12 +51,14 @@ type Tree = TreeAdapterTypeMap<
   never
 >;
 
+const mostWords = 1_000; // of a text, before they are joined
+
 class BoundedParser extends Parser<Tree> {
   readonly #maxNodes: number;
 
-  constructor(maxNodes: number) {
+  constructor(tree: TreeAdapter<Tree>, maxNodes: number) {
     // Nothing runs scripts, so a page is read as it shows without them.
-    super({ treeAdapter: boundedTree(maxNodes), scriptingEnabled: false });
+    super({ treeAdapter: tree, scriptingEnabled: false });
     this.#maxNodes = maxNodes;
   }
 
@@ -75,8 +79,12 @@ class BoundedParser extends Parser<Tree> {
 }
 
 /** Builds the tree for the parser. Nobody asks for document types or places in the source. */
-function boundedTree(maxNodes: number): TreeAdapter<Tree> {
+function boundedTree(maxNodes: number): TreeAdapter<Tree> & { joinWords(): void } {
   let nodes = 0;
+  // Text arrives word by word. Joined as soon as the next text grows, most of a long page's
+  // words are gone before they cost time.
+  let growing: HtmlText | undefined;
+  let words: string[] = [];
   let mode: ReturnType<TreeAdapter["getDocumentMode"]>;
 
   function count() {
@@ -104,11 +112,21 @@ function boundedTree(maxNodes: number): TreeAdapter<Tree> {
 
   function insertText(parent: HtmlElement, value: string, place: number) {
     const before = parent.children[place - 1];
-    if (before?.kind === "text") before.text += value;
-    else insert(parent, text(value), place);
+    if (before?.kind !== "text") insert(parent, text(value), place);
+    else {
+      if (before !== growing || words.length === mostWords) joinWords();
+      growing = before;
+      words.push(value);
+    }
+  }
+
+  function joinWords() {
+    if (growing) growing.text += words.join("");
+    words = [];
   }
 
   return {
+    joinWords,
     createDocument: () => element("#document"),
     createDocumentFragment: () => element("#fragment"),
     createElement: element,
