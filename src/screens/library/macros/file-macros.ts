@@ -79,6 +79,7 @@ type ProjectInspection = MacroInspection & {
 
 const noEditing: SourceEditing = { modules: [], canManageStandardModules: false, reason: "" };
 const noEntries = { entries: [], entry: undefined };
+const nothingDone = { nameForm: null, error: "", status: "", messages: [] };
 
 export class FileMacros {
   readonly #editor: MacroEditor;
@@ -100,11 +101,8 @@ export class FileMacros {
     module: undefined,
     compilerArguments: "",
     ...noEntries,
-    nameForm: null,
+    ...nothingDone,
     isBusy: false,
-    error: "",
-    status: "",
-    messages: [],
   };
 
   constructor(editor: MacroEditor) {
@@ -146,7 +144,7 @@ export class FileMacros {
 
   open(): void {
     this.#opening += 1;
-    this.#set({ isBusy: false, error: "", status: "", messages: [], nameForm: null });
+    this.#set({ ...nothingDone, isBusy: false });
     void this.check();
   }
 
@@ -175,7 +173,7 @@ export class FileMacros {
   // --- Sources ----------------------------------------------------------------------
 
   chooseKind(kind: SourceKind): void {
-    this.#show({ kind, ...noEntries, nameForm: null });
+    this.#show({ kind, ...noEntries, ...nothingDone });
     void this.check();
   }
 
