@@ -9,12 +9,11 @@ import {
   type BinaryBook,
   type BookLink,
   type NameEntry,
-  type SheetEntry,
   type StoredFormula,
 } from "./binary-book";
 import { ByteReader } from "./byte-reader";
+import { sheetEntries } from "./sheet-entries";
 
-const mostEntries = 10_000;
 const longestComment = 255;
 const builtIn = 0x0020;
 const category = 0x0fc0; // of a function; it tells nothing about the name
@@ -52,7 +51,7 @@ export function readXlsBook(stream: Uint8Array): XlsBook | undefined {
         break;
       }
       case ids.sheetTable:
-        book.entries.push(...sheetEntries(payload));
+        book.entries.push(...sheetEntries(payload, "XLS"));
         break;
       case ids.name:
         book.names.push(nameEntry(payload));
@@ -91,17 +90,6 @@ function addinFunction(payload: Buffer): string {
   if (!isPlain || !isPassive || !reader.bytes(reader.left).equals(deletedReference))
     refuseBinaryNames();
   return name;
-}
-
-function sheetEntries(payload: Buffer): SheetEntry[] {
-  const reader = new ByteReader(payload);
-  const count = reader.uint16();
-  if (count > mostEntries || reader.left !== 6 * count) refuseBinaryNames();
-  return Array.from({ length: count }, () => ({
-    link: reader.uint16(),
-    first: reader.int16(),
-    last: reader.int16(),
-  }));
 }
 
 function nameEntry(payload: Buffer): NameEntry {

@@ -11,15 +11,14 @@ import {
   type BinaryBook,
   type BookLink,
   type NameEntry,
-  type SheetEntry,
   type StoredFormula,
 } from "./binary-book";
 import { ByteReader } from "./byte-reader";
+import { sheetEntries } from "./sheet-entries";
 
 const workbookPart = "xl/workbook.bin";
 const none = 0xffffffff; // in place of a worksheet or the length of a text
 const category = 0x7fc0; // of a function; it tells nothing about the name
-const mostEntries = 10_000;
 const longestText = 32_767;
 const longestComment = 255;
 const longestFormula = 16_384;
@@ -36,7 +35,7 @@ export function readXlsbBook(files: OfficeFiles, sheets: readonly string[]): Bin
   for (const { id, payload } of xlsbRecords(workbook(files))) {
     const kind = linkKinds.get(id);
     if (kind) book.links.push({ kind, functions: [] });
-    else if (id === ids.sheetTable) book.entries.push(...sheetEntries(payload));
+    else if (id === ids.sheetTable) book.entries.push(...sheetEntries(payload, "XLSB"));
     else if (id === ids.name) book.names.push(nameEntry(payload));
     checkNames(book);
   }
@@ -47,17 +46,6 @@ function workbook(files: OfficeFiles): Uint8Array {
   const part = files.get(workbookPart);
   if (!part) throw new Error("This package holds no workbook. The original file is unchanged.");
   return part;
-}
-
-function sheetEntries(payload: Buffer): SheetEntry[] {
-  const reader = new ByteReader(payload);
-  const count = reader.uint32();
-  if (count > mostEntries || reader.left !== 12 * count) refuseBinaryNames();
-  return Array.from({ length: count }, () => ({
-    link: reader.uint32(),
-    first: reader.int32(),
-    last: reader.int32(),
-  }));
 }
 
 function nameEntry(payload: Buffer): NameEntry {
