@@ -132,7 +132,7 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
     const [, kind, number] = /^([a-z]+)(\d+)$/.exec(word)!;
     const page = placeOf.get(word)!;
     const numberPage = placeOf.get(`call${number}`)!;
-    if (kind === "note" && page !== numberPage && page !== behindLongNote)
+    if (kind === "note" && page !== numberPage && page > behindLongNote + 1)
       return `note ${number} on page ${page}, its number on page ${numberPage}`;
     if (kind === "end" && page > numberPage) behindLongNote = page;
   }

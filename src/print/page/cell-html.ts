@@ -13,7 +13,23 @@ export type CellPlace = {
   height: number | undefined; // of its row, in points
 };
 
-export type CellLook = Pick<PageLook, "fontFamily"> & { hasGridlines: boolean };
+export type CellLook = {
+  /** The font list for an attribute. Thousands of cells share a few. */
+  escapedFont(name: string | undefined): string;
+  hasGridlines: boolean;
+};
+
+export function cellLook({ fontFamily }: PageLook, hasGridlines: boolean): CellLook {
+  const known = new Map<string | undefined, string>();
+  return {
+    hasGridlines,
+    escapedFont(name) {
+      const font = known.get(name) ?? htmlEscape(fontFamily(name));
+      known.set(name, font);
+      return font;
+    },
+  };
+}
 
 const usualSize = 11; // points
 
@@ -22,7 +38,7 @@ export function cellHtml(cell: PrintedCell, place: CellPlace, look: CellLook): s
   const { column, span, height } = place;
   const isMarked = cell.isNumber && format.icon?.showValue !== false;
   const attributes = `data-print-column="${column}"${span ? ` colspan="${span}"` : ""}${isMarked ? " data-print-number" : ""}`;
-  const style = htmlEscape(cellStyle(cell, look));
+  const style = cellStyle(cell, look);
   const content = contentHtml(cell);
   if (height === undefined) return `<td ${attributes} style="${style}">${content}</td>`;
 
@@ -43,10 +59,11 @@ function whiteSpaceOf({ format, isNumber }: PrintedCell): string {
   return format.wrap && !isNumber ? "pre-wrap" : "nowrap";
 }
 
+/** Nothing but the font needs to be escaped. */
 function cellStyle(cell: PrintedCell, look: CellLook): string {
   const { format, standsRight } = cell;
   const { align, font, size, bold, italic, underline, color, fill, dataBar } = format;
-  let style = `text-align:${align ?? (standsRight ? "right" : "left")};font-family:${look.fontFamily(font)};font-size:${size ?? usualSize}pt`;
+  let style = `text-align:${align ?? (standsRight ? "right" : "left")};font-family:${look.escapedFont(font)};font-size:${size ?? usualSize}pt`;
   if (bold) style += ";font-weight:700";
   if (italic) style += ";font-style:italic";
   if (underline) style += ";text-decoration:underline";

@@ -2,11 +2,16 @@ import { utf8Length } from "../../core/model/text-length";
 
 const largestPage = 12 * 1024 * 1024; // bytes
 
+export function checkPageSize(html: string): void {
+  checkLength(html.length);
+  checkLength(utf8Length(html));
+}
+
 /**
- * Also for pages in the making: a worksheet with one value far down would otherwise fill the
- * memory with empty cells.
+ * For a page in the making, which has at least as many bytes as characters. A worksheet with
+ * one value far down would otherwise fill the memory with empty cells.
  */
-export function checkPageSize(html: string, before = 0): void {
-  if (before + html.length > largestPage || before + utf8Length(html) > largestPage)
+export function checkLength(length: number): void {
+  if (length > largestPage)
     throw new Error("Print output is too large. Choose a smaller selection.");
 }

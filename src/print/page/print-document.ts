@@ -13,7 +13,8 @@
 // What a paginated one promises besides:
 //
 // - All that is printed stands in the element `#tamwick-print-content`. Paper, margins,
-//   header and footer come from its own `@page` rule.
+//   header and footer come from its own `@page` rule. It stays hidden until the script shows
+//   it: only then are fonts loaded, and the script fails if one of them can't be.
 // - Footnotes are `span.tamwick-footnote` where their number belongs. The entries of a table
 //   of contents are links in `.tamwick-contents`.
 // - A worksheet is the first element in there, with `data-tamwick-sheet-print`: the

@@ -22,9 +22,9 @@ import {
 } from "../../workbook/print/print-setup";
 import { rowPassesFilter } from "../../workbook/rules/filter";
 import { validateWorkbook } from "../../workbook/validate-workbook";
-import { cellHtml, type CellLook } from "./cell-html";
+import { cellHtml, cellLook } from "./cell-html";
 import { htmlEscape } from "./html-escape";
-import { checkPageSize } from "./largest-page";
+import { checkLength } from "./largest-page";
 import type { PageLook } from "./page-look";
 import { SheetCells } from "./sheet-cells";
 import { headingIndex, type WorksheetPrintConfiguration } from "./worksheet-configuration";
@@ -173,7 +173,7 @@ function rowsHtml(
 ): { head: string; body: string; merges: Merge[] } {
   const { model, sheet, setup, selection, look } = printed;
   const cells = new SheetCells(model, sheet);
-  const cellLook: CellLook = { fontFamily: look.fontFamily, hasGridlines: setup.gridlines };
+  const lookOfCells = cellLook(look, setup.gridlines);
   const indexes = columns.map(({ index }) => index).filter((index) => index !== headingIndex);
   const merges = mergesByRow(sheet);
   const printedMerges = new Map<string, Merge>(); // each stretch of columns once
@@ -184,9 +184,8 @@ function rowsHtml(
   let body = "";
   for (let row = selection.start.row; row <= selection.end.row; row++) {
     if (titleRows.includes(row) || !rowPassesFilter(sheet, row, cells.value)) continue;
-    const html = rowHtml(row);
-    checkPageSize(html, body.length);
-    body += html;
+    body += rowHtml(row);
+    checkLength(body.length);
   }
   return { head, body, merges: [...printedMerges.values()] };
 
@@ -200,7 +199,7 @@ function rowsHtml(
       if (merge && column > merge.first) continue;
       const span = merge && merge.last - merge.first + 1;
       const cell = cells.cell(cellName(row, column));
-      html += cellHtml(cell, { column, span, height }, cellLook);
+      html += cellHtml(cell, { column, span, height }, lookOfCells);
     }
     return `<tr data-print-row="${row}">${html}</tr>`;
   }
