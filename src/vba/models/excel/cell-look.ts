@@ -5,6 +5,7 @@ import { vbaFailure } from "../../runtime/values/failures";
 import { longNumber } from "../../runtime/values/numbers";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { officeBoolean } from "../application";
+import { hexColor, isMacroColor, macroColor, white } from "../colors";
 import { members, ownerMembers, readOnly, type Member } from "../object-kinds";
 import { firstCell } from "./cells";
 import type { ExcelObject, ExcelObjectKind } from "./excel-object";
@@ -15,7 +16,6 @@ type LookMember = Member<WorkbookRun, ExcelObject<"format">>;
 
 const underlined = 2;
 const notUnderlined = -4142;
-const white = 0xffffff;
 
 /** By style. Both kinds of object are one kind to macros. */
 const looks: Record<ExcelObject<"format">["style"], ReadonlyMap<string, LookMember>> = {
@@ -29,10 +29,10 @@ const looks: Record<ExcelObject<"format">["style"], ReadonlyMap<string, LookMemb
     ),
     size: look("size", (value = 11) => value as number, cellValue),
     name: look("font", (value = "Arial") => value as string, cellValue),
-    color: look("color", (value = "#000000") => longNumber(rgb(value as string)), hexColor),
+    color: look("color", (value = "#000000") => longNumber(rgb(value as string)), storedColor),
   }),
   interior: members({
-    color: look("fill", (value) => longNumber(value ? rgb(value as string) : white), hexColor),
+    color: look("fill", (value) => longNumber(value ? rgb(value as string) : white), storedColor),
   }),
 };
 
@@ -69,16 +69,9 @@ function switchValue(value: VbaValue): boolean {
   return officeBoolean(value, "Use a Boolean formatting value.");
 }
 
-/** Macros have red in the lowest byte. */
-function rgb(color: string): number {
-  const [, red, green, blue] = /^#(..)(..)(..)$/.exec(color) ?? [];
-  const number = parseInt(`${blue}${green}${red}`, 16);
-  return Number.isNaN(number) ? 0 : number;
-}
+const rgb = (color: string) => macroColor(color) ?? 0;
 
-function hexColor(value: VbaValue): string {
-  if (typeof value !== "number" || !Number.isInteger(value) || value < 0 || value > white)
-    throw vbaFailure("Use an RGB color.");
-  const bytes = [value, value >> 8, value >> 16].map((byte) => byte & 0xff);
-  return `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
+function storedColor(value: VbaValue): string {
+  if (!isMacroColor(value)) throw vbaFailure("Use an RGB color.");
+  return hexColor(value);
 }

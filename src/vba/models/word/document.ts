@@ -12,7 +12,7 @@ import {
   makeRange,
   paragraphRange,
   touchedParagraphs,
-} from "./text/ranges";
+} from "./text/places";
 import { unitMembers } from "./units/unit-collections";
 import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "./word-object";
 

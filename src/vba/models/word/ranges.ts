@@ -8,7 +8,7 @@ import type { DocumentRun } from "./document-run";
 import { findOf } from "./find/find";
 import { ownLook } from "./formatting/font";
 import { replaceSpan, replaceText } from "./text/edit-text";
-import { boundsOf, makeRange, place } from "./text/ranges";
+import { boundsOf, makeRange, place } from "./text/places";
 import { characterSetMembers } from "./units/character-sets";
 import { deleteMember } from "./units/delete";
 import { lowerBound } from "./units/division";

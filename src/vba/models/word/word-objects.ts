@@ -14,7 +14,7 @@ import { fontKind } from "./formatting/font";
 import { paragraphFormatKind } from "./formatting/paragraph-format";
 import { pageSetupKind, textColumnsKind } from "./page-setup";
 import { documentRangeKind, selectionKind, wordRangeKind } from "./ranges";
-import { assertPositions, place } from "./text/ranges";
+import { assertPositions, place } from "./text/places";
 import { hasStory } from "./text/story";
 import { charactersKind, sentencesKind, wordsKind } from "./units/unit-collections";
 import {

@@ -7,7 +7,7 @@ import { dateNumber, longNumber } from "../../../runtime/values/numbers";
 import { isVbaNumeric, VBA_NOTHING, type VbaValue } from "../../../runtime/values/vba-value";
 import { type Member, members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
-import { makeRange } from "../text/ranges";
+import { makeRange } from "../text/places";
 import { refusalOf } from "../word-failures";
 import { wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { textOf } from "../word-values";

@@ -10,7 +10,7 @@ import { longNumber } from "../../../runtime/values/numbers";
 import type { VbaValue } from "../../../runtime/values/vba-value";
 import { members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
-import { boundsOf } from "../text/ranges";
+import { boundsOf } from "../text/places";
 import { refusalOf } from "../word-failures";
 import { isTextRange, type TextRange, type WordObject, type WordObjectKind } from "../word-object";
 import { annotate } from "./annotations";

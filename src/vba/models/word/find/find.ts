@@ -6,7 +6,7 @@ import type { VbaValue } from "../../../runtime/values/vba-value";
 import { type Member, members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
 import { replaceSpan, replaceText } from "../text/edit-text";
-import { boundsOf, makeRange } from "../text/ranges";
+import { boundsOf, makeRange } from "../text/places";
 import { refusalOf } from "../word-failures";
 import {
   isPlaced,

@@ -8,7 +8,7 @@ import { formatComment, readCommentLook } from "../comments/comment-font";
 import type { DocumentRun } from "../document-run";
 import { partOf } from "../text/edit-text";
 import { changeMarks } from "../text/mark-text";
-import { boundsOf, touchedParagraphs } from "../text/ranges";
+import { boundsOf, touchedParagraphs } from "../text/places";
 import { pieceAt, piecesOf } from "../text/story";
 import {
   isPlaced,

@@ -6,6 +6,7 @@ import type { Mark, TextStyleAttributes } from "../../../../documents/model/rich
 import { VbaError } from "../../../runtime/values/failures";
 import { longNumber, singleNumber } from "../../../runtime/values/numbers";
 import type { VbaValue } from "../../../runtime/values/vba-value";
+import { hexColor, isMacroColor, macroColor } from "../../colors";
 import { choice } from "../word-values";
 
 export type Marks = readonly Mark[];
@@ -23,7 +24,6 @@ type Look = {
 export const mixed = 9_999_999;
 
 const automatic = -16_777_216;
-const white = 0xffffff;
 const longestFont = 80;
 
 const styleOf = (marks: Marks): TextStyleAttributes =>
@@ -66,19 +66,11 @@ export const looks: ReadonlyMap<string, Look> = new Map(
     color: {
       read(marks) {
         const { color, colorAutomatic } = styleOf(marks);
-        const [, red, green, blue] = /^#(..)(..)(..)$/.exec(color ?? "") ?? [];
-        return colorAutomatic || !red ? automatic : parseInt(`${blue}${green}${red}`, 16);
+        return colorAutomatic ? automatic : (macroColor(color ?? "") ?? automatic);
       },
       write(value) {
-        const isColor =
-          typeof value === "number" &&
-          Number.isInteger(value) &&
-          (value === automatic || (value >= 0 && value <= white));
-        if (!isColor) throw new VbaError(5);
-        // Macros have red in the lowest byte.
-        const bytes = [value, value >> 8, value >> 16].map((byte) => byte & 0xff);
-        const color = `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
-        return withStyle({ color, colorAutomatic: value === automatic });
+        if (value !== automatic && !isMacroColor(value)) throw new VbaError(5);
+        return withStyle({ color: hexColor(value), colorAutomatic: value === automatic });
       },
     },
   } satisfies Record<string, Look>),

@@ -13,7 +13,7 @@ import { longNumber, singleNumber } from "../../../runtime/values/numbers";
 import type { VbaValue } from "../../../runtime/values/vba-value";
 import { members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
-import { touchedParagraphs } from "../text/ranges";
+import { touchedParagraphs } from "../text/places";
 import type { TextRange, WordMember, WordObjectKind } from "../word-object";
 import { choice } from "../word-values";
 import { mixed } from "./look";

@@ -8,7 +8,7 @@ import type { StoryInline, StoryParagraph } from "../../../../documents/model/st
 import { VbaError, vbaFailure } from "../../../runtime/values/failures";
 import type { DocumentRun } from "../document-run";
 import { isPlaced, type Span, type TextRange } from "../word-object";
-import { assertPositions, boundsOf, followEdit } from "./ranges";
+import { assertPositions, boundsOf, followEdit } from "./places";
 import {
   lineBreak,
   paragraphAt,

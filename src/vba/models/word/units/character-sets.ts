@@ -4,7 +4,7 @@
 import { VbaError, vbaFailure } from "../../../runtime/values/failures";
 import { longNumber } from "../../../runtime/values/numbers";
 import type { DocumentRun } from "../document-run";
-import { boundsOf, place } from "../text/ranges";
+import { boundsOf, place } from "../text/places";
 import type { TextRange, WordMember } from "../word-object";
 import { textOf, wholeNumber } from "../word-values";
 import { lowerBound } from "./division";

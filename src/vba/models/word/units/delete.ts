@@ -4,7 +4,7 @@
 import { vbaFailure } from "../../../runtime/values/failures";
 import { longNumber } from "../../../runtime/values/numbers";
 import { replaceSpan } from "../text/edit-text";
-import { boundsOf, place } from "../text/ranges";
+import { boundsOf, place } from "../text/places";
 import { isPlaced, type Span, type WordMember } from "../word-object";
 import { wholeNumber } from "../word-values";
 import { lowerBound } from "./division";

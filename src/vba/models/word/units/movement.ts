@@ -3,7 +3,7 @@
 import { vbaFailure } from "../../../runtime/values/failures";
 import { longNumber } from "../../../runtime/values/numbers";
 import type { DocumentRun } from "../document-run";
-import { boundsOf, place } from "../text/ranges";
+import { boundsOf, place } from "../text/places";
 import type { Span, TextRange, WordMember } from "../word-object";
 import { wholeNumber } from "../word-values";
 import { lowerBound, type UnitEnds } from "./division";

@@ -6,7 +6,7 @@ import { longNumber } from "../../../runtime/values/numbers";
 import type { VbaValue } from "../../../runtime/values/vba-value";
 import { type Member, members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
-import { boundsOf, makeRange } from "../text/ranges";
+import { boundsOf, makeRange } from "../text/places";
 import { refusalOf } from "../word-failures";
 import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { lowerBound, type UnitEnds } from "./division";
