@@ -4,9 +4,8 @@
 import { reviewDefaults } from "../../../documents/review/defaults";
 import { isAnnotation } from "../../../documents/review/validate-review";
 import type { DocumentLayout } from "../../../documents/model/layout";
-import type { FullReview } from "../../../documents/model/review-state";
+import type { DocumentReview, FullReview } from "../../../documents/model/review-state";
 import type { DocNode, RichDocument } from "../../../documents/model/rich-document";
-import type { DocumentReview } from "../../../documents/model/review-state";
 import type { StoryParagraph } from "../../../documents/model/story";
 import type { VbaHostOptions } from "../../host";
 import { vbaFailure } from "../../runtime/values/failures";

@@ -15,6 +15,7 @@ import {
   type Span,
   type TextRange,
   type WordMember,
+  type WordObject,
   type WordObjectKind,
 } from "../word-object";
 import { commonLook, looks, type Marks } from "./look";
@@ -27,7 +28,7 @@ export const fontKind: WordObjectKind<"wordFont"> = {
   refusal: (member) => vbaFailure("Word Font.", member, " is not implemented."),
 };
 
-function fontMember(name: string): WordMember<{ range: FontOwner }> {
+function fontMember(name: string): WordMember<WordObject<"wordFont">> {
   return {
     read: (run, { range }) =>
       range.kind === "wordCommentRange"
@@ -39,8 +40,6 @@ function fontMember(name: string): WordMember<{ range: FontOwner }> {
     },
   };
 }
-
-type FontOwner = Parameters<NonNullable<WordObjectKind<"wordFont">["isSame"]>>[0]["range"];
 
 /** Ranges have some of the members themselves. */
 export function ownLook(name: string): WordMember {

@@ -86,9 +86,8 @@ function scan(run: DocumentRun, way: Way, { origin, count, set }: Search) {
 
 /** Steps go by UTF-16 units, or by whole characters where some of them have several. */
 function stepper(run: DocumentRun, forward: boolean) {
-  const { text } = run.story;
   const direction = forward ? 1 : -1;
-  if (!/[\ud800-\udfff\u200c\u200d]/.test(text) && !/\p{M}/u.test(text))
+  if (!run.units.hasLongCharacters)
     return { edge: (point: number) => point, step: (point: number) => point + direction };
   const ends = run.units.endsOf("characters");
   const after = (point: number) => ends[lowerBound(ends, point, false)] ?? point + 1;

@@ -25,8 +25,13 @@ export class TextUnits {
     divide: wordLexicalUnits,
     isSafe: (before) => before === "\r",
   });
-  #sentences = { text: "", ends: new Uint32Array() };
-  #thai = { text: "", isIn: false };
+  readonly #sentences = rememberedOf((text) =>
+    Uint32Array.from(wordSentenceUnits(text, this.#run.tick)),
+  );
+  readonly #hasThai = rememberedOf(hasThai);
+  readonly #hasLongCharacters = rememberedOf(
+    (text) => /[\ud800-\udfff\u200c\u200d]/.test(text) || /\p{M}/u.test(text),
+  );
 
   constructor(run: DocumentRun) {
     this.#run = run;
@@ -43,9 +48,7 @@ export class TextUnits {
       case "words":
         return this.#words.endsOf(text, tick);
       case "sentences":
-        if (this.#sentences.text !== text)
-          this.#sentences = { text, ends: Uint32Array.from(wordSentenceUnits(text, tick)) };
-        return this.#sentences.ends;
+        return this.#sentences(text);
       case "paragraphs":
         return Uint32Array.from(story.starts.slice(1));
     }
@@ -54,8 +57,21 @@ export class TextUnits {
   /** Where words of that script end is in no list. */
   assertNoThai(start = 0, end = Infinity): void {
     const { text } = this.#run.story;
-    if (this.#thai.text !== text) this.#thai = { text, isIn: hasThai(text) };
-    if (this.#thai.isIn && hasThai(text.slice(start, end)))
+    if (this.#hasThai(text) && hasThai(text.slice(start, end)))
       throw vbaFailure("Thai Word lexical segmentation is not implemented yet.");
   }
+
+  /** Whether some characters have more than one UTF-16 unit. */
+  get hasLongCharacters(): boolean {
+    return this.#hasLongCharacters(this.#run.story.text);
+  }
+}
+
+/** Finds something out about a text once, until it is asked about another one. */
+function rememberedOf<Value>(find: (text: string) => Value): (text: string) => Value {
+  let known: { text: string; value: Value } | undefined;
+  return (text) => {
+    if (known?.text !== text) known = { text, value: find(text) };
+    return known.value;
+  };
 }
