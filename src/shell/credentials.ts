@@ -1,7 +1,8 @@
 // Seals texts with a key that the operating system's credential store keeps. What is
 // sealed can be read only where that store is unlocked. The store is asked each time.
 
-import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { createCipheriv, createDecipheriv, randomBytes, type Cipher } from "node:crypto";
+import { setImmediate as othersTurn } from "node:timers/promises";
 import type { CredentialStore } from "./shell";
 
 const service = "Tamwick Zezavav";
@@ -9,6 +10,7 @@ const account = "Sealing key";
 const form = Buffer.from("TZ1"); // begins what this version seals
 const nonceLength = 12; // bytes
 const tagLength = 16;
+const pieceLength = 4 * 1024 * 1024;
 
 export const credentials: CredentialStore = {
   async isAvailable() {
@@ -23,8 +25,8 @@ export const credentials: CredentialStore = {
   async seal(text) {
     const nonce = randomBytes(nonceLength);
     const cipher = createCipheriv("aes-256-gcm", await sealingKey(), nonce);
-    const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
-    return Buffer.concat([form, nonce, cipher.getAuthTag(), sealed]);
+    const sealed = await throughCipher(cipher, Buffer.from(text));
+    return Buffer.concat([form, nonce, cipher.getAuthTag(), ...sealed]);
   },
 
   async unseal(bytes) {
@@ -36,9 +38,22 @@ export const credentials: CredentialStore = {
     const nonce = sealed.subarray(form.length, nonceEnd);
     const decipher = createDecipheriv("aes-256-gcm", await sealingKey(), nonce);
     decipher.setAuthTag(sealed.subarray(nonceEnd, tagEnd));
-    return Buffer.concat([decipher.update(sealed.subarray(tagEnd)), decipher.final()]).toString();
+    return Buffer.concat(await throughCipher(decipher, sealed.subarray(tagEnd))).toString();
   },
 };
+
+/** The sealed mail of a year is large. Others have their turn after each piece. */
+async function throughCipher(
+  cipher: Pick<Cipher, "update" | "final">,
+  bytes: Buffer,
+): Promise<Buffer[]> {
+  const pieces: Buffer[] = [];
+  for (let at = 0; at < bytes.length; at += pieceLength) {
+    pieces.push(cipher.update(bytes.subarray(at, at + pieceLength)));
+    await othersTurn();
+  }
+  return [...pieces, cipher.final()];
+}
 
 let asking: Promise<Buffer> | undefined;
 

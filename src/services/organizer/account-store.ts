@@ -123,7 +123,7 @@ export class AccountStore implements AccountCache {
       const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
       const text = key === "local" ? bytes.toString() : await this.#vault.unseal(bytes);
       await othersTurn(); // each step may take its time with a full cache
-      cache = cacheOf(text);
+      cache = await cacheOf(text);
     }
     this.requireContext(context);
     if (this.#loaded?.key !== key) this.status = "";
@@ -178,7 +178,7 @@ export class AccountStore implements AccountCache {
   async #write(account: LoadedAccount, cache: OrganizerCache, context: AccountContext) {
     const { key, file } = account;
     const { kept, text } = await fittingText(cache);
-    await othersTurn(); // sealing a full cache takes its time, too
+    await othersTurn();
     this.requireContext(context, true);
     const bytes = key === "local" ? Buffer.from(text) : await this.#vault.seal(text);
     this.requireContext(context, true);

@@ -34,31 +34,31 @@ export async function cacheText(cache: OrganizerCache): Promise<string> {
 
 const fields = (record: object) => new Map<string, unknown>(Object.entries(record));
 
-/** Lists and maps come piece by piece, records whole. */
+/** Lists and maps come piece by piece, records whole and on a line of their own. */
 function* textOf(value: unknown): Generator<string> {
   if (value instanceof Map) {
     let before = "{";
     for (const [name, inner] of value) {
       if (inner === undefined) continue;
-      yield `${before}${JSON.stringify(name)}:`;
+      yield `${before}${JSON.stringify(name)}:\n`;
       yield* textOf(inner);
       before = ",";
     }
-    yield before === "{" ? "{}" : "}";
+    yield value.size === 0 ? "{}" : "\n}";
   } else if (Array.isArray(value)) {
-    let before = "[";
+    let before = "[\n";
     for (const inner of value) {
       yield before;
       yield* textOf(inner);
-      before = ",";
+      before = ",\n";
     }
-    yield before === "[" ? "[]" : "]";
+    yield value.length === 0 ? "[]" : "\n]";
   } else yield typeof value === "object" && value ? recordText(value) : JSON.stringify(value);
 }
 
 /** Reads such a text. What other programs may have made of it is checked here, once. */
-export function cacheOf(text: string): OrganizerCache {
-  const file: unknown = JSON.parse(text);
+export async function cacheOf(text: string): Promise<OrganizerCache> {
+  const file = await parsedInTurns(text);
   if (!isRecord(file) || file.version !== 1 || !isRecord(file.mail)) throw unreadable();
   const { version, mail, ...own } = file;
   const lists = { conflicts: [], ...own } as Record<string, unknown>;
@@ -67,6 +67,30 @@ export function cacheOf(text: string): OrganizerCache {
   for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
   return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
+}
+
+/** No text in JSON holds a line break, so a line that is a record can be read by itself. */
+async function parsedInTurns(text: string): Promise<unknown> {
+  const pause = takeTurns();
+  const mark = `${crypto.randomUUID()} `;
+  const records: unknown[] = [];
+  const lines = text.split("\n");
+  for (const [at, line] of lines.entries()) {
+    const [, record, comma] = /^(\{.*\})(,?)$/s.exec(line) ?? [];
+    if (!record) continue;
+    try {
+      lines[at] = `"${mark}${records.push(JSON.parse(record)) - 1}"${comma}`;
+    } catch {
+      continue; // several records, or none: they are read with the rest
+    }
+    const othersTurn = pause();
+    if (othersTurn) await othersTurn;
+  }
+  return JSON.parse(lines.join("\n"), (_, value: unknown) =>
+    typeof value === "string" && value.startsWith(mark)
+      ? records[Number(value.slice(mark.length))]
+      : value,
+  );
 }
 
 function mailOf(mail: Record<string, unknown>): MailCache {

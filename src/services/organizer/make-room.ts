@@ -1,6 +1,7 @@
 // A full cache still takes what only this computer has: for its sake, mail that the server
 // can give again goes first.
 
+import { setImmediate as othersTurn } from "node:timers/promises";
 import type { MailMessage, MailSummary } from "../../core/model/mail";
 import { cacheText, recordText } from "./cache-text";
 import type { OrganizerCache } from "./organizer-cache";
@@ -13,6 +14,7 @@ export async function fittingText(
   cache: OrganizerCache,
 ): Promise<{ kept: OrganizerCache; text: string }> {
   const text = await cacheText(cache);
+  await othersTurn(); // with a full cache, each of these steps takes its time
   const excess = Buffer.byteLength(text) - largestCache;
   if (excess <= 0) return { kept: cache, text };
 
