@@ -11,7 +11,7 @@ const mostCells = 150_000;
 const spare = 2; // pixels of a chart's page that stay free
 
 /** Nothing when the content is no worksheet. */
-export function buildWorksheetPages(content: HTMLElement): WorksheetPages | undefined {
+export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages | undefined {
   const sheet = content.querySelector<HTMLElement>("[data-tamwick-sheet-print]");
   if (!sheet) return undefined;
   const configuration = JSON.parse(sheet.dataset.tamwickSheetPrint!) as WorksheetPrintConfiguration;

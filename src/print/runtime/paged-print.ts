@@ -1,7 +1,7 @@
 // The script of paginated print pages: it lays the page out and says how many pages there are.
 
 import { contentId, type PaginationResult } from "../page/print-document";
-import { buildWorksheetPages } from "./build-worksheet-pages";
+import { buildWorksheetPrintPages } from "./build-worksheet-pages";
 import { paginateDocument } from "./paginate-document";
 
 declare global {
@@ -14,7 +14,7 @@ globalThis.tamwickPagination.catch(() => {}); // the print job hears of it
 async function paginate(): Promise<PaginationResult> {
   const content = document.getElementById(contentId)!;
   await showContent(content);
-  const worksheet = buildWorksheetPages(content);
+  const worksheet = buildWorksheetPrintPages(content);
   return worksheet ? { pages: worksheet.pages, worksheet } : { pages: paginateDocument(content) };
 }
 
