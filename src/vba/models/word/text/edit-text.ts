@@ -129,16 +129,20 @@ export function partOf({ start, end, node }: Piece, span: Span): StoryInline | u
 /** The paragraph with other content, in which runs that look the same are one. */
 export function withContent(paragraph: StoryParagraph, nodes: StoryInline[]): StoryParagraph {
   const content: StoryInline[] = [];
+  let before: string | undefined;
   for (const node of nodes) {
     const last = content.at(-1);
-    const isJoined =
-      last?.type === "text" && node.type === "text" && sameValue(last.marks, node.marks);
-    if (!isJoined) assertWhole(last?.text, "");
-    assertWhole(isJoined ? last.text : "", node.text);
-    if (isJoined) content[content.length - 1] = { ...last, text: last.text + node.text };
-    else content.push(node);
+    if (last?.type === "text" && node.type === "text" && sameValue(last.marks, node.marks)) {
+      assertWhole(before, node.text);
+      content[content.length - 1] = { ...last, text: last.text + node.text };
+    } else {
+      assertWhole(before, "");
+      assertWhole("", node.text);
+      content.push(node);
+    }
+    before = node.text;
   }
-  assertWhole(content.at(-1)?.text, "");
+  assertWhole(before, "");
   const { content: _, ...rest } = paragraph;
   return (content.length > 0 ? { ...rest, content } : rest) as StoryParagraph;
 }

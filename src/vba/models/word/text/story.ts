@@ -62,7 +62,9 @@ export function withParagraphs(
 
 /** A line end inside a run looks like a line break, and reads as one. */
 function paragraphText({ content = [] }: StoryParagraph): string {
-  const texts = content.map((node) => node.text?.replace(/[\r\n]/g, lineBreak) ?? lineBreak);
+  const texts = content.map(({ text = lineBreak }) =>
+    text.includes("\r") || text.includes("\n") ? text.replace(/[\r\n]/g, lineBreak) : text,
+  );
   return texts.join("") + paragraphMark;
 }
 
