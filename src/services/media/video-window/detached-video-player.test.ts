@@ -17,13 +17,15 @@ function player(names = ["one", "two", "three"]) {
   const progress = vi.fn<PlaybackLibrary["progress"]>(async () => {});
   const states: VideoWindowState[] = [];
   const rows = names.map((id) => ({ id, name: `Film ${id}` }) as QueueRow);
+  const prepare = vi.fn<PlaybackLibrary["prepare"]>(async () => undefined);
   const video = new DetachedVideoPlayer({
     shell,
     folder,
-    library: { list: () => rows, prepare: async () => undefined, progress },
+    library: { list: () => rows, prepare, progress },
     onChange: (state) => states.push(state),
   });
   return {
+    prepare,
     progress,
     shell,
     states,
@@ -61,6 +63,16 @@ test("a film moves to a window of its own, and the next one to the same", async 
   const next = { id: "two", time: 0, playing: false, advance: false, repeat: false };
   expect(window.sent).toMatchObject([{ name: "zezavav:video-state", value: next }]);
   expect(states.at(-1)).toMatchObject(next);
+});
+
+test("a film that comes late doesn't take the place of the one chosen since", async () => {
+  const { prepare, video } = player();
+  let ready!: () => void;
+  prepare.mockReturnValueOnce(new Promise((resolve) => (ready = () => resolve(undefined))));
+  const late = video.open({ id: "one" });
+  await video.open({ id: "two" });
+  ready();
+  expect(await late).toMatchObject({ id: "two" });
 });
 
 test("closing waits until the server knows how far the film was watched", async () => {

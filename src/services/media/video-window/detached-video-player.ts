@@ -32,6 +32,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
   readonly #options: PlayerOptions;
   #window: AppWindow | undefined;
   #playback: Playback = { time: 0, playing: false, advance: true, repeat: false };
+  #wanted: VideoPlayback | undefined;
   #duration = 0; // in seconds, once the page knows it
   #lastReport: Promise<void> | undefined;
 
@@ -56,7 +57,10 @@ export class DetachedVideoPlayer implements VideoPlayer {
   async open(playback: VideoPlayback): Promise<VideoWindowState> {
     const { id, time, playing, advance, repeat, activate } = playback;
     const { library } = this.#options;
+    this.#wanted = playback;
     await library.prepare(id);
+    // It may have taken a minute, in which the user chose another film.
+    if (this.#wanted !== playback) return this.state();
     const film = library.list("video").find((row) => row.id === id);
     if (!film) throw new Error("Choose a video from the play queue first.");
     this.#playback = {

@@ -1,0 +1,130 @@
+// Music and films in the real window, as people use them: from the disk, and from a server
+// whose tickets end while a film plays.
+
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import path from "node:path";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import { provideCredentialStore } from "../../../shell/testing/credential-store";
+import { provideDisplay } from "../../../shell/testing/display";
+import { openApplication, untilItWorks } from "../../../testing/open-application";
+import { clip } from "../../../testing/server/media";
+import { serverForTest } from "../../../testing/server/server-for-test";
+
+const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+async function computer() {
+  const display = await provideDisplay();
+  onTestFinished(display.end);
+  const folder = scratchFolder();
+  const profile = path.join(folder, "profile");
+  const tools = path.join(profile, "tools");
+  mkdirSync(tools, { recursive: true });
+  return {
+    folder,
+    /** What the user chooses in the system's dialog. */
+    choose(...files: string[]) {
+      writeFileSync(path.join(tools, "zenity"), `#!/bin/sh\necho "${files.join("//")}"\n`);
+      chmodSync(path.join(tools, "zenity"), 0o755);
+    },
+    async open(section: "Music" | "Video") {
+      const application = await openApplication(profile);
+      onTestFinished(application.end);
+      const { page } = application;
+      await page.getByRole("button", { name: section, exact: true }).click();
+      const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
+      return { ...application, press };
+    },
+  };
+}
+
+/** Waits until the element plays this title, from a second on. */
+function plays(page: Page, name: string, second = 0) {
+  return untilItWorks(async () => {
+    const [title, time] = await page.evaluate(() => {
+      const element = document.querySelector<HTMLMediaElement>("audio, video");
+      const isPlaying = element && !element.paused && element.currentTime > 0;
+      return isPlaying ? [element.ariaLabel!, element.currentTime] : ["nothing", 0];
+    });
+    expect(title).toBe(name);
+    expect(time).toBeGreaterThan(second);
+  });
+}
+
+async function faults(page: Page) {
+  return (await page.evaluate(`${checker}; axe.run().then(({ violations }) =>
+    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
+}
+
+test("songs of the disk follow each other, and are there after a restart", async () => {
+  const { choose, open } = await computer();
+  const first = await open("Music");
+  choose(clip("song.wav").file, clip("song.opus").file, clip("song-alac.m4a").file);
+  await first.press("Open music");
+  await first.press(/song\.wav/);
+  await plays(first.page, "song.wav");
+  await plays(first.page, "song.opus");
+  await first.page.getByText("Its codec may be unsupported").waitFor();
+  await first.press("Save playlist");
+  await first.page.getByLabel("Playlist name").fill("Evening");
+  await first.page.keyboard.press("Enter");
+  await first.page.getByRole("dialog").waitFor({ state: "detached" });
+  await first.press("Clear music play queue");
+  await first.page.getByText("Open files to start your queue.").waitFor();
+  await first.end();
+
+  const second = await open("Music");
+  await second.press("Saved playlists");
+  await second.press(/Evening.*3 files/);
+  await second.press(/song\.opus/);
+  await plays(second.page, "song.opus");
+  expect(await faults(second.page)).toEqual([]);
+});
+
+test(
+  "a film of the server moves between the windows, and goes on after a restart",
+  { timeout: 120_000 },
+  async () => {
+    const { folder, open } = await computer();
+    const store = await provideCredentialStore(path.join(folder, "store"));
+    onTestFinished(store.end);
+    const server = await serverForTest();
+    server.streams.ticketLasts = 16_000; // soon to be renewed
+    const film = server.media.addFilm({ title: "Estuary", plays: "stream", duration: 6 });
+    server.media.addFilm({ title: "Harbour" });
+    process.env.NODE_EXTRA_CA_CERTS = server.certificateFile;
+    onTestFinished(() => void delete process.env.NODE_EXTRA_CA_CERTS);
+
+    const first = await open("Video");
+    await first.press("Settings & connection");
+    const dialog = first.page.getByRole("dialog");
+    await dialog.getByLabel("Trusted HTTPS server address").fill(server.origin);
+    await dialog.getByLabel("Automatic sync").selectOption("Any network");
+    await dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
+    await dialog.getByRole("button", { name: "Pair and enable sync" }).click();
+    await dialog.getByText("Access: Tamwick Zezavav").first().waitFor();
+    await first.page.keyboard.press("Escape");
+    await first.press("Browse server library");
+    await first.press("Play: Estuary");
+    await plays(first.page, "Estuary", 1);
+    expect(await faults(first.page)).toEqual([]);
+
+    const opened = first.page.context().waitForEvent("page");
+    await first.press("Open in separate window");
+    const window = await opened;
+    await plays(window, "Estuary", 2);
+    expect(await faults(window)).toEqual([]);
+    await window.close();
+    await first.press("Play: Harbour"); // another one, and its place is kept
+    await plays(first.page, "Harbour");
+    await first.end();
+    expect(film).toMatchObject({ position: expect.closeTo(3, 0) });
+
+    const second = await open("Video");
+    await second.press("Browse server library");
+    await second.press("Play: Estuary");
+    await plays(second.page, "Estuary", 2);
+  },
+);
