@@ -143,6 +143,18 @@ function contentHtml(
   return html;
 }
 
+const tags = {
+  paragraph: "p",
+  codeBlock: "pre",
+  bulletList: "ul",
+  orderedList: "ol",
+  listItem: "li",
+  blockquote: "blockquote",
+  tableRow: "tr",
+  tableCell: "td",
+  tableHeader: "th",
+};
+
 function nodeHtml(
   node: RichDocumentNode,
   page: Page,
@@ -171,28 +183,20 @@ function nodeHtml(
       return "<hr>";
     case "image":
       return pictureHtml(node.attrs, page);
-    case "paragraph":
-      return elementHtml("p", node, page, { table, hasBreak });
     case "heading":
       return elementHtml(`h${node.attrs?.level ?? 1}`, node, page, { table, hasBreak });
-    case "codeBlock":
-      return elementHtml("pre", node, page, { table, hasBreak });
-    case "bulletList":
-      return elementHtml("ul", node, page, { table, hasBreak });
-    case "orderedList":
-      return elementHtml("ol", node, page, { table, hasBreak });
-    case "listItem":
-      return elementHtml("li", node, page, { table, hasBreak });
-    case "blockquote":
-      return elementHtml("blockquote", node, page, { table, hasBreak });
     case "table":
       return elementHtml("table", node, page, { table: node.attrs ?? {}, hasBreak });
+    case "paragraph":
+    case "codeBlock":
+    case "bulletList":
+    case "orderedList":
+    case "listItem":
+    case "blockquote":
     case "tableRow":
-      return elementHtml("tr", node, page, { table, hasBreak });
     case "tableCell":
-      return elementHtml("td", node, page, { table, hasBreak });
     case "tableHeader":
-      return elementHtml("th", node, page, { table, hasBreak });
+      return elementHtml(tags[node.type], node, page, { table, hasBreak });
     default:
       throw new Error("This document element cannot be printed.");
   }
