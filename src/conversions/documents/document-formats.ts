@@ -15,6 +15,7 @@ import { readMhtml, writeMhtml } from "../mhtml";
 import { convertedCopy } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
+import { readRtfDocument } from "./rtf/read-rtf-document";
 import { documentTextCopy } from "./text-copy/document-text-copy";
 import { writeText } from "./text-copy/write-text";
 import { readWordXmlDocument } from "./word-2003/read-word-xml";
@@ -31,7 +32,7 @@ type Writer = (model: RichDocument) => Uint8Array | Promise<Uint8Array>;
 type Format = { read?: Record<string, Reader>; write: Record<string, Writer> };
 
 const formats: Format[] = [
-  { read: { rtf: missing("RTF files") }, write: { rtf: missing("RTF copies") } },
+  { read: { rtf: readRtf }, write: { rtf: missing("RTF copies") } },
   { read: { odt: missing("ODT files") }, write: { odt: missing("ODT copies") } },
   { read: { html: readWebPage, htm: readWebPage }, write: { html: writeWebPage } },
   {
@@ -81,6 +82,10 @@ export async function writeDocumentFormat(
   const bytes = await write(model);
   if (bytes.length > largestFile) throw new Error("Converted document exceeds 10 MiB.");
   return bytes;
+}
+
+function readRtf(bytes: Uint8Array): ModelReadResult<RichDocument> {
+  return convertedCopy("RTF", { doc: readRtfDocument(bytes) });
 }
 
 function readWebPage(bytes: Uint8Array, extension: string): ModelReadResult<RichDocument> {

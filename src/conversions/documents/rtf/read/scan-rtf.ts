@@ -1,0 +1,152 @@
+// Takes an RTF file apart into groups, control words and text, in one pass.
+
+const mostSteps = 300_000;
+const mostGroups = 64; // open at once
+
+/** Is told of each part of a file in turn. Texts have one character for each byte. */
+export type RtfListener = {
+  openGroup(): void;
+  closeGroup(): void;
+  text(bytes: string): void;
+  symbol(character: string): void; // a backslash with anything but a letter behind it
+  control(word: string, parameter: number | undefined): void;
+};
+
+/** Control words that stand for one character of the text. */
+export const characterWords = new Map([
+  ["tab", "\t"],
+  ["emspace", "\u2003"],
+  ["enspace", "\u2002"],
+  ["qmspace", "\u2005"],
+  ["emdash", "—"],
+  ["endash", "–"],
+  ["bullet", "•"],
+  ["lquote", "‘"],
+  ["rquote", "’"],
+  ["ldblquote", "“"],
+  ["rdblquote", "”"],
+]);
+
+/** And those that do so behind a backslash. */
+export const symbolCharacters = new Map([
+  ["~", "\u00a0"],
+  ["-", "\u00ad"],
+  ["_", "\u2011"],
+]);
+
+const hexadecimal = /^[0-9a-f]{2}$/i;
+const text = /[^\\{}\r\n]+/y;
+const controlWord = /([a-z]{1,33})(-?[0-9]{1,12})?/iy;
+
+/** The file is one group, with nothing but white space behind it. */
+export function scanRtf(file: string, listener: RtfListener): void {
+  new Scanner(file, listener).run();
+}
+
+class Scanner {
+  readonly #file: string;
+  readonly #listener: RtfListener;
+  #at = 0;
+  #groups = 0;
+  #steps = 0;
+  #isInText = false;
+
+  constructor(file: string, listener: RtfListener) {
+    this.#file = file;
+    this.#listener = listener;
+  }
+
+  run(): void {
+    do this.#next();
+    while (this.#groups > 0 && this.#at < this.#file.length);
+    if (this.#groups > 0) throw new Error("Incomplete RTF document or table.");
+    for (; this.#at < this.#file.length; this.#at += 1) {
+      this.#count();
+      if (!/[\t-\r \xa0]/.test(this.#file[this.#at]!))
+        throw new Error("Unexpected data after the RTF document.");
+    }
+  }
+
+  #next(): void {
+    const character = this.#file[this.#at]!;
+    switch (character) {
+      case "{":
+        this.#count();
+        this.#listener.openGroup();
+        this.#groups += 1;
+        if (this.#groups > mostGroups) throw new Error("RTF groups are too deeply nested.");
+        this.#at += 1;
+        return;
+      case "}":
+        this.#count();
+        this.#listener.closeGroup();
+        this.#groups -= 1;
+        this.#at += 1;
+        return;
+      case "\r":
+      case "\n":
+        this.#count();
+        this.#at += 1;
+        return;
+      case "\\":
+        this.#escape(this.#file[this.#at + 1]);
+        return;
+      default:
+        this.#countText();
+        this.#listener.text(this.#match(text)![0]);
+    }
+  }
+
+  #escape(character: string | undefined): void {
+    if (character === undefined) throw new Error("Incomplete RTF escape.");
+    if (/[a-z]/i.test(character)) return this.#controlWord();
+    this.#at += 2;
+    if (character === "'") return this.#byte();
+    if (/[\\{}]/.test(character)) {
+      this.#countText();
+      return this.#listener.text(character);
+    }
+    if (symbolCharacters.has(character)) this.#countText();
+    else this.#count();
+    this.#listener.symbol(character);
+  }
+
+  #byte(): void {
+    const digits = this.#file.slice(this.#at, this.#at + 2);
+    this.#countText();
+    if (!hexadecimal.test(digits)) throw new Error("Invalid RTF hexadecimal escape.");
+    this.#at += 2;
+    this.#listener.text(String.fromCharCode(Number.parseInt(digits, 16)));
+  }
+
+  #controlWord(): void {
+    this.#at += 1;
+    const [, word, digits] = this.#match(controlWord)! as unknown as [string, string, string?];
+    const next = this.#file[this.#at] ?? "";
+    if (word === "u" || characterWords.has(word)) this.#countText();
+    else this.#count();
+    if (word.length > 32 || (digits?.replace("-", "").length ?? 0) > 11 || /[a-z0-9]/i.test(next))
+      throw new Error("Invalid RTF control parameter.");
+    if (next === " ") this.#at += 1;
+    this.#listener.control(word, digits === undefined ? undefined : Number(digits));
+  }
+
+  #match(pattern: RegExp): RegExpExecArray | null {
+    pattern.lastIndex = this.#at;
+    const match = pattern.exec(this.#file);
+    this.#at = pattern.lastIndex;
+    return match;
+  }
+
+  /** Text is one step however its characters are written, or Cyrillic books would be too long. */
+  #countText(): void {
+    if (!this.#isInText) this.#count();
+    this.#isInText = true;
+  }
+
+  #count(): void {
+    this.#isInText = false;
+    this.#steps += 1;
+    if (this.#steps > mostSteps) throw new Error("RTF has too many controls or text segments.");
+  }
+}
