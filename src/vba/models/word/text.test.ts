@@ -163,6 +163,13 @@ test("text up to the limit comes in, and the last paragraph keeps its end", () =
   expect(plainTexts(model)).toEqual([`#${"x".repeat(100_000)}`]);
 });
 
+test("text that comes in at the cursor isn't selected", () => {
+  const context = { wordSelection: { start: 0, end: 0 } };
+  const source = `Sub Main()\nActiveDocument.Content.InsertBefore "New "\nEnd Sub`;
+  const { wordSelection } = runMacro(source, { model: three, context });
+  expect(wordSelection).toEqual({ start: 0, end: 0 });
+});
+
 test("what a macro keeps follows the text in the next run, too", () => {
   const source = `Dim kept
 Sub Keep()

@@ -60,7 +60,9 @@ export function followEdit(
     range.start = from <= start ? from : from >= end ? from + growth : start;
     if (!(isAnchored && start === end && to === start))
       range.end = to < start ? to : to >= end ? to + growth : start + inserted;
-    range.end = Math.max(range.start, range.end);
+    // Selected, new text would be lost when the user types on after the macro.
+    const isCursor = range.kind === "wordSelection" && from === to;
+    range.end = isCursor ? range.start : Math.max(range.start, range.end);
   }
 }
 
