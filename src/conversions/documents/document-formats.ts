@@ -16,6 +16,7 @@ import { convertedCopy } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
 import { readRtfDocument } from "./rtf/read-rtf-document";
+import { writeRtfDocument } from "./rtf/write-rtf-document";
 import { documentTextCopy } from "./text-copy/document-text-copy";
 import { writeText } from "./text-copy/write-text";
 import { readWordXmlDocument } from "./word-2003/read-word-xml";
@@ -32,7 +33,7 @@ type Writer = (model: RichDocument) => Uint8Array | Promise<Uint8Array>;
 type Format = { read?: Record<string, Reader>; write: Record<string, Writer> };
 
 const formats: Format[] = [
-  { read: { rtf: readRtf }, write: { rtf: missing("RTF copies") } },
+  { read: { rtf: readRtf }, write: { rtf: writeRtfDocument } },
   { read: { odt: missing("ODT files") }, write: { odt: missing("ODT copies") } },
   { read: { html: readWebPage, htm: readWebPage }, write: { html: writeWebPage } },
   {
