@@ -6,14 +6,13 @@ import type { FullLayout } from "../../documents/model/layout";
 const pixelsPerInch = 96;
 
 export type PaperPixels = {
-  width: number; // of the whole paper
+  width: number; // of the whole paper, as on the editing page
   textHeight: number; // between the margins
 };
 
-/** The browser rounds the sides of its paper up to whole pixels. */
 export function paperPixels({ paper, landscape, top, bottom }: FullLayout): PaperPixels {
   const { width, height } = paperSize(paper, landscape);
-  return { width: wholePixels(width), textHeight: wholePixels(height - top - bottom) };
+  // The browser rounds the height of its pages up to whole pixels.
+  const textHeight = Number(((height - top - bottom) * pixelsPerInch).toFixed(3));
+  return { width: width * pixelsPerInch, textHeight: Math.ceil(textHeight) };
 }
-
-const wholePixels = (inches: number) => Math.ceil(Number((inches * pixelsPerInch).toFixed(3)));

@@ -72,10 +72,11 @@ pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
  * The sides of the paper belong to the content: a browser shrinks the whole print until
  * whatever reaches beyond the page's own area fits. What reaches beyond the paper is cut off.
  */
-function marginRules({ left, right }: FullLayout, isPaginated: boolean): string {
+function marginRules(layout: FullLayout, isPaginated: boolean): string {
+  const { left, right } = layout;
   const content = isPaginated ? `#${contentId}` : "body";
   return `html{overflow-x:clip}
-${content}{padding:0 ${right}in 0 ${left}in;overflow-x:clip}`;
+${content}{width:${paperPixels(layout).width}px;padding:0 ${right}in 0 ${left}in;overflow-x:clip}`;
 }
 
 const columns = `[style^="column-count"]`;
@@ -111,8 +112,8 @@ sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;li
 
 /** Pages as columns on the screen, which break where paper does. */
 function measuredRules(layout: FullLayout): string {
-  const { width, textHeight } = paperPixels(layout);
-  return `#${contentId}.${measuredClass}{width:${width}px;height:${textHeight}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
+  const { textHeight } = paperPixels(layout);
+  return `#${contentId}.${measuredClass}{height:${textHeight}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
 .${measuredClass} .page-break{break-before:column}`;
 }
 
