@@ -29,8 +29,9 @@ export type WorkbookCopy = {
 };
 
 /**
- * The library's file of this workbook, without names. For XLS it puts `tokens` into the
- * formula records, and writes only the first 255 characters of texts and a single record of
- * merged cells, which has room for 1,026: leave longer ones out and write them yourself.
+ * The library's file of this workbook, without names; packages aren't compressed yet. For XLS
+ * it puts `tokens` into the formula records, and writes only the first 255 characters of texts
+ * and a single record of merged cells, which has room for 1,026: leave longer ones out and
+ * write them yourself.
  */
 export type WriteGrid = (book: GridWorkbook) => Uint8Array;

@@ -141,7 +141,7 @@ export function writeGrid(book: GridWorkbook, format: GridFileFormat): Uint8Arra
   return write(Object.assign(library, table), {
     type: "buffer",
     bookType: format as BookType,
-    compression: true,
+    compression: false, // packages are packed again when they are complete
   });
 }
 
