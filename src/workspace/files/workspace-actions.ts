@@ -7,7 +7,7 @@ import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
-import { operationPath, privatePayloadPath } from "../../core/files/operation-path";
+import { operationPath } from "../../core/files/operation-path";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import type {
@@ -117,7 +117,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 
   #hasPayload(operation: Pick<WorkspaceOperation, PayloadField | "identity">): boolean {
-    const place = privatePayloadPath(this.#documents.workspace, payloadIn(operation));
+    const place = path.join(this.#documents.workspace, payloadIn(operation));
     const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
     return status !== undefined && entryIdentity(status) === operation.identity;
   }
