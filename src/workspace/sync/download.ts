@@ -11,7 +11,7 @@ import { keepAccess } from "../../core/files/keep-access";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import { isRevision, isServerId } from "./file-list";
-import { hashedFile } from "./hashed-file";
+import { hashedAs, hashedFile } from "./hashed-file";
 import { conflictCopy, recycle } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
@@ -137,8 +137,7 @@ async function publishDownload(
     );
   }
   rmSync(temporary);
-  const { size, mtimeMs, ctimeMs, ino, dev } = lstatSync(target);
-  fingerprints.set(relative, { hash, stamp: { size, mtimeMs, ctimeMs, ino, dev } });
+  fingerprints.set(relative, hashedAs(hash, lstatSync(target)));
 }
 
 /** Found out before anything is put aside. */

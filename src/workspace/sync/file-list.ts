@@ -26,8 +26,7 @@ export async function readFileList(
   const take = (row: unknown) => {
     if (!isFileRow(row) || ids.has(row.id)) throw retained("Invalid sync file metadata");
     ids.add(row.id);
-    const { id, revision, path, size } = row;
-    rows.push({ id, revision, path, ...(size !== undefined && { size }) });
+    rows.push(row);
     if (rows.length > mostFiles) throw retained("Sync file limit exceeded");
   };
 

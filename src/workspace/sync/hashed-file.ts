@@ -5,12 +5,16 @@ import { constants, lstatSync, type Stats } from "node:fs";
 import { open } from "node:fs/promises";
 import { createHash } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
-import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
+import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
+import { sha256 } from "../../core/files/sha256";
 import type { Check } from "../../core/services/workspace";
+import type { LocalEntry } from "./workspace-sync";
 
-export type HashedFile = { hash: string; stamp: FileStamp };
+export type HashedFile = LocalEntry & { stamp: FileStamp };
 
-const pieceSize = 1024 * 1024; // bytes
+const pieceSize = 1024 * 1024; // bytes, as the next
+/** Read at once: most files are small, and each wait for the disk takes longer than that. */
+export const smallFile = 256 * 1024;
 /** File systems count time in steps: two changes within one have the same time. */
 const timeStep = 20; // ms
 const openFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
@@ -19,19 +23,28 @@ const openFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.
 export async function hashedFile(filename: string, check: Check): Promise<HashedFile> {
   const stamp = lstatSync(filename);
   await settled(stamp);
+  const hash =
+    stamp.size > smallFile
+      ? await hashInPieces(filename, stamp, check)
+      : sha256(readRegularFile(filename, { maxBytes: smallFile, expected: stamp }));
+  if (!isStill(filename, stamp)) throw new Error("A file is changing; retrying after it settles");
+  return hashedAs(hash, stamp);
+}
+
+async function hashInPieces(filename: string, stamp: Stats, check: Check): Promise<string> {
   const file = await open(filename, openFlags);
   try {
     const hash = createHash("sha256");
-    const piece = Buffer.allocUnsafe(Math.min(pieceSize, stamp.size + 1));
+    const piece = Buffer.allocUnsafe(pieceSize);
     for (;;) {
       const { bytesRead } = await file.read(piece);
       await check();
       if (bytesRead === 0) break;
       hash.update(piece.subarray(0, bytesRead));
     }
-    if (!isSameFile(stamp, await file.stat()) || !isStill(filename, stamp))
+    if (!isSameFile(stamp, await file.stat()))
       throw new Error("A file is changing; retrying after it settles");
-    return { hash: hash.digest("hex"), stamp: kept(stamp) };
+    return hash.digest("hex");
   } finally {
     await file.close();
   }
@@ -49,7 +62,7 @@ async function settled({ ctimeMs }: FileStamp) {
   if (age >= 0 && age < timeStep) await pause(timeStep - age);
 }
 
-/** A whole status takes much more memory. */
-function kept({ size, mtimeMs, ctimeMs, ino, dev }: Stats): FileStamp {
-  return { size, mtimeMs, ctimeMs, ino, dev };
+/** Keeps little of the status, which takes much memory. */
+export function hashedAs(hash: string, { size, mtimeMs, ctimeMs, ino, dev }: Stats): HashedFile {
+  return { hash, size, stamp: { size, mtimeMs, ctimeMs, ino, dev } };
 }

@@ -55,7 +55,7 @@ async function moveFile(
   await verifyRemote(client, row, local, relative);
   const filename = safePath(client.root, relative);
   const now = await hashedFile(filename, () => client.assertOpen());
-  if (now.hash !== local.hash || now.stamp.size !== local.size)
+  if (now.hash !== local.hash || now.size !== local.size)
     throw new Error("Local file changed; retained for the next pass");
   const listed = (await client.fileList()).find(({ path }) => path === relative);
   if (listed?.id !== row.id || listed.revision !== row.revision)

@@ -4,11 +4,14 @@ import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
 
 /** The server's files that take part in sync, by workspace path. Each can exist here. */
-export async function remoteFiles(client: WorkspaceSync): Promise<Map<string, ServerFileRow>> {
+export async function remoteFiles(
+  client: WorkspaceSync,
+  rows: ServerFileRow[],
+): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
   const spellings = new Set<string>();
   const turn = takeTurns(() => client.assertOpen());
-  for (const row of await client.fileList()) {
+  for (const row of rows) {
     await turn();
     const { path } = row;
     if (client.modeFor(path) === "off") continue;

@@ -22,11 +22,11 @@ export async function scanFiles(
   const { root, selections, fingerprints } = client;
   const files = new Map<string, LocalEntry>();
   const list = new FolderList(client);
-  const spellings = new Set<string>();
   const turn = takeTurns(check);
 
   async function visit(folder: string) {
     const place = path.join(root, folder);
+    const spellings = new Set<string>();
     for (const name of folderNames(place)) {
       if (isReservedName(name)) continue;
       const relative = folder ? `${folder}/${name}` : name;
@@ -44,14 +44,14 @@ export async function scanFiles(
         await visit(relative);
       }
       if (status?.isFile() && !isOff) {
-        const lower = relative.toLowerCase();
+        const lower = name.toLowerCase();
         if (spellings.has(lower)) throw new Error("Duplicate file names differ only by case");
         spellings.add(lower);
         if (!known || !isSameFile(known.stamp, status)) {
           known = await hashedFile(full, check);
           fingerprints.set(relative, known);
         }
-        files.set(relative, { hash: known.hash, size: known.stamp.size });
+        files.set(relative, known);
       }
       await turn();
     }

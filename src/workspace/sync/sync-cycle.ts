@@ -10,7 +10,11 @@ import type { StatusError } from "../../core/model/fail";
 import { takeTurns } from "../turns";
 import { adoptRemoteCaseNames } from "./adopt-case-names";
 import { download } from "./download";
-import { canChangeFolders, prepareWorkspaceFolders } from "./folders/prepare-folders";
+import {
+  areFoldersInStep,
+  canChangeFolders,
+  prepareWorkspaceFolders,
+} from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveFilesToServer } from "./move-phase";
@@ -29,50 +33,73 @@ const longestScan = 10_000;
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
-  const { sides, here } = await bothSides(client);
-  const folders = await prepareWorkspaceFolders(client, sides, here);
-  const syncsFolders = folders !== undefined && canChangeFolders(client);
+  const { rows, local, here } = await lookAtBothSides(client);
+  const isQuiet =
+    (await areFilesInStep(client, local, rows)) && (await areFoldersInStep(client, here));
   const issues: SyncIssue[] = [];
-  if (await isInStep(client, sides)) {
-    if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-  } else {
-    const replayed = await applyLocalOperations(client, sides);
-    await adoptRemoteCaseNames(client, sides);
-    if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-    assertSameSpelling(sides);
-    issues.push(...(await moveFilesToServer(client, sides)), ...replayed.issues);
-    assertNoMassDeletion(client, sides, replayed.authorized);
-    await bringTogether(client, sides, issues);
+  if (!isQuiet) {
+    const sides = { local, remote: await remoteFiles(client, rows) };
+    await bringSidesTogether(client, sides, { here, issues });
   }
-  if (syncsFolders) await finishWorkspaceFolders(folders);
-
-  await memory.tidy(takeTurns(() => client.assertOpen()));
-  const files = memory.files.size + memory.moved.size;
-  return { files, issues, folderSyncSupported: syncsFolders };
+  await memory.tidy(takeTurns(client.assertOpen));
+  return {
+    files: memory.files.size + memory.moved.size,
+    issues,
+    folderSyncSupported: client.serverKnowsFolders && canChangeFolders(client),
+  };
 }
 
 /** The server answers while files are looked at. A first scan may take too long for its list. */
-async function bothSides(client: WorkspaceSync): Promise<{ sides: BothSides; here: LocalFolders }> {
+async function lookAtBothSides(client: WorkspaceSync) {
   const begun = Date.now();
-  const [remote, { files: local, folders: here }] = await Promise.all([
-    remoteFiles(client),
-    scanFiles(client, () => client.assertOpen()),
+  const [rows, { files: local, folders: here }] = await Promise.all([
+    client.fileList(),
+    scanFiles(client, client.assertOpen),
   ]);
   const isOld = Date.now() - begun > longestScan;
-  return { sides: { local, remote: isOld ? await remoteFiles(client) : remote }, here };
+  return { rows: isOld ? await client.fileList() : rows, local, here };
 }
 
 /** Mostly nothing has changed, and all that there is to do is to find that out. */
-async function isInStep({ memory, assertOpen }: WorkspaceSync, { local, remote }: BothSides) {
+async function areFilesInStep(
+  { memory, assertOpen }: WorkspaceSync,
+  local: BothSides["local"],
+  rows: ServerFileRow[],
+): Promise<boolean> {
   const { files, localOperations } = memory;
-  if (localOperations.size > 0 || files.size !== local.size || files.size !== remote.size)
+  if (localOperations.size > 0 || files.size !== local.size || files.size !== rows.length)
     return false;
   const turn = takeTurns(assertOpen);
-  for (const [path, base] of files) {
-    if (!isSame(base, local.get(path), remote.get(path))) return false;
+  for (const { path, id, revision } of rows) {
+    const base = files.get(path);
+    if (base?.id !== id || base.revision !== revision) return false;
+    await turn();
+  }
+  for (const [path, { hash }] of local) {
+    if (files.get(path)?.hash !== hash) return false;
     await turn();
   }
   return true;
+}
+
+type Found = { here: LocalFolders; issues: SyncIssue[] };
+
+/** The order decides what is kept: folders that have moved come first, and those that go last. */
+async function bringSidesTogether(
+  client: WorkspaceSync,
+  sides: BothSides,
+  { here, issues }: Found,
+): Promise<void> {
+  const folders = await prepareWorkspaceFolders(client, sides, here);
+  const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
+  await adoptRemoteCaseNames(client, sides);
+  const syncsFolders = folders !== undefined && canChangeFolders(client);
+  if (syncsFolders) await synchronizeWorkspaceFolders(folders);
+  assertSameSpelling(sides);
+  issues.push(...(await moveFilesToServer(client, sides)), ...replayIssues);
+  assertNoMassDeletion(client, sides, authorized);
+  await bringFilesTogether(client, sides, issues);
+  if (syncsFolders) await finishWorkspaceFolders(folders);
 }
 
 function isSame(
@@ -113,13 +140,13 @@ function assertNoMassDeletion(
     );
 }
 
-async function bringTogether(
+async function bringFilesTogether(
   client: WorkspaceSync,
   { local, remote }: BothSides,
   issues: SyncIssue[],
 ): Promise<void> {
   const { memory, setAside } = client;
-  const turn = takeTurns(() => client.assertOpen());
+  const turn = takeTurns(client.assertOpen);
   const different: string[] = [];
   for (const [path, base] of memory.files) {
     await turn();

@@ -14,7 +14,8 @@ import {
 import { syncReply } from "../connection/sync-replies";
 import type { SyncRequest } from "./workspace-sync";
 
-const timeBetweenLooks = 250; // ms, as the next
+const timeBetweenLooks = 250; // ms, as the next two
+const longestKnown = 50;
 const longestRequest = 30 * 60_000;
 const longestRefusal = 1_000; // characters
 
@@ -31,6 +32,7 @@ export class SyncRequests {
   readonly #interfaces: () => NetworkInterfaces;
   readonly #active = new Set<AbortController>();
   #isClosed = false;
+  #latest: { at: number; route: NetworkRoute } | undefined;
   /** While a cycle runs: the way to the server that it began with. */
   #cycleRoute: NetworkRoute | undefined;
 
@@ -47,8 +49,12 @@ export class SyncRequests {
     return this.#isClosed;
   }
 
+  /** Asked for many times with each request, while the system takes a while to answer. */
   route(): NetworkRoute {
-    return syncRoute(this.#connection, this.#interfaces());
+    const now = performance.now();
+    if (!this.#latest || now - this.#latest.at > longestKnown)
+      this.#latest = { at: now, route: syncRoute(this.#connection, this.#interfaces()) };
+    return this.#latest.route;
   }
 
   /** Runs a cycle that ends when its way to the server changes. */

@@ -213,6 +213,7 @@ test("a change of the network ends a transfer", async () => {
   setTimeout(() => (address = "10.9.8.1"), 500);
   await expect(cycle).rejects.toThrow("Network changed.");
   address = "";
+  await new Promise((resolve) => setTimeout(resolve, 100)); // the way to the server is looked up again
   await computer.sync();
   expect(computer.contents()).toEqual({ "a.txt": "a long text" });
 });

@@ -2,20 +2,21 @@
 // broke off goes on from there the next time. Before it counts, the file is read once more,
 // so that no mixture of two versions is ever published.
 
-import { constants } from "node:fs";
-import { open } from "node:fs/promises";
+import { closeSync, constants, openSync, read, readSync } from "node:fs";
+import { promisify } from "node:util";
 import { safePath } from "../../core/files/safe-path";
 import type { StatusError } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
-import { hashedFile } from "./hashed-file";
+import { hashedFile, smallFile } from "./hashed-file";
 import { conflictCopy } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { FileBase } from "./sync-state";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
-const largestChunk = 16 * 1024 * 1024;
+const largestChunk = 16 * 1024 * 1024; // bytes
+const readLater = promisify(read);
 
 /** `replaced` is the version that the file rests on; without it the file is new there. */
 export async function upload(
@@ -79,7 +80,7 @@ async function sendChunks(
   }: Begun & { route: string; filename: string; size: number },
 ) {
   if (offset >= size) return;
-  const file = await open(filename, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+  const file = openSync(filename, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   try {
     while (offset < size) {
       client.assertLocalCommit();
@@ -99,19 +100,17 @@ async function sendChunks(
         );
     }
   } finally {
-    await file.close();
+    closeSync(file);
   }
 }
 
-async function isFilled(
-  file: Awaited<ReturnType<typeof open>>,
-  chunk: Buffer,
-  offset: number,
-): Promise<boolean> {
+async function isFilled(file: number, chunk: Buffer, offset: number): Promise<boolean> {
   for (let filled = 0; filled < chunk.length;) {
-    const { bytesRead } = await file.read(chunk, filled, chunk.length - filled, offset + filled);
-    if (bytesRead === 0) return false;
-    filled += bytesRead;
+    const place = [file, chunk, filled, chunk.length - filled, offset + filled] as const;
+    const read =
+      chunk.length > smallFile ? (await readLater(...place)).bytesRead : readSync(...place);
+    if (read === 0) return false;
+    filled += read;
   }
   return true;
 }

@@ -76,7 +76,11 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
     if (here === undefined) return () => void cycle.client.memory.folders.delete(saved); // it comes back
     if (here === there)
       return () => settle(cycle, { source: saved, destination: there, isServerMove: true });
-    if (isWithin(there, here) || isTakenHere(cycle, here, there)) blocked.push(folder);
+    const isStuck =
+      isWithin(there, here) ||
+      isTakenHere(cycle, here, there) ||
+      parentsOf(there).some((parent) => isElsewhere(folders, parent));
+    if (isStuck) blocked.push(folder);
     else return () => moveHere(cycle, { saved, here, there });
   }
   const [first] = blocked;
@@ -118,10 +122,12 @@ function isLeftForLater(
 ): boolean {
   const { client, sides } = cycle;
   const byProof = placesByProof(cycle.here);
+  const byId = placesById(cycle.there);
   for (const [other, receipt] of client.memory.folders) {
     const place = byProof.get(proofKey(receipt));
     if (isWithin(other, saved)) {
-      if (place !== rebased(other, saved, here)) return false;
+      const goesAlong = place === rebased(other, saved, here) && byId.get(receipt.id) === other;
+      if (!goesAlong) return false;
     } else if (place !== undefined && isWithin(place, here)) return false;
   }
   const hasFiles =
@@ -147,6 +153,11 @@ function isTakenHere({ sides, here }: FolderCycle, place: string, destination: s
   const lower = destination.toLowerCase();
   const isOther = (path: string) => path !== place && path.toLowerCase() === lower;
   return [...here.keys()].some(isOther) || [...sides.local.keys()].some(isOther);
+}
+
+/** The server's folder at this place stands somewhere else here, and has still to be moved there. */
+function isElsewhere(folders: MovedFolder[], place: string): boolean {
+  return folders.some(({ here, there }) => there === place && here !== undefined && here !== place);
 }
 
 /** A folder around the new place has itself still to move on one side. */
@@ -245,7 +256,7 @@ export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
   }
   verifyFolderMoveReceipt(request, reply);
   client.assertLocalCommit();
-  const files = await remoteFiles(client);
+  const files = await remoteFiles(client, await client.fileList());
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
   cycle.root = selectedRoot(client, rows);

@@ -14,6 +14,7 @@ import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import {
   assertWorkspaceRoot,
   generationAttention,
+  isSameDirectory,
   savedDirectoryProof,
   verifyRootCreationTime,
   workspaceRootProof,
@@ -110,6 +111,29 @@ export async function prepareWorkspaceFolders(
     await carryFolderMoves(cycle);
   }
   return cycle;
+}
+
+/** Whether both sides still have the folders that they had, each at its place. */
+export async function areFoldersInStep(
+  client: WorkspaceSync,
+  here: LocalFolders,
+): Promise<boolean> {
+  const { folderHead, folders } = client.memory;
+  const isUsual =
+    folderHead?.version === 2 &&
+    !folderHead.identityOnly &&
+    !folderHead.pendingMove &&
+    folderHead.selectionKey === JSON.stringify(client.selections);
+  if (!client.serverKnowsFolders || !isUsual) return false;
+  const rows = await readSyncFolders(client);
+  client.assertLocalCommit();
+  selectedRoot(client, rows);
+  const there = selectedRows(client, rows);
+  const isSame = ([relative, stamp]: [string, DirectoryProof]) => {
+    const receipt = folders.get(relative);
+    return receipt?.id === there.get(relative)?.id && !!receipt && isSameDirectory(receipt, stamp);
+  };
+  return folders.size === here.size && there.size === here.size && [...here].every(isSame);
 }
 
 export function canChangeFolders(client: WorkspaceSync): boolean {
