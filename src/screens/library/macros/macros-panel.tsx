@@ -66,21 +66,27 @@ type ClosingPart = Part & Pick<MacrosPanelProps, "onClose">;
 const useMacros = (macros: FileMacros) =>
   useSyncExternalStore(macros.subscribe, () => macros.state);
 
-/** While something is done, most controls are disabled. Then the keyboard goes on. */
+/**
+ * While something is done, most controls are disabled, and the form for a name comes and
+ * goes. Afterwards the keyboard is where it was, or where it is of use.
+ */
 function useKeyboard(content: React.RefObject<HTMLDivElement | null>, isBusy: boolean) {
+  const before = useRef<Element>(null);
   useLayoutEffect(() => {
-    if (!isBusy) return undefined;
-    const before = document.activeElement;
-    return () => {
-      // It is enabled again when this drawing is done.
-      queueMicrotask(() => {
-        if (content.current?.contains(document.activeElement)) return;
-        const known = content.current?.contains(before) ? (before as HTMLElement) : undefined;
-        const first = content.current?.querySelector<HTMLElement>("[data-first]:enabled");
-        (known ?? first ?? content.current?.querySelector("select"))?.focus();
-      });
-    };
-  }, [content, isBusy]);
+    if (isBusy) before.current = document.activeElement;
+  }, [isBusy]);
+
+  useEffect(() => {
+    if (isBusy) return;
+    const known = before.current;
+    before.current = null;
+    const panel = content.current!;
+    const active = document.activeElement!;
+    const isLost = active === document.body || active.matches(":disabled");
+    if (!isLost && (panel.contains(active) || !known)) return;
+    const place = panel.contains(known) ? known : panel.querySelector("[data-first]:enabled");
+    ((place ?? panel.querySelector("textarea")) as HTMLElement).focus();
+  });
 }
 
 // --- Sources ------------------------------------------------------------------------
