@@ -26,7 +26,7 @@ const vault = {
   async seal(text: string) {
     vault.sealed += 1;
     const cipher = createCipheriv("aes-256-gcm", key, key.subarray(0, 12));
-    return Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+    return Buffer.concat([cipher.update(Buffer.from(text)), cipher.final()]);
   },
   async unseal(bytes: Uint8Array) {
     return createDecipheriv("aes-256-gcm", key, key.subarray(0, 12)).update(bytes).toString();

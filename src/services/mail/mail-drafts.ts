@@ -4,8 +4,7 @@
 import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
 import { cutText } from "../../core/model/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
-import type { CacheEdit } from "../organizer/account-cache";
-import type { MailDraft } from "../organizer/organizer-cache";
+import type { CacheEdit, MailDraft } from "../organizer/organizer-cache";
 
 const longestSubject = 1_000; // in UTF-16 units, as the next two
 const longestRecipients = 1_000; // of each field, to be sent

@@ -36,31 +36,44 @@ export function isMailId(value: unknown): value is string {
 
 /** A page as the server sent it, once it holds what it may. */
 export function page(value: unknown, folder: string, offset = 0): MailPage {
-  const { items, total = offset + rowsOf(value).length, revision } = value as Partial<MailPage>;
+  const items = rowsOf(value);
   const ids = new Set<unknown>();
-  for (const row of items as unknown[]) {
+  for (const row of items) {
     if (!isRecord(row) || !isMailId(row.id) || ids.has(row.id) || !isIn(folder, row))
       throw new Error("Invalid message page identity. Cached mail is preserved.");
     ids.add(row.id);
   }
-  if (!items!.every(hasSoundTexts))
+  if (!items.every(hasSoundTexts))
     throw new Error("Invalid message summary. Cached mail is preserved.");
+  const { total = offset + items.length, revision } = value as Partial<MailPage>;
   const isWhole =
     Number.isSafeInteger(total) &&
     total <= largestTotal &&
-    total >= offset + items!.length &&
-    items!.length === Math.min(pageSize, total - offset);
+    total >= offset + items.length &&
+    items.length === Math.min(pageSize, total - offset);
   if (!isWhole || (revision !== undefined && !isRevision(revision)))
     throw new Error("Invalid message page bounds. Cached mail is preserved.");
-  return { items: items!, total, revision };
+  return { items, total, revision };
 }
 
-function rowsOf(page: unknown): unknown[] {
+function rowsOf(page: unknown): MailSummary[] {
   const items = isRecord(page) ? page.items : undefined;
-  const isSmall = Array.isArray(items) && items.length <= pageSize;
-  if (!isSmall || JSON.stringify(page).length > largestPage)
-    throw new Error("Invalid message page. Cached mail is preserved.");
+  const isSmall =
+    Array.isArray(items) &&
+    items.length <= pageSize &&
+    (items.every(isPlain) || JSON.stringify(page).length <= largestPage);
+  if (!isSmall) throw new Error("Invalid message page. Cached mail is preserved.");
   return items;
+}
+
+/** Whatever its characters, a page of such rows is not too large. That saves encoding it. */
+function isPlain(row: unknown): boolean {
+  let longest = 0;
+  for (const [name, value] of Object.entries(row ?? {})) {
+    if (typeof value === "object" && value !== null) return false;
+    longest += 6 * (name.length + String(value).length) + 6; // as if all were escaped
+  }
+  return longest <= largestPage / pageSize - 10;
 }
 
 const isIn = (folder: string, row: Record<string, unknown>) =>

@@ -61,7 +61,10 @@ export class MailStore {
   }
 
   /** Checks run one after the other. Who asks for one that waits already shares it. */
-  refreshMail(folder = "inbox", { automatic = false, more = false }: Check = {}) {
+  async refreshMail(
+    folder = "inbox",
+    { automatic = false, more = false }: Check = {},
+  ): Promise<MailView> {
     validateMailFolder(folder);
     const context = this.#store.context();
     const name = JSON.stringify([context, folder, automatic, more]);
@@ -142,7 +145,9 @@ export class MailStore {
       if (changed && metadata && mail.pages.get(folder) === before) {
         if (mail.folders.get(folder) !== items)
           mail.folders = new Map(mail.folders).set(folder, items);
-        mail.pages = new Map(mail.pages).set(folder, metadata);
+        const { total, revision } = metadata;
+        if (before?.total !== total || before.revision !== revision)
+          mail.pages = new Map(mail.pages).set(folder, metadata);
       }
       if (messages.length > 0) mail.messages = withBodies(mail, items, messages);
     }, context);

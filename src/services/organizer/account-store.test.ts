@@ -3,7 +3,7 @@ import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
-import type { CacheEdit } from "./account-cache";
+import type { CacheEdit } from "./organizer-cache";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
 async function computer({ isPaired = true } = {}) {

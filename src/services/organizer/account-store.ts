@@ -14,10 +14,9 @@ import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import type { ConnectionManager } from "../../workspace/connection/connection-manager";
 import { mediaJson } from "../transport/media-json";
-import type { AccountCache, CacheEdit } from "./account-cache";
 import { cacheOf } from "./cache-text";
 import { fittingText } from "./make-room";
-import { emptyCache, type OrganizerCache } from "./organizer-cache";
+import { type CacheEdit, type OrganizerCache, emptyCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
 
 const largestFile = 32 * 1024 * 1024; // bytes
@@ -38,7 +37,11 @@ type LoadedAccount = {
   stamp: FileStamp | undefined;
 };
 
-export class AccountStore implements AccountCache {
+/**
+ * Each piece of work takes the context first and hands it on: once another account is
+ * connected, everything that still runs for the old one fails.
+ */
+export class AccountStore {
   /** Shown with everything of the account: what its last sync came to. */
   status = "";
 
@@ -73,6 +76,7 @@ export class AccountStore implements AccountCache {
     return isSameContext(context, this.context());
   }
 
+  /** Throws unless the context is the current one and, where asked, its cache is loaded. */
   requireContext(context: AccountContext, loaded = false): void {
     if (!this.current(context) || (loaded && this.#loaded?.key !== context.key))
       throw new Error("The connected account changed. Your previous account data is preserved.");
@@ -138,6 +142,7 @@ export class AccountStore implements AccountCache {
       : path.join(dataDirectory, `organizer-${key}.bin`);
   }
 
+  /** Runs one change after the other. One that fails leaves neither memory nor file changed. */
   mutate<Result>(
     action: (cache: CacheEdit) => Result,
     context: AccountContext = this.context(),
@@ -199,6 +204,7 @@ export class AccountStore implements AccountCache {
     return true;
   }
 
+  /** Asks the server, below its route for this application. */
   async json(
     route: string,
     options: LibraryRequest = {},

@@ -22,10 +22,13 @@ export async function cacheText(cache: OrganizerCache): Promise<string> {
     // So that the files attached to a letter are not encoded again as it is being written.
     drafts: cache.mail.drafts.map((draft) => new Map(Object.entries(draft))),
   };
+  const pieces: (string | object)[] = [];
+  addPieces(pieces, fields({ version: 1, ...cache, mail: fields(mail) }));
   const pause = takeTurns();
-  const pieces: string[] = [];
-  for (const piece of textOf(fields({ version: 1, ...cache, mail: fields(mail) }))) {
-    pieces.push(piece);
+  for (let at = 0; at < pieces.length; at += 1) {
+    const piece = pieces[at]!;
+    if (typeof piece === "string") continue;
+    pieces[at] = recordText(piece);
     const othersTurn = pause();
     if (othersTurn) await othersTurn;
   }
@@ -34,26 +37,24 @@ export async function cacheText(cache: OrganizerCache): Promise<string> {
 
 const fields = (record: object) => new Map<string, unknown>(Object.entries(record));
 
-/** Lists and maps come piece by piece, records whole and on a line of their own. */
-function* textOf(value: unknown): Generator<string> {
+/** The text of lists and maps, and between it each record as it is, on a line of its own. */
+function addPieces(pieces: (string | object)[], value: unknown): void {
   if (value instanceof Map) {
     let before = "{";
     for (const [name, inner] of value) {
       if (inner === undefined) continue;
-      yield `${before}${JSON.stringify(name)}:\n`;
-      yield* textOf(inner);
+      pieces.push(`${before}${JSON.stringify(name)}:\n`);
+      addPieces(pieces, inner);
       before = ",";
     }
-    yield value.size === 0 ? "{}" : "\n}";
+    pieces.push(before === "{" ? "{}" : "\n}");
   } else if (Array.isArray(value)) {
-    let before = "[\n";
-    for (const inner of value) {
-      yield before;
-      yield* textOf(inner);
-      before = ",\n";
-    }
-    yield value.length === 0 ? "[]" : "\n]";
-  } else yield typeof value === "object" && value ? recordText(value) : JSON.stringify(value);
+    value.forEach((inner, at) => {
+      pieces.push(at === 0 ? "[\n" : ",\n");
+      addPieces(pieces, inner);
+    });
+    pieces.push(value.length === 0 ? "[]" : "\n]");
+  } else pieces.push(typeof value === "object" && value ? value : JSON.stringify(value));
 }
 
 /** Reads such a text. What other programs may have made of it is checked here, once. */

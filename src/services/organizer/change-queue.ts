@@ -1,10 +1,9 @@
 // The changes that wait to be sent: at most one for each item, which rests on the version of
 // the server that the item's first waiting change began with.
 
-import type { CacheEdit } from "./account-cache";
-import type { OrganizerCache, OrganizerOperation } from "./organizer-cache";
+import type { CacheEdit, OrganizerCache, OrganizerOperation } from "./organizer-cache";
 
-export type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value"> & {
+export type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value" | "error"> & {
   /** The server's version that it rests on, unless an earlier change waits already. */
   base: string | undefined;
 };

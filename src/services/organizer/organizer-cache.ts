@@ -20,6 +20,11 @@ export type OrganizerCache = {
   readonly providerTasks?: readonly ProviderTask[];
 };
 
+type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };
+
+/** What a change may replace: whole fields. What they hold never changes in place. */
+export type CacheEdit = Omit<Writable<OrganizerCache>, "mail"> & { mail: Writable<MailCache> };
+
 /** A change that waits to be sent. */
 export type OrganizerOperation = {
   operationId: string;

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { OrganizerKind } from "../../core/model/organizer";
-import type { CacheEdit } from "./account-cache";
-import { emptyCache } from "./organizer-cache";
+import { type CacheEdit, emptyCache } from "./organizer-cache";
 import { editItem, organizerView } from "./organizer-items";
 
 const newCache = (): CacheEdit => ({ ...emptyCache, mail: { ...emptyCache.mail } });

@@ -5,9 +5,8 @@ import { calendarTime } from "../../core/model/calendar-time";
 import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/model/organizer";
 import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
-import type { CacheEdit } from "./account-cache";
 import { queueChanges } from "./change-queue";
-import { organizerKinds, type OrganizerCache } from "./organizer-cache";
+import { type CacheEdit, type OrganizerCache, organizerKinds } from "./organizer-cache";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units

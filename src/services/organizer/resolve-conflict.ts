@@ -1,4 +1,4 @@
-import type { CacheEdit } from "./account-cache";
+import type { CacheEdit } from "./organizer-cache";
 import { queueChanges } from "./change-queue";
 
 /**
@@ -9,7 +9,7 @@ export function resolveConflict(cache: CacheEdit, operationId: string, choice: u
   const conflict = cache.conflicts.find((other) => other.operationId === operationId);
   if (!conflict || (choice !== "server" && choice !== "copy"))
     throw new Error("Choose how to keep this conflict.");
-  const { kind, action, value } = conflict;
+  const { kind, action, value, error } = conflict;
   cache.conflicts = cache.conflicts.filter((other) => other !== conflict);
   cache[kind] = cache[kind].filter(({ id }) => id !== conflict.id);
   if (choice === "server" || action === "delete") return true;
@@ -17,6 +17,6 @@ export function resolveConflict(cache: CacheEdit, operationId: string, choice: u
   const { updated_at, ...own } = value;
   const copy = { ...own, id: crypto.randomUUID() };
   cache[kind] = [...cache[kind], copy];
-  queueChanges(cache, [{ kind, id: copy.id, action: "save", value: copy, base: undefined }]);
+  queueChanges(cache, [{ kind, id: copy.id, action, value: copy, error, base: undefined }]);
   return true;
 }

@@ -1,9 +1,8 @@
 // What becomes of changes that the server has answered.
 
 import type { OrganizerItem } from "../../core/model/organizer";
-import type { CacheEdit } from "./account-cache";
 import { rebasedChange, waitingChange } from "./change-queue";
-import type { OrganizerOperation } from "./organizer-cache";
+import type { CacheEdit, OrganizerOperation } from "./organizer-cache";
 
 export type AnsweredChange = {
   operation: OrganizerOperation;
