@@ -71,7 +71,7 @@ async function measureIdleCycle(server: Started) {
   }
   mkdirSync(path.join(folder, "data"));
   const state = { origin: server.origin, root: workspace, files, moved: {} };
-  writeFileSync(path.join(folder, "data", "sync-0.json"), JSON.stringify(state));
+  writeFileSync(path.join(folder, "data", `sync-${"0".repeat(24)}.json`), JSON.stringify(state));
 
   const computer = new Computer(server, folder);
   await computer.sync();
@@ -104,7 +104,7 @@ async function measureFirstSync(server: Started) {
     comparison,
     mark: 3,
   });
-  const { size } = statSync(path.join(folder, "data", "sync-0.json"));
+  const { size } = statSync(path.join(folder, "data", `sync-${"0".repeat(24)}.json`));
   const factor = written / size;
   console.log(
     `bytes written for the sync state meanwhile: ${factor.toFixed(2)} × its size (mark 3 ×)${factor > 3 ? "  TOO MUCH" : ""}`,

@@ -1,34 +1,26 @@
-// Long random series of everyday actions on two computers that sync. Prints the first steps
-// of those that don't end in agreement. `npm run compare -- sync 200` begins at series 200.
+// Long random series of everyday actions on two computers that sync: all must end in
+// agreement, with every text still somewhere. `SERIES=17 npm run compare -- sync` plays one
+// of them and tells each step.
 
 import { startServer } from "../../src/testing/server/test-server";
 import { playSeries } from "../../src/workspace/sync/testing/random-series";
 
-const first = Number(process.env.SERIES ?? 1);
-const count = Number(process.env.COUNT ?? 400);
-const actions = process.env.ACTIONS ? Number(process.env.ACTIONS) : undefined;
-const onlyPlain = process.env.PLAIN !== undefined;
+const chosen = process.env.SERIES;
+const first = Number(chosen ?? 1);
+const count = Number(process.env.COUNT ?? (chosen ? 1 : 400));
 
 const server = await startServer();
-const failures = new Map<string, number[]>();
+let failed = 0;
 for (let seed = first; seed < first + count; seed += 1) {
-  const steps: string[] = [];
+  const onStep = count === 1 ? (step: string) => console.log(`  ${step}`) : undefined;
+  const kind = { hasFaults: seed % 2 === 0, isOlder: seed % 11 === 0 };
   try {
-    await playSeries(server, seed, {
-      actions: actions ?? 6 + (seed % 20),
-      hasFaults: !onlyPlain && seed % 2 === 0,
-      onStep: (step) => (process.env.SHOW ? console.log(step) : steps.push(step)),
-    });
+    await playSeries(server, seed, { actions: 10 + (seed % 5) * 10, ...kind, onStep });
   } catch (error) {
-    const message = (error as Error).message;
-    const kind = message.slice(0, 100).replace(/\d+/g, "0");
-    failures.set(kind, [...(failures.get(kind) ?? []), seed]);
-    if (failures.get(kind)!.length === 1 || count === 1)
-      console.log(`\nSeries ${seed}: ${message}\n  ${steps.join("\n  ")}`);
+    console.log(`Series ${seed}: ${(error as Error).message}`);
+    failed += 1;
   }
 }
-for (const [kind, seeds] of failures) console.log(seeds.length, kind, seeds.slice(0, 12).join(" "));
-const failed = [...failures.values()].flat().length;
 console.log(`${count - failed} of ${count} series ended in agreement.`);
 process.exitCode = failed ? 1 : 0;
 await server.close();

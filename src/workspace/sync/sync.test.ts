@@ -27,16 +27,16 @@ test("files and folders reach the other computer, and so do their moves", async 
   expect(other.contents()).toEqual(one.contents());
 
   const sent = server.requests("POST /api/native/uploads").length;
-  other.move("Notes", "Letters");
-  other.move("Letters/a.txt", "Letters/b.txt");
+  await other.move("Notes", "Letters");
+  await other.move("Letters/a.txt", "Letters/b.txt");
   await other.sync();
   await one.sync();
   const moved = { Empty: null, "Empty/Deep": null, Letters: null, "Letters/b.txt": "a" };
   expect(one.contents()).toEqual(moved);
   expect(server.requests("POST /api/native/uploads")).toHaveLength(sent);
 
-  one.trash("Letters/b.txt");
-  one.trash("Empty");
+  await one.trash("Letters/b.txt");
+  await one.trash("Empty");
   await one.sync();
   await other.sync();
   expect(other.contents()).toEqual({ Letters: null });
@@ -75,7 +75,7 @@ test("a folder trashed here stays on the server with the films in it, and doesnâ
   server.files.save(`${folder}/Films/Notes.txt`, "notes");
   await computer.sync();
   expect(computer.contents()).toEqual({ Films: null, "Films/Notes.txt": "notes" });
-  computer.trash("Films");
+  await computer.trash("Films");
   for (let cycle = 0; cycle < 3; cycle += 1) await computer.sync();
   expect(computer.contents()).toEqual({});
   expect(server.files.tree(`${folder}/Films`).map(({ path }) => path)).toEqual([
@@ -111,7 +111,7 @@ test("a folder move whose answer was lost is asked for once more, byte for byte"
   const { server, computer } = await serverAndComputer();
   computer.write("Old/a.txt", "a");
   await computer.sync();
-  computer.move("Old", "New");
+  await computer.move("Old", "New");
   const on = "PATCH /api/native/folders/move-path-v2";
   server.inject({ kind: "lost after the work", on });
   await expect(computer.sync()).rejects.toThrow();
@@ -193,10 +193,10 @@ test("an older server gets moved files anew, and refuses a renamed folder in wor
   server.inject({ kind: "older server" });
   computer.write("Notes/a.txt", "a");
   expect(await computer.sync()).toMatchObject({ folderSyncSupported: false });
-  computer.move("Notes/a.txt", "Notes/b.txt");
+  await computer.move("Notes/a.txt", "Notes/b.txt");
   await computer.sync();
   expect(server.files.files().map(({ path }) => path)).toEqual([`${folder}/Notes/b.txt`]);
-  computer.move("Notes/b.txt", "Notes/B.txt");
+  await computer.move("Notes/b.txt", "Notes/B.txt");
   await expect(computer.sync()).rejects.toThrow("This case-only rename needs the updated");
 });
 
@@ -228,7 +228,7 @@ test("a closed client stops at once, and the next one needn't read the files aga
   computer.restart();
   await computer.sync();
   const { fingerprints } = computer.client;
-  computer.move("a.txt", "b.txt");
+  await computer.move("a.txt", "b.txt");
   expect(computer.client.fingerprints).toBe(fingerprints);
   expect(server.files.files()).toHaveLength(1);
 });

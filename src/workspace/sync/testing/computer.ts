@@ -1,21 +1,25 @@
-// A computer that syncs with the test server. Its file actions are played: they do what the
-// real ones do, without their helpers and checks, and tell sync in the same way.
+// A computer that syncs with the test server. Its file actions are the real ones, but for the
+// helper process, which only takes time here.
 
 import {
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
-  rmdirSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import type { ConnectionSettings } from "../../../core/model/connection-view";
-import type { LocalSyncChange } from "../../../core/services/workspace";
+import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
+import type { WorkspaceMutation } from "../../../core/services/workspace";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
+import { workspaceSelection } from "../../entry-identity";
+import { moveInProcess } from "../../files/testing/move-in-process";
+import { WorkspaceActions } from "../../files/workspace-actions";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -37,6 +41,7 @@ export class Computer {
 
   readonly #config: SyncConfig;
   readonly #options: SyncOptions;
+  readonly #actions: WorkspaceActions;
 
   /** `folder` is its disk. */
   constructor(server: Reachable, folder: string, { interfaces, isOpen, ...settings }: Given = {}) {
@@ -55,24 +60,25 @@ export class Computer {
       token,
       deviceId,
       scope: "sync",
-      statePath: path.join(folder, "data", "sync-0.json"),
+      statePath: path.join(folder, "data", `sync-${"0".repeat(24)}.json`),
     };
     this.#options = {
       ...httpsClients({ ca: server.certificate }),
       interfaces: interfaces ?? (() => ({})),
       ...(isOpen && { isOpen }),
-      localCaseRename: async (source, destination) => this.#adopt(source, destination),
-      localCaseDirectoryRename: async (source, destination) => this.#adopt(source, destination),
-      localDirectoryMove: async (source, destination) => this.#adopt(source, destination),
-      localDirectoryCreate: async (relative) => {
-        mkdirSync(this.#place(relative));
-        return { path: relative, recovered: true };
-      },
-      localDirectoryRemove: async (relative) => {
-        rmdirSync(this.#place(relative));
-        return { path: relative, recovered: true };
-      },
+      localCaseRename: (...change) => this.#actions.adoptRemoteCasePath(...change),
+      localCaseDirectoryRename: (...change) => this.#actions.adoptRemoteCaseDirectory(...change),
+      localDirectoryMove: (...change) => this.#actions.adoptRemoteDirectoryMove(...change),
+      localDirectoryCreate: (...change) => this.#actions.adoptRemoteDirectory(...change),
+      localDirectoryRemove: (...change) => this.#actions.retireRemoteDirectory(...change),
     };
+    const dataDirectory = path.join(folder, "data");
+    const recoveryDirectory = path.join(dataDirectory, "recovery");
+    mkdirSync(recoveryDirectory, { recursive: true });
+    this.#actions = new WorkspaceActions(
+      { dataDirectory, recoveryDirectory, workspace: this.workspace, sessions: new Map() },
+      { coordinate: (operation) => this.#whileSyncWaits(operation), move: moveInProcess },
+    );
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
   }
 
@@ -98,8 +104,10 @@ export class Computer {
   }
 
   /** Renames are moves, too. */
-  move(source: string, destination: string): void {
-    this.#act({ kind: "move", source, destination }, this.#place(destination));
+  async move(source: string, destination: string): Promise<void> {
+    const { dir: folder, base: name } = path.posix.parse(destination);
+    const kind = folder === path.posix.dirname(`/${source}`).slice(1) ? "rename" : "move";
+    await this.#act({ kind, source, folder, name });
   }
 
   /** As another program does it: nobody tells sync. */
@@ -108,19 +116,13 @@ export class Computer {
   }
 
   /** Gives the id of the item. */
-  trash(source: string): string {
-    const id = crypto.randomUUID();
-    mkdirSync(path.dirname(this.#payload(id)));
-    this.#act({ kind: "trash", source, destination: null }, this.#payload(id));
-    return id;
+  async trash(source: string): Promise<string> {
+    return (await this.#act({ kind: "trash", source })).id;
   }
 
-  restore(id: string, source: string, destination: string): void {
-    this.#act(
-      { kind: "restore", source, destination },
-      this.#place(destination),
-      this.#payload(id),
-    );
+  async restore(trashId: string, destination: string): Promise<void> {
+    const { dir: folder, base: name } = path.posix.parse(destination);
+    await this.#actions.perform({ kind: "restore", trashId, folder, name });
   }
 
   /** For good, with another program. */
@@ -163,44 +165,28 @@ export class Computer {
       });
   }
 
-  #act(
-    { kind, source, destination }: Pick<LocalSyncChange, "kind" | "source" | "destination">,
-    to: string,
-    from = this.#place(source),
-  ) {
-    const isNewName = destination?.toLowerCase() !== source.toLowerCase();
-    if (destination && isNewName && this.has(destination))
-      throw new Error("That name already exists.");
-    const below =
-      textOf(from) === null ? this.#tree(from, (name) => !name.startsWith(".tamwick-")) : [];
-    const inside = below.filter(({ text }) => text !== null);
-    const files =
-      textOf(from) === null ? inside.map(({ relative }) => `${source}/${relative}`) : [source];
-    const change = { id: crypto.randomUUID(), kind, source, destination, files };
+  #act(request: WorkspaceActionRequest) {
+    const status = lstatSync(this.#place(request.source!), { bigint: true });
+    return this.#actions.perform({ ...request, selection: workspaceSelection(status) });
+  }
+
+  /** As the connection does it. */
+  async #whileSyncWaits<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
     const before = this.client;
     before.close();
+    const remember = Object.assign(before.recordLocalOperation.bind(before), {
+      stateKey: path.basename(this.#config.statePath),
+      assertFollows: before.assertFollows.bind(before),
+    });
     try {
-      before.assertFollows(change);
-      renameSync(from, to);
-      before.recordLocalOperation(change);
+      return await operation(() => {}, remember);
     } finally {
       this.client = new WorkspaceSyncClient(this.#config, this.#options, before);
     }
   }
 
-  #adopt(source: string, destination: string) {
-    const isNewName = destination.toLowerCase() !== source.toLowerCase();
-    if (isNewName && this.has(destination)) throw new Error("That name already exists.");
-    renameSync(this.#place(source), this.#place(destination));
-    return { path: destination, recovered: true as const };
-  }
-
   #place(relative: string): string {
     return path.join(this.workspace, relative);
-  }
-
-  #payload(id: string): string {
-    return path.join(this.workspace, `.tamwick-fileop-${id}`, "payload");
   }
 }
 

@@ -13,6 +13,8 @@ type SeriesOptions = {
   actions: number;
   /** Lost answers, refusals and restarts in between. */
   hasFaults?: boolean;
+  /** The server keeps no folders and renames nothing. */
+  isOlder?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -38,7 +40,7 @@ const routes = [
 export async function playSeries(
   server: TestServer,
   seed: number,
-  { actions, hasFaults = false, onStep = () => {} }: SeriesOptions,
+  { actions, hasFaults = false, isOlder = false, onStep = () => {} }: SeriesOptions,
 ): Promise<void> {
   const remoteFolder = `Series ${seed}`;
   const disk = mkdtempSync(path.join(tmpdir(), "tamwick-series-"));
@@ -51,6 +53,7 @@ export async function playSeries(
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const saved = new Set<string>();
   const faults: { lift(): void }[] = [];
+  const older = isOlder ? server.inject({ kind: "older server" }) : undefined;
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
     try {
@@ -62,12 +65,12 @@ export async function playSeries(
       onStep(`${name} syncs: ${message}`);
       // Here the user has to choose another name.
       const [, file] = /^Local and remote names differ only by case: (.*)$/.exec(message) ?? [];
-      if (file) computer.move(file, `${file.slice(0, -4)} ${Math.floor(random() * 1e6)}.txt`);
+      if (file) await computer.move(file, `${file.slice(0, -4)} ${Math.floor(random() * 1e6)}.txt`);
       return message;
     }
   }
 
-  function act({ name, computer, trashed }: (typeof computers)[number]) {
+  async function act({ name, computer, trashed }: (typeof computers)[number]) {
     const contents = Object.entries(computer.contents());
     const folders = ["", ...contents.filter(([, text]) => text === null).map(([place]) => place)];
     const files = contents.filter(([, text]) => text !== null).map(([place]) => place);
@@ -76,13 +79,14 @@ export async function playSeries(
     const free = (folder: string) =>
       below(folder, isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`);
     const source = isFolder ? pick(folders.slice(1)) : pick(files);
-    const action = pick(["new", "edit", "rename", "move", "trash", "restore", "case"] as const);
+    const actions = ["new", "edit", "rename", "move", "trash", "restore"] as const;
+    const action = pick(isOlder ? actions : ([...actions, "case"] as const));
 
     if (action === "restore") {
       const [item] = trashed;
       if (!item || !folders.includes(parentOf(item.source)) || computer.has(item.source)) return;
       trashed.shift();
-      computer.restore(item.id, item.source, item.source);
+      await computer.restore(item.id, item.source);
       return onStep(`${name} restores ${item.source}`);
     }
     if (action === "new" || !source) {
@@ -97,7 +101,7 @@ export async function playSeries(
       return isFolder || onStep(`${name} edits ${source}`);
     }
     if (action === "trash") {
-      trashed.unshift({ id: computer.trash(source), source });
+      trashed.unshift({ id: await computer.trash(source), source });
       return onStep(`${name} trashes ${source}`);
     }
     const destination =
@@ -107,9 +111,9 @@ export async function playSeries(
     const isFree = action === "case" || !computer.has(destination);
     if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
     // What sync hasn't seen where it is can't be followed further.
-    const isOutside = !hasFaults && random() < 0.15;
+    const isOutside = !hasFaults && !isOlder && random() < 0.15;
     if (isOutside) computer.moveOutside(source, destination);
-    else computer.move(source, destination);
+    else await computer.move(source, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
     return isOutside && sync({ name, computer, trashed });
 
@@ -160,14 +164,21 @@ export async function playSeries(
     const found = new Set(computers.flatMap(({ computer }) => computer.texts()));
     for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
   } finally {
+    older?.lift();
     for (const { computer } of computers) computer.client.close();
     if (server.files.at(remoteFolder)) server.files.remove(remoteFolder);
     rmSync(disk, { recursive: true });
   }
 
   function difference(): string {
-    const [one, two] = computers.map(({ computer }) => JSON.stringify(computer.contents()));
-    const onServer = JSON.stringify(serverContents(server, remoteFolder));
+    const all = [
+      ...computers.map(({ computer }) => computer.contents()),
+      serverContents(server, remoteFolder),
+    ];
+    const isMeant = ([, text]: [string, string | null]) => text !== null || !isOlder;
+    const [one, two, onServer] = all.map((contents) =>
+      JSON.stringify(Object.entries(contents).filter(isMeant)),
+    );
     if (one === two && one === onServer) return "whole";
     return `\n one:    ${one}\n two:    ${two}\n server: ${onServer}`;
   }
