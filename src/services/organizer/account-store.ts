@@ -16,7 +16,7 @@ import type { ConnectionManager } from "../../workspace/connection/connection-ma
 import { mediaJson } from "../transport/media-json";
 import { cacheOf } from "./cache-text";
 import { fittingText } from "./make-room";
-import { type CacheEdit, type OrganizerCache, emptyCache } from "./organizer-cache";
+import { emptyCache, type CacheEdit, type OrganizerCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
 
 const largestFile = 32 * 1024 * 1024; // bytes

@@ -6,7 +6,7 @@ import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/mod
 import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
 import { queueChanges } from "./change-queue";
-import { type CacheEdit, type OrganizerCache, organizerKinds } from "./organizer-cache";
+import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units

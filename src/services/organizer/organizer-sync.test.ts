@@ -30,6 +30,21 @@ test("a change reaches the server once, also when its answer is lost and it goes
   expect(await computer.store.view("tasks")).toMatchObject({ conflicts: [], pending: 0 });
 });
 
+test("an edit during a run waits for the change before it, of which nobody knows", async () => {
+  const { server, computer, store } = await office();
+  await store.save("tasks", { title: "First" });
+  const { id } = await store.save("tasks", { title: "Call" });
+  server.inject({ kind: "status", status: 500, on: changes });
+  server.inject({ kind: "lost after the work", on: changes, skip: 1 });
+  await expect(store.sync()).rejects.toThrow();
+  computer.restart();
+  const run = () => computer.store.save("tasks", { id, title: "Call Ada" });
+  server.inject({ kind: "meanwhile", run, on: changes });
+  await computer.store.sync();
+  const titles = server.organizer.items("tasks").map(({ title }) => title);
+  expect(titles.sort()).toEqual(["Call Ada", "First"]);
+});
+
 test("an edit while the change before it is on its way rests on the new version", async () => {
   const { server, store } = await office();
   const { id } = await store.save("tasks", { title: "Call" });

@@ -118,13 +118,15 @@ export class OrganizerSync {
     try {
       for (const operation of store.state.pending) {
         await attempt(async () => {
-          if (operation.unanswered) {
-            answered.push(await this.#send(operation.unanswered, context));
+          // The user may have changed the item again since.
+          const latest = () => waitingChange(store.state, operation);
+          const unanswered = latest()?.unanswered;
+          if (unanswered) {
+            answered.push(await this.#send(unanswered, context));
             await settle();
           }
-          // The user may have changed the item again since.
-          const latest = waitingChange(store.state, operation);
-          if (latest) answered.push(await this.#send(latest, context));
+          const change = latest();
+          if (change) answered.push(await this.#send(change, context));
         });
         if (Date.now() - lastSettled > longestUnsettled) await settle();
       }
