@@ -1,8 +1,12 @@
 // Copies of a document in other formats, opened in LibreOffice: the same words in the same
 // order, with the numbers of lists. It doesn't know flat packages and single-file pages.
+// Then the other way: what LibreOffice writes in a format opens here.
 
 import { documentTextCopy } from "../../src/conversions/documents/text-copy/document-text-copy";
-import { writeDocumentFormat } from "../../src/conversions/documents/document-formats";
+import {
+  readDocumentFormat,
+  writeDocumentFormat,
+} from "../../src/conversions/documents/document-formats";
 import { documentFormats } from "../../src/core/model/export-formats";
 import type { Mark, RichDocument } from "../../src/documents/model/rich-document";
 import {
@@ -14,6 +18,7 @@ import {
   row,
   text,
 } from "../../src/documents/testing/documents";
+import { writeRichDocument } from "../../src/documents/word/write-document";
 import { check } from "./lib/check";
 import { convertedByLibreOffice } from "./lib/other-programs";
 
@@ -67,6 +72,7 @@ const copies: Record<string, RichDocument> = {
   doc: reviewed,
   dot: reviewed,
   txt: reviewed,
+  rtf: reviewed,
   html: letter,
   strictdocx: letter,
   strictdotx: letter,
@@ -80,4 +86,22 @@ for (const [format, model] of Object.entries(copies)) {
   const copy = await writeDocumentFormat(model, format);
   const shown = convertedByLibreOffice(copy, extension, "txt").toString("utf8");
   check(`LibreOffice reads “${name}”`, words(shown), words(documentTextCopy(model)));
+}
+
+/** LibreOffice indents its tables and makes fields of links, which the RTF reader refuses. */
+const plainText = documentOf(
+  ...reviewed.doc.content!.filter(({ type }) => type !== "table").slice(0, -1),
+);
+
+/** By extension, what a file of LibreOffice may hold to be opened here. */
+const foreign: Record<string, RichDocument> = { rtf: plainText };
+
+for (const [extension, model] of Object.entries(foreign)) {
+  const file = convertedByLibreOffice(await writeRichDocument(model), "docx", extension);
+  const opened = readDocumentFormat(file, extension).model;
+  check(
+    `opens LibreOffice’s ${extension} files`,
+    words(documentTextCopy(opened)),
+    words(documentTextCopy(model)),
+  );
 }

@@ -7,6 +7,7 @@ import { RtfFonts } from "./read/fonts";
 import { outsideGroups, plainText, type GroupState } from "./read/group-state";
 import { InlineText } from "./read/inline-text";
 import { rtfListState } from "./read/list-state";
+import { withMark, type Marks } from "./read/marks";
 import { characterWords, scanRtf, symbolCharacters, type RtfListener } from "./read/scan-rtf";
 import { RtfTables } from "./read/table-rows";
 
@@ -209,19 +210,20 @@ class RtfReader implements RtfListener {
       case "i":
       case "ul":
       case "strike":
-      case "deleted":
-        group[word] = parameter !== 0;
+        group.marks = withMark(group.marks, word, parameter !== 0);
         return;
       case "super":
       case "sub":
-        group.super = group.sub = false;
-        group[word] = parameter !== 0;
+        group.marks = withMark(withoutPosition(group.marks), word, parameter !== 0);
         return;
       case "ulnone":
-        group.ul = false;
+        group.marks = withMark(group.marks, "ul", false);
         return;
       case "nosupersub":
-        group.super = group.sub = false;
+        group.marks = withoutPosition(group.marks);
+        return;
+      case "deleted":
+        group.deleted = parameter !== 0;
         return;
       case "plain":
         Object.assign(group, plainText);
@@ -290,7 +292,7 @@ class RtfReader implements RtfListener {
     const shown = hasTextControl(text) ? text.replace(/[\0-\x08\x0b\x0c\x0e-\x1f]/g, "") : text;
     if (shown === "" || group.skip || group.deleted) return;
     this.#beginContent();
-    this.#inline.add(shown, group);
+    this.#inline.add(shown, group.marks);
   }
 
   /** What stands behind a table's last row isn't part of it. */
@@ -314,4 +316,8 @@ class RtfReader implements RtfListener {
     if (this.#tables.isInRow) this.#tables.addParagraph(paragraph);
     else this.#body.push(paragraph);
   }
+}
+
+function withoutPosition(marks: Marks): Marks {
+  return withMark(withMark(marks, "super", false), "sub", false);
 }

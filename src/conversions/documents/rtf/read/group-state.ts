@@ -1,18 +1,20 @@
 // What an RTF file says about the text that follows. Each group begins with the state of
 // the one around it, and its end brings that one back.
 
-import type { Label, ListTable, ListLevel, ListOverride, OverrideLevel } from "./list-tables";
-import type { ListDefinition } from "./list-tables";
+import type {
+  Label,
+  ListDefinition,
+  ListLevel,
+  ListOverride,
+  ListTable,
+  OverrideLevel,
+} from "./list-tables";
 import type { Font } from "./fonts";
+import { noMarks, type Marks } from "./marks";
 
-/** Named after the control words that set them. */
+/** Mostly named after the control words that set them. */
 export type GroupState = {
-  b: boolean;
-  i: boolean;
-  ul: boolean;
-  strike: boolean;
-  super: boolean;
-  sub: boolean;
+  marks: Marks;
   deleted: boolean; // by a tracked change
   skip: boolean; // the rest of the group holds no text of the document
   uc: number; // how many units after each "\u" are for programs that don't know it
@@ -41,12 +43,7 @@ export type GroupState = {
 export const plainParagraph = { ls: 0, ilvl: 0, li: 0, fi: 0, explicitListZero: false };
 
 export const plainText = {
-  b: false,
-  i: false,
-  ul: false,
-  strike: false,
-  super: false,
-  sub: false,
+  marks: noMarks,
   deleted: false,
   font: undefined,
 };

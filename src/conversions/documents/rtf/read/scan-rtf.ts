@@ -36,7 +36,7 @@ export const symbolCharacters = new Map([
 
 const hexadecimal = /^[0-9a-f]{2}$/i;
 const text = /[^\\{}\r\n]+/y;
-const controlWord = /([a-z]{1,33})(-?[0-9]{1,12})?/iy;
+const controlWord = /([a-z]{1,32})(-?[0-9]{1,11})?/iy;
 
 /** The file is one group, with nothing but white space behind it. */
 export function scanRtf(file: string, listener: RtfListener): void {
@@ -125,8 +125,7 @@ class Scanner {
     const next = this.#file[this.#at] ?? "";
     if (word === "u" || characterWords.has(word)) this.#countText();
     else this.#count();
-    if (word.length > 32 || (digits?.replace("-", "").length ?? 0) > 11 || /[a-z0-9]/i.test(next))
-      throw new Error("Invalid RTF control parameter.");
+    if (/[a-z0-9]/i.test(next)) throw new Error("Invalid RTF control parameter.");
     if (next === " ") this.#at += 1;
     this.#listener.control(word, digits === undefined ? undefined : Number(digits));
   }
