@@ -71,7 +71,7 @@ export function FilesPanel({ initialLocation, onLocationChange, onOpen }: FilesP
           disabled={isLoading || folder === ""}
           onClick={() => openFolder(folder.slice(0, Math.max(0, folder.lastIndexOf("/"))))}
         />
-        <h2 title={folder}>{folder || "Tamwick folder"}</h2>
+        <FolderHeading folder={folder} />
         <button type="button" disabled={isLoading} onClick={() => setDialog({ kind: "mkdir" })}>
           <FolderPlus size={18} aria-hidden="true" />
           New folder
@@ -133,6 +133,17 @@ export function FilesPanel({ initialLocation, onLocationChange, onOpen }: FilesP
         }}
       />
     </section>
+  );
+}
+
+/** Where there is no room for the whole path, the folder's own name stays in sight. */
+function FolderHeading({ folder }: { folder: string }) {
+  const start = folder.lastIndexOf("/") + 1;
+  return (
+    <h2 title={folder}>
+      {start > 0 && <span>{folder.slice(0, start)}</span>}
+      <span>{folder.slice(start) || "Tamwick folder"}</span>
+    </h2>
   );
 }
 
