@@ -16,7 +16,7 @@ import type { LibraryRequest } from "../../core/services/workspace";
 import { syncRoute } from "../../workspace/connection/network-route";
 import type { AccountStore, OrganizerConnection } from "../organizer/account-store";
 import { isRow } from "../organizer/cache-text";
-import type { MailDraft } from "../organizer/organizer-cache";
+import { mostOutboxEntries, type MailDraft } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
@@ -24,7 +24,6 @@ import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
 import { isMailId, mailPageView, readMailPages } from "./mail-pages";
 
 const timeBetweenDiscoveries = 60_000; // ms
-const mostOutboxEntries = 100;
 
 type Ask = (route: string) => Promise<unknown>;
 type Check = { automatic?: boolean; more?: boolean };
@@ -143,8 +142,10 @@ export class MailStore {
     await this.#store.mutate(({ mail }) => {
       // Where a message was moved out of the folder meanwhile, the next check reads it anew.
       if (changed && metadata && mail.pages.get(folder) === before) {
-        if (mail.folders.get(folder) !== items)
-          mail.folders = new Map(mail.folders).set(folder, items);
+        if (mail.folders.get(folder) !== items) {
+          const others = [...mail.folders].filter(([name]) => name !== folder);
+          mail.folders = new Map([...others, [folder, items]]);
+        }
         const { total, revision } = metadata;
         if (before?.total !== total || before.revision !== revision)
           mail.pages = new Map(mail.pages).set(folder, metadata);

@@ -106,6 +106,17 @@ test("a full cache gives up mail that the server still has, never what was writt
   expect(mail.drafts).toMatchObject([{ to: "ada@example.com", attachments }]);
 });
 
+test("then rows behind the first page go, unless nobody else has them any more", async () => {
+  const { store } = await computer();
+  const rows = Array.from({ length: 300 }, (_, at) => ({ id: `${at}`, note: "n".repeat(32_000) }));
+  await store.mutate(({ mail }) => {
+    mail.folderList = [{ folder: "provider:gone", label: "Gone", cached: true }];
+    mail.folders = new Map(["provider:gone", "inbox", "sent"].map((folder) => [folder, rows]));
+  });
+  const { folders } = (await store.load()).mail;
+  expect([...folders.values()].map(({ length }) => length)).toEqual([300, 200, 200]);
+});
+
 test.each([
   ["no JSON", "{", /JSON/],
   ["another version", '{"version":2}', /cannot be read/],

@@ -56,12 +56,14 @@ export type ProviderTask = {
 
 /** Folders and messages are found by ids that come from strangers. */
 export type MailCache = {
+  /** The one read last comes last. */
   readonly folders: ReadonlyMap<string, readonly MailSummary[]>;
   readonly pages: ReadonlyMap<string, MailPageMetadata>;
   /** Those that can be missed most come first. */
   readonly messages: ReadonlyMap<string, MailMessage>;
   /** The one saved last comes last. */
   readonly drafts: readonly MailDraft[];
+  /** The newest first. */
   readonly outbox: readonly OutboxEntry[];
   /** Of connected accounts, as the server reported them, and when it did. */
   readonly folderList?: readonly MailFolder[];
@@ -91,6 +93,8 @@ export type MailDraft = {
   /** Why the server refused it. */
   error?: string;
 };
+
+export const mostOutboxEntries = 100;
 
 export const emptyCache: OrganizerCache = {
   contacts: [],

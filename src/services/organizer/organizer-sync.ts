@@ -14,6 +14,7 @@ import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
 import {
+  mostOutboxEntries,
   organizerKinds,
   type MailDraft,
   type OrganizerOperation,
@@ -24,7 +25,6 @@ import { settleChanges, type AnsweredChange } from "./settle-changes";
 
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
-const mostOutboxEntries = 100;
 const longestUnsettled = 1_000; // ms
 
 /** Runs a step. A failure that concerns nothing else is told when the run is through. */
