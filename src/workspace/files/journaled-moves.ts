@@ -57,6 +57,7 @@ export class JournaledMoves {
       operationPath(workspace, place, privatePayloads),
     );
     const isTrashed = kind === "trash";
+    const result = { path: isTrashed ? null : destination, trashed: isTrashed, id };
     await this.journal.begin(record);
     try {
       if (isTrashed) {
@@ -79,13 +80,15 @@ export class JournaledMoves {
     } catch (error) {
       const { recovery } = error as { recovery?: string };
       if (recovery) await this.journal.write({ ...record, state: "attention", recovery });
-      await this.settle(id, remember);
+      // A helper that ended too early to tell may have done its work all the same.
+      if ((await this.settle(id, remember)) && (await this.#isAt(destination, record)))
+        return result;
       throw error;
     }
     const moved: WorkspaceOperation = { ...record, state: "moved" };
     await this.journal.write(moved);
     await this.#finish(moved, remember);
-    return { path: isTrashed ? null : destination, trashed: isTrashed, id };
+    return result;
   }
 
   async needsRecovery(stateKey: string | null): Promise<boolean> {
