@@ -61,6 +61,7 @@ export default defineConfig({
       input: {
         index: path.join(root, "index.html"),
         "video-window": path.join(root, "video-window.html"),
+        "print-preview": path.join(root, "print-preview.html"),
       },
       onwarn(warning, warn) {
         // Icons mark themselves for servers that draw pages. There is none here.

@@ -19,6 +19,7 @@ const programs = {
 const pageBridges = {
   "application-bridge": "src/core/bridge/page/application-bridge.ts",
   "video-bridge": "src/core/bridge/page/video-bridge.ts",
+  "print-bridge": "src/core/bridge/page/print-bridge.ts",
 };
 
 /** Lay out pages that are printed. Print jobs hand over their text. */

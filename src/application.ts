@@ -43,6 +43,8 @@ import { AttachmentStaging } from "./services/mail/attachment-staging";
 import { OrganizerStore } from "./services/organizer/organizer-store";
 import { zezavavArtwork } from "./services/media/server/artwork";
 import { ServerMediaLibrary } from "./services/media/server/server-media-library";
+import { pdfTextModel } from "./print/pdf-import/pdf-text";
+import { createPrinting } from "./print/job/printing";
 import { DetachedVideoPlayer } from "./services/media/video-window/detached-video-player";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
@@ -142,6 +144,8 @@ function buildZezavav(
   services.workspaceActions = new WorkspaceActions(store, {
     coordinate: (operation) => connection.withWorkspaceMutation(operation),
   });
+  const printing = createPrinting({ shell, folder: programs, workspace: store.workspace });
+  services.printing = { ...printing, pdfTextModel };
   const { dataDirectory } = store;
   services.organizer = new OrganizerStore(connection, {
     dataDirectory,

@@ -79,7 +79,8 @@ export function answerPrivateAddresses(services: Services, pagesFolder: string):
   };
 }
 
-async function pageFile(folder: string, pathname: string): Promise<AddressAnswer> {
+/** A file of the application's own pages, which can reach nothing but their own addresses. */
+export async function pageFile(folder: string, pathname: string): Promise<AddressAnswer> {
   const file = fileInside(folder, pathname);
   if (!file || !(await isRegularFile(file))) return notFound;
   return {

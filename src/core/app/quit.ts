@@ -8,9 +8,9 @@ const longestWait = 5_000; // ms for each service
 export async function quit(zezavav: Zezavav): Promise<void> {
   zezavav.closing = true;
   zezavav.shell.endHandovers();
-  const { services, printJobs } = zezavav;
+  const { services } = zezavav;
   services.pdfImport?.cancel();
-  for (const job of printJobs.values()) await ended(() => job?.close());
+  await ended(() => services.printing?.close());
   await ended(() => services.detachedVideo?.close());
   await ended(() => services.media?.close());
   await ended(() => services.attachments?.clear());

@@ -55,3 +55,11 @@ export type TamwickVideo = {
   ): Promise<VideoControls[Name]["result"]>;
   onState(callback: (state: VideoWindowState) => void): Unsubscribe;
 };
+
+/** The print preview's `window.tamwickPrint`. What fails is said in a dialog over the window. */
+export type TamwickPrint = {
+  request(action: PreviewAction): Promise<void>;
+};
+
+export const previewActions = ["print", "exportPdf", "close"] as const;
+export type PreviewAction = (typeof previewActions)[number];

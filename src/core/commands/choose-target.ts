@@ -2,7 +2,7 @@
 
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
-import type { Zezavav } from "../app/zezavav";
+import type { AppWindow, Dialogs } from "../../shell/shell";
 
 export type TargetChoice = {
   title: string;
@@ -13,9 +13,16 @@ export type TargetChoice = {
   refusal?: string | undefined;
 };
 
+/** The window over which the dialogs stand may be any of the application's. */
+type Surroundings = {
+  shell: { dialogs: Pick<Dialogs, "chooseTarget" | "ask"> };
+  store: { workspace: string };
+  window: AppWindow;
+};
+
 /** The file that may be written, replacing what stands there. Nothing when the user cancelled. */
 export async function chooseTarget(
-  { shell, store, window }: Zezavav,
+  { shell, store, window }: Surroundings,
   { title, path: proposed, filter, refusal }: TargetChoice,
 ): Promise<string | undefined> {
   const folder = path.dirname(proposed);

@@ -36,4 +36,6 @@ export type Printing = {
     },
     onClosed: () => void,
   ): Promise<PrintJob>;
+  /** Ends every job, also those that are still being prepared. Later ones are refused. */
+  close(): Promise<void>;
 };

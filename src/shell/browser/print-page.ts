@@ -20,15 +20,14 @@ export async function openPrintPage(
     () => {},
   );
   const { browser } = running.protocol;
-  let isClosed = false;
+  let ending: Promise<void> | undefined;
   let home = "";
 
-  async function close() {
-    if (isClosed) return;
-    isClosed = true;
+  async function end() {
     await running.end();
     await rm(profile, { recursive: true, force: true });
   }
+  const close = () => (ending ??= end());
 
   async function attach(): Promise<Session> {
     const attached = new Promise<string>((resolve) => {

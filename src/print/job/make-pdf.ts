@@ -1,0 +1,82 @@
+// Turns a print page into PDF: a hidden page of the browser shows it, lays it out and
+// prints it. Nothing of that page is left when this ends, however it ends.
+
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import type { PrintPage, Shell } from "../../shell/shell";
+import { checkPrintedPages } from "../page/check-printed-pages";
+import { browserPdfOptions } from "../page/pdf-settings";
+import type { PaginationResult, PrintDocument } from "../page/print-document";
+import type { JobAddresses } from "./job-addresses";
+
+const longestPagination = 30_000; // ms
+const largestPdf = 24; // MiB
+
+type Work = {
+  shell: Pick<Shell, "openPrintPage">;
+  addresses: JobAddresses;
+  /** The application's own files, as they are built. */
+  folder: string;
+  signal: AbortSignal;
+};
+
+export async function makePdf(output: PrintDocument, work: Work): Promise<Uint8Array> {
+  const { shell, addresses, signal } = work;
+  signal.throwIfAborted();
+  const page = await shell.openPrintPage({
+    width: 1040,
+    height: 860,
+    answerAddresses: addresses.answer,
+  });
+  const stop = () => void page.close(); // which ends whatever the page is doing
+  signal.addEventListener("abort", stop);
+  try {
+    signal.throwIfAborted();
+    await page.load(addresses.source);
+    await page.run(everythingIsThere);
+    const pagination = await layOut(page, output, work.folder);
+    const pdf = await page.printToPdf(browserPdfOptions(output));
+    if (pagination) checkPrintedPages(pdf, pagination);
+    if (pdf.length > largestPdf * 1024 * 1024)
+      throw new Error(`The PDF exceeds ${largestPdf} MiB. Print a smaller selection.`);
+    return pdf;
+  } catch (error) {
+    signal.throwIfAborted(); // then the failure only says that the page was closed
+    throw error;
+  } finally {
+    signal.removeEventListener("abort", stop);
+    await page.close();
+  }
+}
+
+/** The page is loaded, so each of its pictures has arrived or failed. */
+const everythingIsThere = `(async () => {
+  await document.fonts.ready;
+  if (Array.from(document.images).some((picture) => picture.naturalWidth === 0))
+    throw new Error("A picture could not be printed.");
+  if (Array.from(document.fonts).some((font) => font.status === "error"))
+    throw new Error("A bundled font could not be loaded.");
+})()`;
+
+async function layOut(
+  page: PrintPage,
+  { paginated }: PrintDocument,
+  folder: string,
+): Promise<PaginationResult | undefined> {
+  if (paginated) return paginationOf(page);
+  await page.run(await readFile(path.join(folder, "bridges/settle-lines.js"), "utf8"));
+  return undefined;
+}
+
+async function paginationOf(page: PrintPage): Promise<PaginationResult> {
+  let timer: NodeJS.Timeout | undefined;
+  const tooLate = new Promise<never>((_, reject) => {
+    const error = new Error("Pagination took too long. Print a smaller document.");
+    timer = setTimeout(reject, longestPagination, error);
+  });
+  try {
+    return (await Promise.race([page.run("tamwickPagination"), tooLate])) as PaginationResult;
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,114 @@
+// The print preview: the finished PDF as the browser shows it, and above it all that can be
+// done with it.
+
+import { FileDown, Printer, X, ZoomIn, ZoomOut } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import type { PreviewAction, TamwickPrint } from "../../core/bridge/tamwick";
+import { IconButton } from "../look/icon-button";
+import { shortcutKey } from "../shortcut-key";
+import "./print-preview.css";
+import { largest, nextZoom, smallest, trueSize } from "./zoom";
+
+declare global {
+  interface Window {
+    readonly tamwickPrint: TamwickPrint;
+  }
+}
+
+const act = (action: PreviewAction) => void window.tamwickPrint.request(action);
+
+export function PrintPreview() {
+  const [zoom, setZoom] = useState(trueSize);
+  const frame = useRef<HTMLIFrameElement>(null);
+  /** The arrow keys turn pages from the beginning on, and still do after a zoom by keys. */
+  const hadKeyboard = useRef(true);
+
+  function zoomTo(change: (zoom: number) => number) {
+    hadKeyboard.current = document.activeElement === frame.current;
+    setZoom(change);
+  }
+
+  useEffect(() => {
+    function follow(event: KeyboardEvent) {
+      const shortcut = shortcuts[shortcutName(event)];
+      if (!shortcut) return;
+      event.preventDefault();
+      if (typeof shortcut === "string") act(shortcut);
+      else zoomTo(shortcut);
+    }
+    window.addEventListener("keydown", follow);
+    return () => window.removeEventListener("keydown", follow);
+  }, []);
+
+  return (
+    <main className="print-preview">
+      <header>
+        <button
+          type="button"
+          className="primary"
+          title="Print (Ctrl+P)"
+          onClick={() => act("print")}
+        >
+          <Printer size={18} aria-hidden="true" />
+          Print…
+        </button>
+        <button type="button" title="Export PDF (Ctrl+Shift+S)" onClick={() => act("exportPdf")}>
+          <FileDown size={18} aria-hidden="true" />
+          Export PDF…
+        </button>
+        <div className="zoom" role="group" aria-label="Zoom">
+          <IconButton
+            label="Zoom out"
+            icon={ZoomOut}
+            disabled={zoom === smallest}
+            onClick={() => zoomTo(zoomOut)}
+          />
+          <button
+            type="button"
+            className="quiet"
+            title="Reset zoom"
+            aria-label={`Reset zoom, now ${zoom}%`}
+            onClick={() => zoomTo(resetZoom)}
+          >
+            {zoom}%
+          </button>
+          <IconButton
+            label="Zoom in"
+            icon={ZoomIn}
+            disabled={zoom === largest}
+            onClick={() => zoomTo(zoomIn)}
+          />
+        </div>
+        <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
+      </header>
+      {/* The browser takes a new size only in a new frame. */}
+      <iframe
+        key={zoom}
+        ref={frame}
+        title="Pages"
+        src={`./preview.pdf#toolbar=0&zoom=${zoom}`}
+        onLoad={() => hadKeyboard.current && frame.current?.focus()}
+      />
+    </main>
+  );
+}
+
+const zoomIn = (zoom: number) => nextZoom(zoom, 1);
+const zoomOut = (zoom: number) => nextZoom(zoom, -1);
+const resetZoom = () => trueSize;
+
+const shortcuts: Partial<Record<string, PreviewAction | ((zoom: number) => number)>> = {
+  "Ctrl+p": "print",
+  "Ctrl+Shift+s": "exportPdf",
+  "Ctrl+w": "close",
+  "Ctrl++": zoomIn,
+  "Ctrl+=": zoomIn,
+  "Ctrl+Shift++": zoomIn,
+  "Ctrl+-": zoomOut,
+  "Ctrl+0": resetZoom,
+};
+
+function shortcutName(event: KeyboardEvent): string {
+  const { ctrlKey, metaKey, shiftKey } = event;
+  return `${ctrlKey || metaKey ? "Ctrl+" : ""}${shiftKey ? "Shift+" : ""}${shortcutKey(event)}`;
+}
