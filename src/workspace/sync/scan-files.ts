@@ -4,7 +4,7 @@
 
 import { lstatSync } from "node:fs";
 import path from "node:path";
-import { isSameFile } from "../../core/files/read-regular-file";
+import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
 import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
 import type { Check } from "../../core/services/workspace";
 import { folderNames } from "../folder-names";
@@ -23,6 +23,7 @@ export async function scanFiles(
   const files = new Map<string, LocalEntry>();
   const list = new FolderList(client);
   const turn = takeTurns(check);
+  const hashedElsewhere = filesByIdentity(fingerprints);
 
   async function visit(folder: string) {
     const place = path.join(root, folder);
@@ -48,7 +49,7 @@ export async function scanFiles(
         if (spellings.has(lower)) throw new Error("Duplicate file names differ only by case");
         spellings.add(lower);
         if (!known || !isSameFile(known.stamp, status)) {
-          known = await hashedFile(full, check);
+          known = hashedElsewhere(status) ?? (await hashedFile(full, check));
           fingerprints.set(relative, known);
         }
         files.set(relative, known);
@@ -60,6 +61,17 @@ export async function scanFiles(
   await visit("");
   forgetOthers(fingerprints, files);
   return { files, folders: list.folders };
+}
+
+/** Finds the files of a folder that was moved: they are at other places, and still the same. */
+function filesByIdentity(fingerprints: ReadonlyMap<string, HashedFile>) {
+  let known: Map<string, HashedFile> | undefined;
+  const key = ({ dev, ino }: FileStamp) => `${dev}:${ino}`;
+  return (status: FileStamp): HashedFile | undefined => {
+    known ??= new Map([...fingerprints.values()].map((file) => [key(file.stamp), file]));
+    const file = known.get(key(status));
+    return file && isSameFile(file.stamp, status) ? file : undefined;
+  };
 }
 
 function forgetOthers(fingerprints: Map<string, HashedFile>, files: ReadonlyMap<string, unknown>) {

@@ -1,6 +1,7 @@
 import { chmodSync, statSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { atEachStep, countSteps, failing } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { serverForTest } from "../../testing/server/server-for-test";
@@ -116,7 +117,7 @@ test("a folder move whose answer was lost is asked for once more, byte for byte"
   server.inject({ kind: "lost after the work", on });
   await expect(computer.sync()).rejects.toThrow();
   expect(computer.client.pendingFolderMove()).toBeDefined();
-  computer.restart();
+  await computer.restart();
   await computer.sync();
   const [first, second, ...more] = server.requests(on).map(({ text }) => text);
   expect(second).toBe(first);
@@ -132,7 +133,7 @@ test("an upload that broke off goes on from where the server has it", async () =
   const on = "PUT /api/native/uploads/:id";
   server.inject({ kind: "lost after the work", on, skip: 1 });
   await expect(computer.sync()).rejects.toThrow();
-  computer.restart();
+  await computer.restart();
   await computer.sync();
   expect(server.requests(on).map(({ headers }) => headers["upload-offset"])).toEqual([
     "0",
@@ -218,17 +219,56 @@ test("a change of the network ends a transfer", async () => {
   expect(computer.contents()).toEqual({ "a.txt": "a long text" });
 });
 
-test("a closed client stops at once, and the next one needn't read the files again", async () => {
-  const { server, computer } = await serverAndComputer();
-  computer.write("a.txt", "a");
+test("a closed client stops at once, and the next one needn’t read the files again", async () => {
+  const { computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "a");
   const cycle = computer.sync();
   computer.client.close();
   await expect(cycle).rejects.toThrow("Zezavav sync stopped. Local files remain saved.");
   await expect(computer.sync()).rejects.toThrow("Zezavav sync is closed.");
-  computer.restart();
+  await computer.restart();
   await computer.sync();
-  const { fingerprints } = computer.client;
-  await computer.move("a.txt", "b.txt");
-  expect(computer.client.fingerprints).toBe(fingerprints);
-  expect(server.files.files()).toHaveLength(1);
+  const hashed = computer.client.fingerprints.get("Notes/a.txt");
+  await computer.move("Notes", "Letters");
+  await computer.sync();
+  expect(hashed).toBeDefined();
+  expect(computer.client.fingerprints.get("Letters/a.txt")).toBe(hashed);
 });
+
+/** What takes a file from one place to another. */
+const moves = ["linkSync", "mkdirSync", "renameSync", "rmSync", "rmdirSync"] as const;
+
+test(
+  "killed at any step, sync finds every file whole and goes on",
+  { timeout: 120_000 },
+  async () => {
+    const server = await serverForTest();
+    let remoteFolder = "";
+    async function prepared(step: number) {
+      remoteFolder = `Step ${step}`;
+      const computer = new Computer(server, scratchFolder(), { remoteFolder });
+      for (const place of ["a.txt", "b.txt", "Old/c.txt"]) computer.write(place, `first ${place}`);
+      await computer.sync();
+      server.files.save(`${remoteFolder}/a.txt`, "second a.txt");
+      server.files.remove(`${remoteFolder}/b.txt`);
+      server.files.move(`${remoteFolder}/Old`, `${remoteFolder}/New`);
+      await computer.move("Old/c.txt", "c.txt");
+      computer.write("d.txt", "first d.txt");
+      return computer;
+    }
+    const sample = await prepared(0);
+    const steps = await countSteps(() => sample.sync(), moves);
+    for (let step = 1; step <= steps; step += 1) {
+      const computer = await prepared(step);
+      await atEachStep(failing(step, "EIO", true), () => computer.sync().catch(() => {}), moves);
+      await computer.restart();
+      await computer.sync();
+      await computer.sync();
+      expect(computer.contents(), `killed at step ${step}`).toEqual(sample.contents());
+      const texts = computer.texts();
+      for (const place of ["a.txt", "b.txt", "Old/c.txt"])
+        expect(texts).toContain(`first ${place}`);
+      computer.client.close();
+    }
+  },
+);

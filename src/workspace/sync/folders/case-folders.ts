@@ -91,6 +91,9 @@ export async function applyLocalCaseFolders(
   }
   for (const { source, destination, entries } of groups.values()) {
     if (!entries.some(([file]) => sides.remote.has(file))) continue;
+    // Otherwise the folder itself has told where it belongs, and its files follow one by one.
+    if (client.serverKnowsFolders && !isWholeCaseRename(client, sides, source, destination))
+      continue;
     const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
     if (known.length !== entries.length || known.length > mostFiles)
       throw new Error(

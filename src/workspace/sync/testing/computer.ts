@@ -86,10 +86,11 @@ export class Computer {
     return this.client.cycle();
   }
 
-  /** As after a crash: only what is on the disk counts. */
-  restart(selections = this.#config.selections): void {
+  /** As after a crash: only what is on the disk counts. File actions come to their end first. */
+  async restart(): Promise<void> {
     this.client.close();
-    this.client = new WorkspaceSyncClient({ ...this.#config, selections }, this.#options);
+    this.client = new WorkspaceSyncClient(this.#config, this.#options);
+    await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
   }
 
   write(relative: string, text: string): void {

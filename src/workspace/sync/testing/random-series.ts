@@ -145,7 +145,7 @@ export async function playSeries(
         onStep(`fault: ${fault.kind} on ${fault.on}`);
       }
       if (random() < 0.1) {
-        at.computer.restart();
+        await at.computer.restart();
         onStep(`${at.name} restarts`);
       }
     }
