@@ -171,7 +171,8 @@ test("gives another window its own size", async () => {
   onTestFinished(() => film.close());
   seen.length = 0;
   await film.load("tamwick://zezavav/frame.html");
-  await eventually(() => expect(seen).toEqual([[500, 400]]));
+  // The first page, which only says that the window opens, may have its say as well.
+  await eventually(() => expect(seen.at(-1)).toEqual([500, 400]));
 });
 
 test("asks before the window closes, and comes back after a crash", async () => {

@@ -3,7 +3,7 @@
 
 import { Listeners } from "../listeners";
 import type { AppWindow, WindowOptions } from "../shell";
-import { keepBrowserOutScript, reportTo, type Report } from "./keep-browser-out";
+import { keepBrowserOutScript, reportTo, type PressedKey, type Report } from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
 import { systemWindow } from "../x11/system-window";
@@ -77,10 +77,9 @@ export class BrowserWindow implements AppWindow {
     await Promise.all([
       page.send("Page.enable"),
       page.send("Inspector.enable"),
-      page.send("Runtime.enable"),
-      page.send("Runtime.addBinding", { name: reportTo, executionContextName: apart }),
+      hearReports(page),
       this.#channel.open(page, this.options.script),
-      keepBrowserOut(page),
+      keepBrowserOut(page, (key) => pressIn(page, key)),
     ]);
     const { width, height } = this.options;
     if (!this.services.isFirst) await setBounds(attached, { width, height });
@@ -245,12 +244,32 @@ const showIcon = `{
   document.head.append(link);
 }`;
 
+/** Of the script that keeps the browser out. */
+async function hearReports(frame: Session) {
+  await Promise.all([
+    frame.send("Runtime.enable"),
+    frame.send("Runtime.addBinding", { name: reportTo, executionContextName: apart }),
+  ]);
+}
+
+/** Tells the page of a shortcut that it can't hear itself. */
+function pressIn(page: Session, key: PressedKey) {
+  const event = JSON.stringify({ ...key, bubbles: true, cancelable: true });
+  const expression = `document.dispatchEvent(new KeyboardEvent("keydown", ${event}))`;
+  page.send("Runtime.evaluate", { expression }).catch(() => {}); // the page has just gone
+}
+
 /** In every frame, also in those that the browser keeps in processes of their own. */
-async function keepBrowserOut(page: Session) {
+async function keepBrowserOut(page: Session, onKey: (key: PressedKey) => void) {
   page.on<{ sessionId: string; targetInfo: { type: string } }>(
     "Target.attachedToTarget",
     ({ sessionId, targetInfo }) => {
-      if (targetInfo.type === "iframe") keepBrowserOut(page.sibling(sessionId)).catch(() => {});
+      if (targetInfo.type !== "iframe") return;
+      const frame = page.sibling(sessionId);
+      frame.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
+        onKey(JSON.parse(payload) as PressedKey),
+      );
+      Promise.all([hearReports(frame), keepBrowserOut(frame, onKey)]).catch(() => {});
     },
   );
   await Promise.all([

@@ -11,6 +11,9 @@ export type Report = {
   fillsScreen: boolean;
 };
 
+/** Of a key that was pressed in a PDF. */
+export type PressedKey = Key;
+
 export const reportTo = "tamwickReport";
 
 export const keepBrowserOutScript = () => `(${keepBrowserOut})("${reportTo}");`;
@@ -40,10 +43,12 @@ type PageWindow = Record<string, unknown> & {
   outerWidth: number;
   outerHeight: number;
   screen: { width: number; height: number };
+  location: { ancestorOrigins: ArrayLike<string> };
 };
 
 function keepBrowserOut(reportTo: string) {
   const page = globalThis as unknown as PageWindow;
+  const report = page[reportTo] as (text: string) => void;
 
   /** For the browser, keyboards of other scripts have the Latin letters in their usual places. */
   function nameOf({ key, code, ctrlKey, altKey }: Key) {
@@ -78,6 +83,16 @@ function keepBrowserOut(reportTo: string) {
   page.addEventListener("keydown", (event) => {
     if (isBrowserShortcut(event)) event.preventDefault();
   });
+  // The window's page hears no key that is pressed in a PDF, so its shortcuts are passed on.
+  // The browser would take those for the zoom, and enlarge the whole window.
+  const viewer = Array.from(page.location.ancestorOrigins);
+  if (viewer.some((origin) => origin.startsWith("chrome-extension:")))
+    page.addEventListener("keydown", (event) => {
+      const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
+      if (!ctrlKey && !metaKey) return;
+      if (/^[-+=0]$/.test(key)) event.preventDefault();
+      report(JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey }));
+    });
   page.addEventListener("contextmenu", (event) => event.preventDefault());
 
   // Links lead nowhere by themselves, whichever way they are clicked.
@@ -106,7 +121,6 @@ function keepBrowserOut(reportTo: string) {
   if (page.top !== page) return;
   // Makes the browser ask before it closes the window; the main process answers.
   page.addEventListener("beforeunload", (event) => event.preventDefault());
-  const report = page[reportTo] as (text: string) => void;
   const fullScreen = page.matchMedia("(display-mode: fullscreen)");
   let last = "";
   // The page learns its own new size first, and that of its window a moment later.
