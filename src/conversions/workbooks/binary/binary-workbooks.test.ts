@@ -80,6 +80,7 @@ test.each(formats)(
         "=IF(A9>0,1,2)",
         '=CHOOSE(2,"a","b""c")',
         "=-A9%",
+        "=(A9+1)*2",
         "=GCD(4,6)",
         "=XLOOKUP(1,A9:A10,B9:B10)",
       ],
@@ -92,7 +93,7 @@ test.each(formats)(
     ];
     const file = written({ Data: typed, "My sheet": { A1: 5 } }, format, { namedRanges });
     expect(read(file, format).lines.map((line) => line.replace(/^.*? =/, "="))).toEqual([
-      ...["=IF((A9>0),1,2)", '=CHOOSE(2,"a","b""c")', "=-((A9)%)", "=GCD(4,6)"],
+      ...["=IF((A9>0),1,2)", '=CHOOSE(2,"a","b""c")', "=-((A9)%)", "=((A9+1)*2)", "=GCD(4,6)"],
       ...["=XLOOKUP(1,A9:A10,B9:B10)", "='My sheet'!Own", "=SUM($A9:B$10,,0.1,1e+21,-1.5e-7)"],
       ...["=Here", "My sheet!A1 5", "=(!$C$1*2)", "=My sheet!A1"],
     ]);

@@ -31,10 +31,14 @@ export function checkNames({ names }: BinaryBook): void {
   if (names.length > mostNames) refuseBinaryNames();
 }
 
+export class UnreadFormula extends Error {
+  constructor() {
+    super("Unsupported or invalid binary named-formula reference. The source file is unchanged.");
+  }
+}
+
 export function refuseBinaryNames(): never {
-  throw new Error(
-    "Unsupported or invalid binary named-formula reference. The source file is unchanged.",
-  );
+  throw new UnreadFormula();
 }
 
 /** A formula as the file stores it. The cell counts from 0. */

@@ -4,7 +4,12 @@
 
 import { cellName } from "../../../../formula/cell-address";
 import type { ConvertedNameRecord, GridCell, GridWorkbook } from "../../grid-workbook";
-import { refuseBinaryNames, type BinaryBook, type StoredFormula } from "./binary-book";
+import {
+  refuseBinaryNames,
+  UnreadFormula,
+  type BinaryBook,
+  type StoredFormula,
+} from "./binary-book";
 import { FormulaReader } from "./formula-reader";
 
 /** What the library writes where it doesn't find a name. */
@@ -61,7 +66,8 @@ function readDoubtful(grid: GridWorkbook, book: BinaryBook, formulas: Iterable<S
     if (!cell || !(formula.isShared || isDoubtful(cell.formula ?? ""))) continue;
     try {
       cell.formula = new FormulaReader(book, formula.tokens, formula).read();
-    } catch {
+    } catch (error) {
+      if (!(error instanceof UnreadFormula)) throw error;
       // The library's text is judged like any other, but a place in it may be wrong.
       if (formula.isShared) cell.inArray = true;
     }

@@ -37,7 +37,7 @@ const futureFunction = /^_xlfn\.[A-Za-z_][A-Za-z0-9_.]*$/;
 const plainSheet = /^[A-Za-z_][A-Za-z0-9_.]*$/;
 
 /** How tightly a text holds together, beside the operators' own bindings. */
-const bindings = { sign: 6, percent: 7, range: 8, whole: 9 };
+const bindings = { sign: 6, percent: 7, range: 8, whole: 9, enclosed: 10 };
 
 const deletedCell = "#REF!";
 const otherWorkbook = "'[1]'!"; // refused wherever it stands
@@ -57,6 +57,11 @@ const otherTokens = new Map<number, { XLS: number; XLSB: number; gives?: string 
 ]);
 
 type Piece = { text: string; binding: number };
+
+/** In parentheses, but never in two: a formula would grow with each export and import. */
+function enclosed({ text, binding }: Piece): string {
+  return binding === bindings.enclosed ? text : `(${text})`;
+}
 
 export class FormulaReader {
   readonly #book: BinaryBook;
@@ -90,15 +95,12 @@ export class FormulaReader {
       case ids.plus:
       case ids.minus: {
         const sign = id === ids.plus ? "+" : "-";
-        const operand = this.#operand(bindings.sign);
-        return this.#push(this.#isStrict ? `${sign}(${operand})` : sign + operand, bindings.sign);
+        return this.#push(sign + this.#signed(bindings.sign), bindings.sign);
       }
-      case ids.percent: {
-        const operand = this.#operand(bindings.percent);
-        return this.#push(this.#isStrict ? `(${operand})%` : `${operand}%`, bindings.percent);
-      }
+      case ids.percent:
+        return this.#push(`${this.#signed(bindings.percent)}%`, bindings.percent);
       case ids.parentheses:
-        return this.#push(`(${this.#pop().text})`);
+        return this.#push(enclosed(this.#pop()), bindings.enclosed);
       case ids.missing:
         return this.#push("");
       case ids.text: {
@@ -175,13 +177,18 @@ export class FormulaReader {
     return piece.binding < binding && !this.#isStrict ? `(${piece.text})` : piece.text;
   }
 
+  #signed(binding: number): string {
+    const piece = this.#pop();
+    return this.#isStrict || piece.binding < binding ? enclosed(piece) : piece.text;
+  }
+
   #operation(operator: string): void {
     const isRange = operator === ":";
     const binding = isRange ? bindings.range : operatorBindings.get(operator as "+")!;
     const right = this.#operand(isRange ? binding : binding + 1);
     const left = this.#operand(binding);
     const text = left + operator + right;
-    if (this.#isStrict && !isRange) this.#push(`(${text})`);
+    if (this.#isStrict && !isRange) this.#push(`(${text})`, bindings.enclosed);
     else this.#push(text, binding);
   }
 
