@@ -79,10 +79,12 @@ export const zenityDialogs: DialogProgram = {
         "--list",
         `--title=${title}`,
         `--text=${message}`,
+        "--radiolist", // so that one is chosen from the beginning
         "--hide-header",
         "--column=",
+        "--column=",
         "--height=320",
-        ...items,
+        ...items.flatMap((item, index) => [String(index === 0).toUpperCase(), item]),
       ],
       window,
     );
