@@ -121,7 +121,6 @@ async function relocateRemote(
   { id, revision, path }: ServerFileRow,
   destination: string,
 ): Promise<{ revision: number }> {
-  client.assertLocalCommit();
   const target = client.serverPath(destination);
   const answer = await client.request(`/files/${id}/path`, {
     method: "PATCH",

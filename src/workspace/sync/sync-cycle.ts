@@ -205,7 +205,6 @@ async function decide(
     // Whatever has appeared since the scan waits for the next one.
     if (entryAt(safePath(client.root, path))) return;
     if (isChanged) return receive(client, remote);
-    client.assertLocalCommit();
     const { id, revision } = remote;
     await discardRequest(client, `/files/${id}`, { revision, path: client.serverPath(path) });
     return forget(client, path);

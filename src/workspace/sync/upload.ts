@@ -25,7 +25,6 @@ export async function upload(
   local: LocalEntry,
   replaced?: ServerFileRow,
 ): Promise<FileBase> {
-  client.assertLocalCommit();
   const filename = safePath(client.root, relative);
   const { size, hash } = local;
   const begun = await syncReply(
@@ -47,7 +46,6 @@ export async function upload(
     await discardRequest(client, route);
     throw new Error("Local file changed during upload; retrying");
   }
-  client.assertLocalCommit();
   try {
     const done = await syncReply(
       await client.request(`${route}/complete`, { method: "POST", body: {} }),
@@ -83,7 +81,6 @@ async function sendChunks(
   const file = openSync(filename, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   try {
     while (offset < size) {
-      client.assertLocalCommit();
       const chunk = Buffer.allocUnsafe(Math.min(chunkSize, size - offset));
       if (!(await isFilled(file, chunk, offset)))
         throw new Error("Local file changed during upload");

@@ -113,7 +113,10 @@ export interface WorkspaceSync extends ConnectedSync {
   /** Runs a transfer of one file. The folders around it must stay the same ones meanwhile. */
   transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result>;
 
-  /** `route` begins below "/api/native". A refusal of the server carries its `status`. */
+  /**
+   * `route` begins below "/api/native". What changes the server is sent only while
+   * `assertLocalCommit` holds. A refusal of the server carries its `status`.
+   */
   request(route: string, options?: SyncRequest): Promise<Response>;
   /** All files in the workspace's folder on the server, by workspace path. */
   fileList(): Promise<ServerFileRow[]>;

@@ -119,7 +119,6 @@ async function renameFolderThere(
     destination: client.serverPath(destination),
     files: rows.map(({ id, revision, path }) => ({ id, revision, path: client.serverPath(path) })),
   };
-  client.assertLocalCommit();
   const answer = await client
     .request("/folders/case-path", { method: "PATCH", body: request })
     .catch((error: unknown) => {

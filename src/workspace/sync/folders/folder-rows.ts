@@ -123,7 +123,6 @@ export async function createFolderThere(
   relative: string,
   parentId: string | null,
 ): Promise<FolderRow> {
-  client.assertLocalCommit();
   const path = client.serverPath(relative);
   const reply = await asked(client, "POST", "/folders", { path, parentId });
   const row = folderRow(reply);
@@ -140,7 +139,6 @@ export async function deleteFolderThere(
   client: WorkspaceSync,
   { id, path, parentId }: FolderRow,
 ): Promise<void> {
-  client.assertLocalCommit();
   const reply = await asked(client, "DELETE", `/folders/${encodeURIComponent(id)}`, {
     path,
     parentId,
@@ -178,7 +176,6 @@ export async function moveEmptyFolderThere(
     Array.isArray(reply.files) &&
     reply.files.length === 0;
 
-  client.assertLocalCommit();
   if (isCaseChange(source, destination)) {
     const reply = await asked(client, "PATCH", "/folders/case-path", {
       source,

@@ -238,7 +238,6 @@ export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
   };
   let reply: unknown;
   try {
-    client.assertLocalCommit();
     reply = await syncReply(
       await client.request("/folders/move-path-v2", { method: "PATCH", body: request }),
     );
