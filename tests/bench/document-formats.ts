@@ -29,13 +29,15 @@ import { writeRichDocument } from "../../src/documents/word/write-document";
 import { milliseconds, printFigure, timed } from "./lib/figures";
 
 /** By their keys in the export dialog. */
-const opened = ["html"];
-const written: string[] = [];
+const opened = ["html", "rtf"];
+const written = ["rtf"];
 const writtenAndOpened = ["flatopc", "wordxml"];
 
 const MiB = 1024 * 1024;
 const filled = (start: string, unit: string, size = 10 * MiB) =>
   Buffer.from(start + unit.repeat((size - start.length) / unit.length), "latin1");
+const rtf = (text: string) =>
+  Buffer.concat([filled("{\\rtf1 ", text, 10 * MiB - 1), Buffer.from("}")]);
 const flatWord = (markup: string, size: number) =>
   Buffer.concat([
     filled(
@@ -80,6 +82,9 @@ const worstFiles: Record<string, () => [string, Uint8Array]> = {
     "xml",
     word2003("<w:p><w:r><w:t>a</w:t></w:r></w:p>", 3.9 * MiB),
   ],
+  "rtf: every letter is a number": () => ["rtf", rtf("\\u1078?")],
+  "rtf: every second letter is a number": () => ["rtf", rtf("\\'e9\\u9?")],
+  "rtf: another look for each letter": () => ["rtf", rtf("\\b a\\b0 a")],
   "doc: a million page breaks": () => ["doc", binaryWord("\f".repeat(1_000_000))],
 };
 

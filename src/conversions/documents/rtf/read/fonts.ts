@@ -1,14 +1,12 @@
 // The fonts of an RTF file. They matter for one thing: each says in which code page its
 // text is written.
 
-import {
-  officeTextDecoder,
-  type OfficeTextDecoder,
-} from "../../../../core/office/office-text-decoder";
+import { officeTextDecoder } from "../../../../core/office/office-text-decoder";
 import type { GroupState } from "./group-state";
 
 const mostFonts = 4_096;
 const largestNumber = 65_535;
+const longestLetter = 2; // bytes
 
 const decoderNames = new Map([
   [874, "windows-874"],
@@ -43,11 +41,13 @@ const codePageOfCharset = new Map([
 /** Means the character set of the document. */
 const defaultCharset = 1;
 
+type Decode = (bytes: string) => string;
+
 export type Font = { charset?: number; codepage?: number };
 
 export class RtfFonts {
   readonly #fonts = new Map<number, Font>();
-  readonly #decoders = new Map<number, OfficeTextDecoder>();
+  readonly #decoders = new Map<number, Decode>();
   #codePage = 1252;
   #defaultFont = 0;
 
@@ -101,11 +101,11 @@ export class RtfFonts {
 
   /** Text with one character for each byte, as it is meant in a font. */
   decode(bytes: string, font = this.#defaultFont): string {
-    const decoder = this.#decoder(this.#codePageOf(this.#fonts.get(font)));
+    const decode = this.#decoder(this.#codePageOf(this.#fonts.get(font)));
     // All these code pages agree on ASCII.
     if (/^[\0-\x7f]*$/.test(bytes)) return bytes;
     try {
-      return decoder.decode(Buffer.from(bytes, "latin1"));
+      return decode(bytes);
     } catch {
       throw new Error("Invalid RTF encoded text. The original is unchanged.");
     }
@@ -118,7 +118,7 @@ export class RtfFonts {
     return codePageOfCharset.get(charset);
   }
 
-  #decoder(codePage = 0): OfficeTextDecoder {
+  #decoder(codePage = 0): Decode {
     const known = this.#decoders.get(codePage);
     if (known) return known;
     const name = decoderNames.get(codePage);
@@ -126,10 +126,22 @@ export class RtfFonts {
       throw new Error(
         "This RTF font character set or code page is not implemented yet. The original is unchanged.",
       );
-    const decoder = officeTextDecoder(name);
+    const decoder = decoderOf(name);
     this.#decoders.set(codePage, decoder);
     return decoder;
   }
+}
+
+/** Remembers single letters, as some files put something between all of them. */
+function decoderOf(name: string): Decode {
+  const decoder = officeTextDecoder(name);
+  const letters = new Map<string, string>();
+  return (bytes) => {
+    if (bytes.length > longestLetter) return decoder.decode(Buffer.from(bytes, "latin1"));
+    const letter = letters.get(bytes) ?? decoder.decode(Buffer.from(bytes, "latin1"));
+    letters.set(bytes, letter);
+    return letter;
+  };
 }
 
 function checkNumber(value: number, sentence: string): void {

@@ -2,6 +2,8 @@
 
 const mostSteps = 300_000;
 const mostGroups = 64; // open at once
+const longestWord = 32; // letters
+const longestParameter = 11; // digits
 
 /** Is told of each part of a file in turn. Texts have one character for each byte. */
 export type RtfListener = {
@@ -33,10 +35,6 @@ export const symbolCharacters = new Map([
   ["-", "\u00ad"],
   ["_", "\u2011"],
 ]);
-
-const hexadecimal = /^[0-9a-f]{2}$/i;
-const text = /[^\\{}\r\n]+/y;
-const controlWord = /([a-z]{1,32})(-?[0-9]{1,11})?/iy;
 
 /** The file is one group, with nothing but white space behind it. */
 export function scanRtf(file: string, listener: RtfListener): void {
@@ -93,13 +91,13 @@ class Scanner {
         return;
       default:
         this.#countText();
-        this.#listener.text(this.#match(text)![0]);
+        this.#listener.text(this.#take(isText));
     }
   }
 
   #escape(character: string | undefined): void {
     if (character === undefined) throw new Error("Incomplete RTF escape.");
-    if (/[a-z]/i.test(character)) return this.#controlWord();
+    if (isLetter(character.charCodeAt(0))) return this.#controlWord();
     this.#at += 2;
     if (character === "'") return this.#byte();
     if (/[\\{}]/.test(character)) {
@@ -114,27 +112,32 @@ class Scanner {
   #byte(): void {
     const digits = this.#file.slice(this.#at, this.#at + 2);
     this.#countText();
-    if (!hexadecimal.test(digits)) throw new Error("Invalid RTF hexadecimal escape.");
+    if (!/^[0-9a-f]{2}$/i.test(digits)) throw new Error("Invalid RTF hexadecimal escape.");
     this.#at += 2;
     this.#listener.text(String.fromCharCode(Number.parseInt(digits, 16)));
   }
 
   #controlWord(): void {
     this.#at += 1;
-    const [, word, digits] = this.#match(controlWord)! as unknown as [string, string, string?];
-    const next = this.#file[this.#at] ?? "";
+    const word = this.#take(isLetter);
+    const isNegative = this.#file[this.#at] === "-" && isDigit(this.#file.charCodeAt(this.#at + 1));
+    if (isNegative) this.#at += 1;
+    const digits = this.#take(isDigit);
     if (word === "u" || characterWords.has(word)) this.#countText();
     else this.#count();
-    if (/[a-z0-9]/i.test(next)) throw new Error("Invalid RTF control parameter.");
-    if (next === " ") this.#at += 1;
-    this.#listener.control(word, digits === undefined ? undefined : Number(digits));
+    const next = this.#file.charCodeAt(this.#at);
+    if (word.length > longestWord || digits.length > longestParameter || isLetter(next))
+      throw new Error("Invalid RTF control parameter.");
+    if (next === blank) this.#at += 1;
+    const parameter = digits === "" ? undefined : Number(digits);
+    this.#listener.control(word, isNegative ? -parameter! : parameter);
   }
 
-  #match(pattern: RegExp): RegExpExecArray | null {
-    pattern.lastIndex = this.#at;
-    const match = pattern.exec(this.#file);
-    this.#at = pattern.lastIndex;
-    return match;
+  /** All characters from here on that pass. */
+  #take(passes: (code: number) => boolean): string {
+    const start = this.#at;
+    while (passes(this.#file.charCodeAt(this.#at))) this.#at += 1;
+    return this.#file.slice(start, this.#at);
   }
 
   /** Text is one step however its characters are written, or Cyrillic books would be too long. */
@@ -148,4 +151,20 @@ class Scanner {
     this.#steps += 1;
     if (this.#steps > mostSteps) throw new Error("RTF has too many controls or text segments.");
   }
+}
+
+const blank = 0x20;
+
+function isDigit(code: number): boolean {
+  return code >= 0x30 && code <= 0x39;
+}
+
+function isLetter(code: number): boolean {
+  const lower = code | 0x20;
+  return lower >= 0x61 && lower <= 0x7a;
+}
+
+/** Anything but braces, backslashes and line ends; nothing behind the end of the file. */
+function isText(code: number): boolean {
+  return code >= 0 && ![0x7b, 0x7d, 0x5c, 0x0d, 0x0a].includes(code);
 }
