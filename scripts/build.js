@@ -1,7 +1,7 @@
 // `npm run build`: makes the bundles. The main process becomes `build/main.js`,
 // the pages go to `build/pages`.
 
-import { mkdirSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import { build as bundle } from "esbuild";
 import { build as bundlePages } from "vite";
 import { builtFromFile, sourcesDigest } from "./sources.js";
@@ -61,6 +61,8 @@ export async function build() {
     }),
     bundlePages({ logLevel: "warn" }),
   ]);
+  // The tables of Chinese, Japanese and Korean fonts, for the text of PDF files.
+  cpSync("node_modules/pdfjs-dist/cmaps", "build/cmaps", { recursive: true });
   writeFileSync(builtFromFile, builtFrom);
 }
 

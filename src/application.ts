@@ -40,10 +40,12 @@ import { documentFiles } from "./documents/word/document-files";
 import { writeRichDocument } from "./documents/word/write-document";
 import { LocalMediaLibrary } from "./services/media/local/local-media-library";
 import { AttachmentStaging } from "./services/mail/attachment-staging";
+import { MailImages } from "./services/mail/pictures/mail-images";
 import { OrganizerStore } from "./services/organizer/organizer-store";
 import { zezavavArtwork } from "./services/media/server/artwork";
 import { ServerMediaLibrary } from "./services/media/server/server-media-library";
 import { pdfTextModel } from "./print/pdf-import/pdf-text";
+import { PdfTextController } from "./print/pdf-import/pdf-text-controller";
 import { createPrinting } from "./print/job/printing";
 import { DetachedVideoPlayer } from "./services/media/video-window/detached-video-player";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
@@ -132,6 +134,11 @@ function buildZezavav(
   };
   const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
   services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
+  services.pdfImport = new PdfTextController({
+    folder: programs,
+    temporaryRoot: path.join(store.dataDirectory, "pdf-import"),
+    onChange: () => broadcast(zezavav),
+  });
   const media = new LocalMediaLibrary();
   media.initialize(store.dataDirectory);
   services.media = media;
@@ -147,10 +154,9 @@ function buildZezavav(
   const printing = createPrinting({ shell, folder: programs, workspace: store.workspace });
   services.printing = { ...printing, pdfTextModel };
   const { dataDirectory } = store;
-  services.organizer = new OrganizerStore(connection, {
-    dataDirectory,
-    workspace: store.workspace,
-  });
+  const organizer = new OrganizerStore(connection, { dataDirectory, workspace: store.workspace });
+  services.organizer = organizer;
+  services.mailImages = new MailImages(organizer);
   services.attachments = new AttachmentStaging();
   services.serverMedia = new ServerMediaLibrary(connection);
   services.artwork = (request) => zezavavArtwork(connection, request);

@@ -7,15 +7,16 @@ import { readCommandLine } from "./core/app/command-line";
 import { openApplicationWindow } from "./core/app/open-window";
 import { sayFailedStart } from "./core/app/say-failed-start";
 import type { Handover } from "./core/app/zezavav";
+import { workerSwitch } from "./print/pdf-import/worker-switches";
 import { dialogs } from "./shell/dialogs/dialogs";
 import { startShell } from "./shell/start-shell";
 
 const args = process.argv.slice(2);
 const folder = import.meta.dirname;
 
-if (args.includes("--tamwick-pdf-text-worker")) {
-  console.error("The text of PDF files can’t be read in this version yet.");
-  process.exitCode = 1;
+if (args.includes(workerSwitch)) {
+  const { runPdfTextWorker } = await import("./print/pdf-import/pdf-text-worker");
+  await runPdfTextWorker(args, folder);
 } else {
   try {
     await startApplication();

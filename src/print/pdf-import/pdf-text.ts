@@ -1,7 +1,6 @@
 // The text of a PDF: its lines, page by page, and the document that they become. The
 // program that reads PDF files checks its answer here, and the importer checks it again.
 
-import { isWellFormed } from "../../core/model/unicode";
 import { utf8Length } from "../../core/model/text-length";
 import type { FullLayout } from "../../documents/model/layout";
 import type { BlockNode, RichDocument } from "../../documents/model/rich-document";
@@ -15,9 +14,8 @@ export type PdfText = {
 
 export const longestLine = 100_000; // characters
 
-/** What documents can't hold. Tabs and line ends they can. */
- 
-const forbidden = /[\0-\x08\x0B\x0C\x0E-\x1F\uFFFE\uFFFF]/;
+/** What no document can hold. Tabs and line ends they can. */
+export const unreadable = /[\0-\x08\x0B\x0C\x0E-\x1F\uFFFE\uFFFF\p{Surrogate}]/u;
 
 /** Gives a copy of a valid text. */
 export function validatePdfText(value: unknown): PdfText {
@@ -29,7 +27,7 @@ export function validatePdfText(value: unknown): PdfText {
   for (const page of pages) {
     if (!isListUpTo(pdfLimits.lines, page)) throw pdfError("PDF_LIMIT");
     for (const line of page) {
-      if (!isWellFormed(line) || line.length > longestLine || forbidden.test(line))
+      if (typeof line !== "string" || line.length > longestLine || unreadable.test(line))
         throw pdfError("PDF_INVALID");
       text += utf8Length(line);
       lines += 1;
