@@ -21,6 +21,7 @@ import { importGrid } from "./cells/import-grid";
 import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
 import { contentKind, packageKind, type ContentKind } from "./content-kind";
 import type { GridFormat } from "./grid-format";
+import { isOldWorkbook } from "./grid-library/bare-workbook";
 import { readGrid, writeGrid, type GridFileFormat } from "./grid-library/spreadsheet-library";
 import type { GridSheet, GridWorkbook } from "./grid-workbook";
 import { readDbf, writeDbf } from "./text-formats/dbf";
@@ -45,6 +46,12 @@ const gridFormats: Record<GridFileFormat, GridFormat> = {
 const largestFile = 10 * 1024 * 1024;
 
 // --- Opening ------------------------------------------------------------------
+
+/** Whether `loadCodePages` has to come before a file is read. */
+export function needsCodePages(bytes: Uint8Array, extension: string): boolean {
+  const kind = contentKind(bytes, extension);
+  return kind === "dbf" || (kind === "xls" && isOldWorkbook(bytes));
+}
 
 /** `extension` is one of `spreadsheetImportFormats`. The file stays as it is. */
 export function readSpreadsheetFormat(bytes: Uint8Array, extension: string): WorkbookReadResult {

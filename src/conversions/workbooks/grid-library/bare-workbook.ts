@@ -14,6 +14,12 @@ export function bareWorkbook(bytes: Uint8Array): Uint8Array {
   return stream.read();
 }
 
+/** From before 1997. Its texts are in the code page of their computer. */
+export function isOldWorkbook(bytes: Uint8Array): boolean {
+  const [, , , , low, high] = bareWorkbook(bytes); // the version, in the first record
+  return high !== 6 || low !== 0;
+}
+
 export function failLocked(): never {
   throw new Error("This workbook is protected by a password. The original file is unchanged.");
 }

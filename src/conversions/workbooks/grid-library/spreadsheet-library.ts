@@ -14,7 +14,6 @@ import {
   type WorkBook,
   type WorkSheet,
 } from "@e965/xlsx";
-import * as codePageModule from "@e965/xlsx/dist/cpexcel.full.mjs";
 import type { CP$Module } from "@e965/xlsx/dist/cpexcel";
 import { cellName, parseCellRef } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
@@ -27,11 +26,22 @@ import { usedRange } from "../cells/used-range";
 import { bareWorkbook, failLocked } from "./bare-workbook";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 
-const codePages = codePageModule as unknown as CP$Module; // its types describe the older module
-set_cptable(codePages); // texts of XLS files from before 1997
+let codePages: CP$Module | undefined;
+
+/**
+ * Texts of dBASE files, and of XLS files from before 1997, need these tables. They take a
+ * quarter of a second to load, so whoever reads such a file does it first.
+ */
+export async function loadCodePages(): Promise<void> {
+  if (codePages) return;
+  const tables: unknown = await import("@e965/xlsx/dist/cpexcel.full.mjs");
+  codePages = tables as CP$Module; // its types describe the older module
+  set_cptable(codePages);
+}
 
 /** Of old DOS, Windows and Macintosh texts, by number. Nothing in them is refused. */
 export function decodeCodePage(codePage: number, bytes: Uint8Array): string {
+  if (!codePages) throw new Error("The code pages are not loaded.");
   const { decode, hascp } = codePages.utils;
   return decode(hascp(codePage) ? codePage : 1252, bytes);
 }

@@ -1,8 +1,11 @@
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { writeWorkbook } from "../../../workbook/files/own/write-workbook";
 import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workbook-model";
+import { loadCodePages } from "../grid-library/spreadsheet-library";
 import { readSpreadsheetFormat, writeSpreadsheetFormat } from "../spreadsheet-formats";
 import { workbookLines } from "../testing/workbook-lines";
+
+beforeAll(loadCodePages);
 
 function workbook(cells: Record<string, WorksheetCell>, more = {}): WorkbookModel {
   return { kind: "workbook", sheets: [{ name: "Data", cells, ...more }] };

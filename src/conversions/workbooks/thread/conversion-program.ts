@@ -38,13 +38,24 @@ function signalEnd({ signal }: WatchedTask) {
 }
 
 async function convert(conversion: Conversion): Promise<Answer> {
-  const { readSpreadsheetFormat, writeSpreadsheetFormat } = await import("../spreadsheet-formats");
   try {
-    return conversion.kind === "read"
-      ? { value: readSpreadsheetFormat(conversion.bytes, conversion.extension) }
-      : { value: writeSpreadsheetFormat(conversion.model, conversion.format, conversion.options) };
+    return { value: await (conversion.kind === "read" ? read(conversion) : write(conversion)) };
   } catch (error) {
     const { message, code, status } = error as Error & { code?: string; status?: number };
     return { error: { message, ...(code && { code }), ...(status && { status }) } };
   }
+}
+
+async function read({ bytes, extension }: Extract<Conversion, { kind: "read" }>) {
+  const { needsCodePages, readSpreadsheetFormat } = await import("../spreadsheet-formats");
+  if (needsCodePages(bytes, extension)) {
+    const { loadCodePages } = await import("../grid-library/spreadsheet-library");
+    await loadCodePages();
+  }
+  return readSpreadsheetFormat(bytes, extension);
+}
+
+async function write({ model, format, options }: Extract<Conversion, { kind: "write" }>) {
+  const { writeSpreadsheetFormat } = await import("../spreadsheet-formats");
+  return writeSpreadsheetFormat(model, format, options);
 }

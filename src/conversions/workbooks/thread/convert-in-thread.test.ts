@@ -32,7 +32,8 @@ async function bundled(name: "program" | "hostile"): Promise<string> {
   return program;
 }
 
-const hostileReader = `export function readSpreadsheetFormat(bytes, extension) {
+const hostileReader = `export const needsCodePages = () => false;
+export function readSpreadsheetFormat(bytes, extension) {
   const found = [];
   for (;;) if (extension === "fills the memory") found.push(new Array(1000).fill(Math.random()));
 }`;
