@@ -1,10 +1,12 @@
-import { chmodSync, statSync } from "node:fs";
+import { chmodSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { atEachStep, countSteps, failing } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { serverForTest } from "../../testing/server/server-for-test";
+import { readSyncState, writeSyncState } from "./state-file";
+import type { SyncState } from "./sync-state";
 import { Computer } from "./testing/computer";
 import { playSeries } from "./testing/random-series";
 
@@ -189,9 +191,9 @@ test("a replaced file keeps its access rights", async () => {
   expect(statSync(file).mode & 0o777).toBe(0o640);
 });
 
-test("an older server gets moved files anew, and refuses a renamed folder in words", async () => {
+test("an older server gets moved files anew, and its folders once it has learnt of them", async () => {
   const { server, computer } = await serverAndComputer();
-  server.inject({ kind: "older server" });
+  const older = server.inject({ kind: "older server" });
   computer.write("Notes/a.txt", "a");
   expect(await computer.sync()).toMatchObject({ folderSyncSupported: false });
   await computer.move("Notes/a.txt", "Notes/b.txt");
@@ -199,6 +201,34 @@ test("an older server gets moved files anew, and refuses a renamed folder in wor
   expect(server.files.files().map(({ path }) => path)).toEqual([`${folder}/Notes/b.txt`]);
   await computer.move("Notes/b.txt", "Notes/B.txt");
   await expect(computer.sync()).rejects.toThrow("This case-only rename needs the updated");
+
+  older.lift();
+  computer.makeFolder("Empty");
+  expect(await computer.sync()).toMatchObject({ folderSyncSupported: true });
+  expect(server.files.tree(folder).map(({ path }) => path)).toEqual(
+    expect.arrayContaining([`${folder}/Notes/B.txt`, `${folder}/Empty`]),
+  );
+});
+
+test("the record of an older version is taken over", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "a");
+  await computer.sync();
+  computer.client.close();
+  const { statePath } = computer.client.config;
+  const { selections: _, folderState, ...state } = readSyncState(statePath) as SyncState;
+  const { version: _2, identityOnly: _3, generation: _4, entries, ...head } = folderState!;
+  const { birthNs: _5, ...receipt } = entries.Notes!;
+  const older = { ...head, version: 1, entries: { Notes: receipt } };
+  writeSyncState(statePath, { ...state, mode: "two-way", folderState: older });
+  rmSync(`${statePath}.log`, { force: true });
+
+  await computer.restart();
+  await computer.move("Notes", "Letters");
+  await computer.sync();
+  expect(computer.client.folderState).toMatchObject({ version: 2, rootId: head.rootId });
+  expect(server.requests("PATCH /api/native/folders/move-path-v2")).toHaveLength(1);
+  expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
 test("a change of the network ends a transfer", async () => {
@@ -242,6 +272,7 @@ test(
   "killed at any step, sync finds every file whole and goes on",
   { timeout: 120_000 },
   async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {}); // the file actions tell of it, too
     const server = await serverForTest();
     let remoteFolder = "";
     async function prepared(step: number) {

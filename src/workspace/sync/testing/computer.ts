@@ -14,12 +14,13 @@ import {
 import path from "node:path";
 import type { ConnectionSettings } from "../../../core/model/connection-view";
 import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
-import type { WorkspaceMutation } from "../../../core/services/workspace";
+import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
 import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { WorkspaceActions } from "../../files/workspace-actions";
+import { assertNoRuleLeftBehind } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -177,7 +178,11 @@ export class Computer {
     before.close();
     const remember = Object.assign(before.recordLocalOperation.bind(before), {
       stateKey: path.basename(this.#config.statePath),
-      assertFollows: before.assertFollows.bind(before),
+      assertFollows(change: LocalSyncChange) {
+        const { kind, source } = change;
+        if (kind !== "restore") assertNoRuleLeftBehind({ kind, source }, before.selections);
+        before.assertFollows(change);
+      },
     });
     try {
       return await operation(() => {}, remember);

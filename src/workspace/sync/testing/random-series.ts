@@ -4,6 +4,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import type { SyncRule } from "../../../core/model/connection-view";
 import type { Fault } from "../../../testing/server/faults";
 import type { TestServer } from "../../../testing/server/test-server";
 import { randomNumbers } from "../../../testing/random-numbers";
@@ -15,6 +16,8 @@ type SeriesOptions = {
   hasFaults?: boolean;
   /** The server keeps no folders and renames nothing. */
   isOlder?: boolean;
+  /** "Budget" stays on its computer. */
+  hasRules?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -40,13 +43,21 @@ const routes = [
 export async function playSeries(
   server: TestServer,
   seed: number,
-  { actions, hasFaults = false, isOlder = false, onStep = () => {} }: SeriesOptions,
+  {
+    actions,
+    hasFaults = false,
+    isOlder = false,
+    hasRules = false,
+    onStep = () => {},
+  }: SeriesOptions,
 ): Promise<void> {
   const remoteFolder = `Series ${seed}`;
   const disk = mkdtempSync(path.join(tmpdir(), "tamwick-series-"));
+  const selections: SyncRule[] = [{ path: "", mode: "two-way" }];
+  if (hasRules) selections.push({ path: "Budget", mode: "off" });
   const computers = ["one", "two"].map((name) => ({
     name,
-    computer: new Computer(server, path.join(disk, name), { remoteFolder }),
+    computer: new Computer(server, path.join(disk, name), { remoteFolder, selections }),
     trashed: [] as { id: string; source: string }[],
   }));
   const random = randomNumbers(seed);
@@ -111,7 +122,7 @@ export async function playSeries(
     const isFree = action === "case" || !computer.has(destination);
     if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
     // What sync hasn't seen where it is can't be followed further.
-    const isOutside = !hasFaults && !isOlder && random() < 0.15;
+    const isOutside = !hasFaults && !isOlder && !hasRules && random() < 0.15;
     if (isOutside) computer.moveOutside(source, destination);
     else await computer.move(source, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
@@ -130,7 +141,7 @@ export async function playSeries(
       const at = pick(computers);
       if (random() < 0.3) await sync(at);
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
-      else await act(at);
+      else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
       if (!hasFaults) continue;
       if (random() < 0.15) {
         const fault: Fault = {
@@ -175,7 +186,8 @@ export async function playSeries(
       ...computers.map(({ computer }) => computer.contents()),
       serverContents(server, remoteFolder),
     ];
-    const isMeant = ([, text]: [string, string | null]) => text !== null || !isOlder;
+    const isMeant = ([place, text]: [string, string | null]) =>
+      (text !== null || !isOlder) && !(hasRules && `${place}/`.startsWith("Budget/"));
     const [one, two, onServer] = all.map((contents) =>
       JSON.stringify(Object.entries(contents).filter(isMeant)),
     );
