@@ -2,6 +2,7 @@
 
 import { isCompoundFile } from "../../../../core/office/compound/read-compound";
 import { validateOfficeArchive } from "../../../../core/office/zip/read-archive";
+import { rewriteFormula } from "../../../../formula/formula-scanner";
 import type { GridWorkbook } from "../../grid-workbook";
 import { xlsWorkbookStream } from "../../xls/xls-records";
 import { binaryNames, repairFormulas } from "./binary-name-references";
@@ -16,12 +17,26 @@ export function completeXlsb(grid: GridWorkbook, bytes: Uint8Array): void {
   repairFormulas(grid, book, () => xlsbFormulas(files, sheets));
 }
 
-/** Workbooks from before 1997 stay as the library reads them. */
 export function completeXls(grid: GridWorkbook, bytes: Uint8Array): void {
-  if (!isCompoundFile(bytes)) return;
-  const stream = xlsWorkbookStream(bytes).bytes;
-  const book = readXlsBook(stream);
-  if (!book) return;
+  const stream = isCompoundFile(bytes) ? xlsWorkbookStream(bytes).bytes : undefined;
+  const book = stream && readXlsBook(stream);
+  if (!book) return quoteSheets(grid); // from before 1997, with other records
   grid.names = binaryNames(book);
   repairFormulas(grid, book, () => xlsFormulas(stream, book));
+}
+
+function quoteSheets({ sheets }: GridWorkbook): void {
+  for (const { cells } of sheets)
+    for (const cell of cells.values())
+      if (cell.formula?.includes("!")) cell.formula = withQuotedSheets(cell.formula);
+}
+
+/** The library leaves out the quotes around names such as 1996. */
+export function withQuotedSheets(formula: string): string {
+  return rewriteFormula(formula, {
+    word(start, end) {
+      const name = formula.slice(start, end);
+      return formula[end] === "!" && /^\d/.test(name) ? { end, text: `'${name}'` } : undefined;
+    },
+  });
 }
