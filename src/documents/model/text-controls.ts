@@ -11,6 +11,11 @@ export function hasTextControl(text: string): boolean {
   return /[\x00-\x08\x0b\x0c\x0e-\x1f]/.test(text);
 }
 
+/** Nobody sees them, but other programs' files have them. */
+export function withoutTextControls(text: string): string {
+  return hasTextControl(text) ? text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f]/g, "") : text;
+}
+
 /** Without half a character: every surrogate has its partner. */
 function isWellFormed(text: string): boolean {
   return !/\p{Surrogate}/u.test(text);

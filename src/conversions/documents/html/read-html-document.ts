@@ -8,7 +8,7 @@ import type {
   Mark,
   SimpleMarkType,
 } from "../../../documents/model/rich-document";
-import { hasTextControl } from "../../../documents/model/text-controls";
+import { withoutTextControls } from "../../../documents/model/text-controls";
 import { parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { htmlTableReader, type TablePlace } from "./read-table";
 
@@ -138,8 +138,7 @@ class PageReader {
 
 /** Some programs mark fields with control characters, which no browser shows. */
 function shownText(text: string): string {
-  if (!hasTextControl(text)) return text;
-  return text.replaceAll("\f", " ").replace(/[\0-\x08\v\x0e-\x1f]/g, "");
+  return withoutTextControls(text.replaceAll("\f", " "));
 }
 
 /** The white space between two blocks is no paragraph. */

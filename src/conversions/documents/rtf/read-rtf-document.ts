@@ -2,7 +2,7 @@
 // out as it was meant makes it refuse the whole file; looks that no copy keeps are dropped.
 
 import type { BlockNode, DocNode, ParagraphNode } from "../../../documents/model/rich-document";
-import { hasTextControl } from "../../../documents/model/text-controls";
+import { withoutTextControls } from "../../../documents/model/text-controls";
 import { RtfFonts } from "./read/fonts";
 import { outsideGroups, plainText, type GroupState } from "./read/group-state";
 import { InlineText } from "./read/inline-text";
@@ -21,7 +21,6 @@ const unsafeWords = new Set(["object", "objdata", "pict", "bin", "field", "filet
 
 /** Groups that hold no text of the document's body. */
 const otherDestinations = new Set([
-  "fonttbl",
   "colortbl",
   "stylesheet",
   "info",
@@ -37,8 +36,6 @@ const otherDestinations = new Set([
   "xe",
   "tc",
   "tcn",
-  "listtable",
-  "listoverridetable",
   "generator",
   "themedata",
   "colorschememapping",
@@ -288,8 +285,7 @@ class RtfReader implements RtfListener {
 
   #addText(text: string): void {
     const group = this.#group;
-    // No document can hold control characters, and nobody sees them.
-    const shown = hasTextControl(text) ? text.replace(/[\0-\x08\x0b\x0c\x0e-\x1f]/g, "") : text;
+    const shown = withoutTextControls(text);
     if (shown === "" || group.skip || group.deleted) return;
     this.#beginContent();
     this.#inline.add(shown, group.marks);

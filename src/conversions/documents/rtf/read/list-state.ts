@@ -64,7 +64,7 @@ export function rtfListState() {
 
   return {
     control,
-    /** Whether the byte belongs to the label of a list. */
+    /** Takes in a byte of the label that is being read. */
     byte: (value: number, group: GroupState) => tables.byte(value, group),
     /** Takes note of a finished paragraph. */
     capture(paragraph: ParagraphNode, group: GroupState): void {

@@ -152,12 +152,10 @@ export class ListTables {
     }
   }
 
-  /** Whether a label is being read, which then takes the byte. */
-  byte(value: number, group: GroupState): boolean {
-    if (!group.listCapture) return false;
+  /** Takes in a byte of the label that is being read. */
+  byte(value: number, group: GroupState): void {
     if (group.listFallback > 0) group.listFallback -= 1;
-    else addTo(group.listCapture, value);
-    return true;
+    else if (group.listCapture) addTo(group.listCapture, value);
   }
 
   /** By the index that paragraphs name. From the first call on, the tables are complete. */

@@ -5,6 +5,9 @@ const mostGroups = 64; // open at once
 const longestWord = 32; // letters
 const longestParameter = 11; // digits
 
+const blank = 0x20;
+const notText = new Set([..."{}\\\r\n"].map((character) => character.charCodeAt(0)));
+
 /** Is told of each part of a file in turn. Texts have one character for each byte. */
 export type RtfListener = {
   openGroup(): void;
@@ -153,8 +156,6 @@ class Scanner {
   }
 }
 
-const blank = 0x20;
-
 function isDigit(code: number): boolean {
   return code >= 0x30 && code <= 0x39;
 }
@@ -164,7 +165,7 @@ function isLetter(code: number): boolean {
   return lower >= 0x61 && lower <= 0x7a;
 }
 
-/** Anything but braces, backslashes and line ends; nothing behind the end of the file. */
+/** There is no code behind the end of the file. */
 function isText(code: number): boolean {
-  return code >= 0 && ![0x7b, 0x7d, 0x5c, 0x0d, 0x0a].includes(code);
+  return !notText.has(code) && !Number.isNaN(code);
 }
