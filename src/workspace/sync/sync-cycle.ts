@@ -16,7 +16,8 @@ import {
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
-import { finishWorkspaceFolders, synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
+import { removeLeftFolders } from "./folders/remove-folders";
+import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveFilesToServer } from "./move-phase";
 import { conflictCopy, recycle } from "./put-aside";
 import { remoteFiles } from "./remote-files";
@@ -99,7 +100,7 @@ async function bringSidesTogether(
   issues.push(...(await moveFilesToServer(client, sides)), ...replayIssues);
   assertNoMassDeletion(client, sides, authorized);
   await bringFilesTogether(client, sides, issues);
-  if (syncsFolders) await finishWorkspaceFolders(folders);
+  if (syncsFolders) await removeLeftFolders(folders);
 }
 
 function isSame(

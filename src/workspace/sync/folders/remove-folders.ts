@@ -1,0 +1,76 @@
+// Removes the folders that the other side has removed, at the end of a cycle and only if
+// nothing at all is left in them. One that must stay loses its receipt: in the next cycle it
+// is a new folder, which the other side gets again.
+
+import { lstatSync } from "node:fs";
+import { entryAt } from "../../../core/files/entry-at";
+import { safePath } from "../../../core/files/safe-path";
+import { folderNames } from "../../folder-names";
+import type { FolderRow } from "../server-rows";
+import { directoryStamp } from "./directory-generation";
+import { isWithin, selectedRoot, selectedRows, type FolderCycle } from "./folder-cycle";
+import { deleteFolderThere, readSyncFolders } from "./folder-rows";
+import { byDepth } from "./local-folders";
+
+export async function removeLeftFolders(cycle: FolderCycle): Promise<void> {
+  const { client, removedHere, removedThere } = cycle;
+  if (removedHere.size + removedThere.size === 0) return;
+  client.assertLocalCommit();
+  const files = await client.fileList();
+  const rows = await readSyncFolders(client);
+  client.assertLocalCommit();
+  selectedRoot(client, rows);
+  cycle.there = selectedRows(client, rows);
+  const deepestFirst = (one: string, other: string) => byDepth(other, one);
+  for (const relative of [...removedThere.keys()].sort(deepestFirst))
+    await removeHere(cycle, relative);
+  for (const relative of [...removedHere.keys()].sort(deepestFirst))
+    await removeThere(cycle, relative, files);
+}
+
+async function removeHere({ client, there, removedThere }: FolderCycle, relative: string) {
+  const { memory, options, root } = client;
+  client.assertLocalCommit();
+  memory.folders.delete(relative);
+  memory.save();
+  const folder = safePath(root, relative);
+  const { identity } = removedThere.get(relative)!;
+  const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
+  const isSame = status?.isDirectory() && directoryStamp(status).identity === identity;
+  if (there.has(relative) || !isSame || hasContent(folder)) return;
+  if (!options.localDirectoryRemove)
+    throw new Error("This client cannot safely retain a removed folder in recovery.");
+  await options.localDirectoryRemove(relative, identity, () => client.assertLocalCommit());
+}
+
+/** Whether kept versions are all that is left, the file actions know better. */
+function hasContent(folder: string): boolean {
+  for (const name of folderNames(folder)) if (!name.startsWith(".tamwick-save-")) return true;
+  return false;
+}
+
+async function removeThere(
+  { client, there, removedHere }: FolderCycle,
+  relative: string,
+  files: { path: string }[],
+) {
+  const { memory, root } = client;
+  client.assertLocalCommit();
+  const row = there.get(relative);
+  const isBack = entryAt(safePath(root, relative)) !== undefined;
+  const isOther = row?.id !== removedHere.get(relative)!.id;
+  const isNewIn = ([path, { id }]: [string, FolderRow]) =>
+    isWithin(path, relative) && memory.folders.get(path)?.id !== id;
+  if (!isBack && !isOther && ![...there].some(isNewIn)) {
+    // Videos, for example, are only there. The folder stays with them, and away from here.
+    const isFilled =
+      files.some(({ path }) => isWithin(path, relative)) ||
+      [...there.keys()].some((path) => isWithin(path, relative));
+    if (isFilled) return;
+    await deleteFolderThere(client, row!);
+    there.delete(relative);
+    client.assertLocalCommit();
+  }
+  memory.folders.delete(relative);
+  memory.save();
+}
