@@ -59,7 +59,6 @@ function decodedSize(data: string): number {
   return (data.length / 4) * 3 - (/=*$/.exec(data.slice(-2))?.[0].length ?? 0);
 }
 
-/** Without the bytes of its attachments, which never leave this process for a page. */
 export function draftView({ attachments, ...draft }: MailDraft): MailDraftView {
   return { ...draft, attachments: attachments.map(({ id, name, size }) => ({ id, name, size })) };
 }

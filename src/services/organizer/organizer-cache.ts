@@ -2,7 +2,13 @@
 // It never changes in place: a change gives a new cache that shares what stayed, so an
 // earlier one is always there to go back to, and what is encoded once stays encoded.
 
-import type { MailFolder, MailMessage, MailSummary, OutboxEntry } from "../../core/model/mail";
+import type {
+  MailDraftView,
+  MailFolder,
+  MailMessage,
+  MailSummary,
+  OutboxEntry,
+} from "../../core/model/mail";
 import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
 
@@ -80,18 +86,9 @@ export type MailPageMetadata = {
   updated: number;
 };
 
-export type MailDraft = {
-  id: string;
-  to: string;
-  cc: string;
-  bcc: string;
-  subject: string;
-  body: string;
-  /** Sent by the user, and waiting for the outbox. */
-  queued: boolean;
+/** With the bytes of its files, which never leave the main process for a page. */
+export type MailDraft = Omit<MailDraftView, "attachments"> & {
   attachments: readonly StagedAttachment[];
-  /** Why the server refused it. */
-  error?: string;
 };
 
 export const mostOutboxEntries = 100;
