@@ -15,7 +15,8 @@ export function useKeptPlace(
   const place = useRef<{ element: HTMLElement; row: number } | null>(null);
 
   useEffect(() => {
-    const isLost = document.activeElement === document.body;
+    const { activeElement, body } = document;
+    const isLost = activeElement === body || !!activeElement?.matches(":disabled");
     if (!isSettled || !isLost || !place.current || !panel.current) return;
     const { element, row } = place.current;
     const names = panel.current.querySelectorAll<HTMLElement>(`${main}:enabled`);

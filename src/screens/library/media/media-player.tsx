@@ -7,6 +7,7 @@ import {
   FolderOpen,
   Library,
   ListMusic,
+  LoaderCircle,
   Music,
   Save,
   SkipBack,
@@ -23,6 +24,7 @@ import {
 } from "react";
 import type { QueueRow } from "../../../core/model/media";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
+import { useKeptPlace } from "../files/keep-place";
 import { Artwork } from "./artwork";
 import { LoadPlaylistDialog, SavePlaylistDialog } from "./local-playlists";
 import { mediaControls } from "./media-controls";
@@ -44,6 +46,8 @@ export function MediaPlayer(props: MediaPlayerProps) {
   const stage = useRef<HTMLElement>(null);
   const { queue, selected, saved, isBusy } = state;
   const row = queue.find(({ id }) => id === selected);
+  const panel = useRef<HTMLDivElement>(null);
+  const { onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".play-queue li button");
 
   useEffect(() => player.start(), [player]);
   useEffect(() => void player.reload(), [player, connectionGeneration]);
@@ -57,7 +61,7 @@ export function MediaPlayer(props: MediaPlayerProps) {
   }
 
   return (
-    <div className={`media-player ${kind}`}>
+    <div className={`media-player ${kind}`} ref={panel} onFocus={onFocus}>
       <header>
         <div>
           <p className="overline">{isBrowsing ? "SERVER LIBRARY" : "ON THIS COMPUTER"}</p>
@@ -137,7 +141,7 @@ type StageProps = {
 };
 
 function Stage({ player, row, ref }: StageProps) {
-  const { advance, error, isInWindow, isPreparing, repeat } = useSyncExternalStore(
+  const { advance, attempt, error, isInWindow, isPreparing, repeat } = useSyncExternalStore(
     player.subscribe,
     () => player.state,
   );
@@ -162,9 +166,12 @@ function Stage({ player, row, ref }: StageProps) {
           </div>
         )
       )}
-      {row && !isInWindow && <MediaElement key={row.id} player={player} row={row} />}
+      {row && !isInWindow && (
+        <MediaElement key={`${row.id} ${attempt}`} player={player} row={row} />
+      )}
       {row && isPreparing && !error && (
         <p className="preparing" role="status">
+          <LoaderCircle size={18} aria-hidden="true" />
           Preparing “{row.name}”…
         </p>
       )}
@@ -215,7 +222,7 @@ function Stage({ player, row, ref }: StageProps) {
   );
 }
 
-/** Made anew for each title. */
+/** Made anew for each title, and each time one is tried again. */
 function MediaElement({ player, row: { id, name } }: { player: Player; row: QueueRow }) {
   const attach = useCallback(
     (element: HTMLMediaElement | null) => (element ? player.attach(element, id) : undefined),

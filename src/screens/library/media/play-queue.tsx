@@ -60,6 +60,7 @@ const Title = memo(
         <button
           type="button"
           className="quiet"
+          title={row.name}
           aria-current={state !== ""}
           onClick={() => onSelect(row.id)}
         >

@@ -74,14 +74,14 @@ function use(kind: "music" | "video" = "video") {
   let leave = () => {};
   // As the screen does it: each title has an element of its own.
   function draw() {
-    const { isInWindow, selected } = player.state;
-    const next = isInWindow ? null : selected;
+    const { attempt, isInWindow, selected } = player.state;
+    const next = isInWindow || selected === null ? null : `${selected} ${attempt}`;
     if (next === shown) return;
     shown = next;
     leave();
     if (next === null) return void (leave = () => {});
     element = mediaElement();
-    leave = player.attach(element, next);
+    leave = player.attach(element, selected!);
   }
   player.subscribe(draw);
   onTestFinished(player.start());
@@ -163,6 +163,22 @@ test("a film without a picture isn't played over black", async () => {
   await settled();
   expect(player.state.error).toContain("Its codec may be unsupported");
   expect(element.paused).toBe(true);
+});
+
+test("a stream that broke off goes on from there when it is chosen again", async () => {
+  use();
+  player.playQueue([row("a")]);
+  await settled();
+  element.isLoaded();
+  await settled();
+  element.tell("error", { currentTime: 42, paused: true });
+  expect(player.state.error).toContain("The server stream could not play.");
+  player.select("a", true);
+  await settled();
+  element.isLoaded();
+  await settled();
+  expect(element).toMatchObject({ currentTime: 42, paused: false });
+  expect(player.state.error).toBe("");
 });
 
 test("a film moves to its window and back, and only the newest choice counts there", async () => {

@@ -21,6 +21,8 @@ import { attachPlaybackSource, placeWithin } from "./playback-source";
 export type PlayerState = {
   queue: readonly QueueRow[];
   selected: string | null;
+  /** Raised when the selected title is to be tried anew. */
+  attempt: number;
   isPlaying: boolean;
   /** The title was chosen, and can't be played yet. A film may take a minute. */
   isPreparing: boolean;
@@ -48,11 +50,14 @@ export class Player {
   #autoplay = false;
   /** Where a title begins, in seconds. */
   #resumeAt: { id: string; time: number } | undefined;
+  /** The element can't go on. */
+  #hasFailed = false;
   /** The latest film on its way to the window. */
   #move: object | undefined;
   #state: PlayerState = {
     queue: [],
     selected: null,
+    attempt: 0,
     isPlaying: false,
     isPreparing: false,
     isInWindow: false,
@@ -104,6 +109,7 @@ export class Player {
     const { isInWindow, selected } = this.#state;
     if (isInWindow) void this.#moveToWindow({ id, time: 0, playing: plays });
     else if (id !== selected) this.#choose(id, plays);
+    else if (this.#hasFailed) this.#tryAgain(plays);
     else if (plays) this.#play();
   }
 
@@ -133,7 +139,7 @@ export class Player {
 
   clear(): Promise<void> {
     this.#element?.pause();
-    return this.#try(async () => {
+    return this.#work(async () => {
       await zezavavRequest("mediaClear", { kind: this.kind });
       this.#set({ queue: [] });
       this.#choose(null);
@@ -196,7 +202,10 @@ export class Player {
     const { signal } = life;
     const on = (event: keyof HTMLMediaElementEventMap, listener: () => void) =>
       element.addEventListener(event, listener, { signal });
-    const fail = (error: string) => this.#set({ error, isPreparing: false });
+    const fail = (error: string) => {
+      this.#hasFailed = true;
+      this.#set({ error, isPreparing: false, isPlaying: false });
+    };
     let hasPlayed = false; // before that, an element knows no place worth keeping
     let reported = 0;
 
@@ -270,7 +279,17 @@ export class Player {
 
   #choose(selected: string | null, autoplay = false) {
     this.#autoplay = autoplay;
+    this.#hasFailed = false;
     this.#set({ selected, isPlaying: false, isPreparing: selected !== null, error: "" });
+  }
+
+  /** With a new element, from where the old one broke off. */
+  #tryAgain(plays: boolean) {
+    const { attempt, selected } = this.#state;
+    const time = this.#element?.currentTime || this.#resumeAt?.time;
+    if (selected && time) this.#resumeAt = { id: selected, time };
+    this.#choose(selected, plays);
+    this.#set({ attempt: attempt + 1 });
   }
 
   #play() {
