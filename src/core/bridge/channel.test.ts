@@ -174,11 +174,11 @@ test("of a long list only what is new travels, and what stayed is the same objec
   items = [{ id: "new" }, ...rows.slice(0, 2), ...rows.slice(3)];
   const [next, late] = await Promise.all([view(), view()]);
   expect([next.items, late.items]).toEqual([items, items]);
-  items = [...items.slice(0, 3), { id: "other" }, ...items.slice(4)];
+  items = [...items.slice(4), { id: "other" }, ...items.slice(0, 3)];
   const last = await view();
   expect(await sent()).toEqual([{ id: "other" }]);
   expect(last).toEqual({ items, status: "Up to date." });
-  expect(last.items[5]).toBe(late.items[5]);
+  expect(last.items[0]).toBe(late.items[4]);
   items = [];
   expect((await view()).items).toEqual([]);
 });

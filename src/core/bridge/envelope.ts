@@ -24,13 +24,15 @@ export type ZezavavRequest = {
   knownList?: number | undefined;
 };
 
-/** The value's `items` are only those that the page hasn't got. */
+/** How a long list came out of the one that the page has. Then only its new items travel. */
 export type ListChange = {
-  /** Of the list as it is now. */
+  /** Of the list as it is now: that of the known one when nothing has changed. */
   number: number;
-  /** How many of the first and of the last items of the known list stay around them. */
-  start: number;
-  end: number;
+  /**
+   * The list piece by piece: so many items of the known one from a place on, or, where the place
+   * is -1, so many new ones. All items are new without it.
+   */
+  runs?: [place: number, count: number][] | undefined;
 };
 
 export type ZezavavReply =

@@ -28,36 +28,33 @@ export class TravelledLists {
     return name === undefined ? undefined : this.#last.get(name);
   }
 
-  /** In the main process: the answer without the items that the page knows, and what they are. */
+  /** In the main process: the answer without the items that the page knows. */
   shortened(
     answer: ListAnswer,
     name: string,
     known: number | undefined,
   ): { value: ListAnswer; list: ListChange } {
     const { items } = answer;
-    const last = this.#last.get(name) ?? { number: 0, items: [] };
+    const last = this.#last.get(name);
     const isSame =
-      items.length === last.items.length && sameStart(items, last.items) === items.length;
-    const number = isSame && last.number > 0 ? last.number : (this.#count += 1);
+      last?.items.length === items.length && items.every((item, at) => item === last.items[at]);
+    const number = isSame ? last.number : (this.#count += 1);
     this.#keep(name, { number, items });
-    if (known !== last.number) return { value: answer, list: { number, start: 0, end: 0 } };
-    const start = sameStart(items, last.items);
-    const end = sameEnd(items.slice(start), last.items.slice(start));
-    const news = items.slice(start, items.length - end);
-    return { value: { ...answer, items: news }, list: { number, start, end } };
+    if (!last || known !== last.number) return { value: answer, list: { number } };
+    if (isSame) return { value: { ...answer, items: [] }, list: { number } };
+    const { runs, news } = runsFrom(last.items, items);
+    return { value: { ...answer, items: news }, list: { number, runs } };
   }
 
-  /** In the page: the whole answer again. `before` is the list that the request named. */
+  /** In the page: the whole answer again. `known` is the list that the request named. */
   completed(
     answer: ListAnswer,
     name: string,
-    { number, start, end }: ListChange,
-    before: readonly unknown[] = [],
+    { number, runs }: ListChange,
+    known: TravelledList | undefined,
   ): ListAnswer {
-    const isSame = answer.items.length === 0 && start + end === before.length && before.length > 0;
-    const items = isSame
-      ? before
-      : [...before.slice(0, start), ...answer.items, ...before.slice(before.length - end)];
+    const isSame = known?.number === number;
+    const items = isSame ? known.items : joined(runs, known?.items ?? [], answer.items);
     this.#keep(name, { number, items });
     return { ...answer, items };
   }
@@ -70,16 +67,36 @@ export class TravelledLists {
   }
 }
 
-function sameStart(one: readonly unknown[], other: readonly unknown[]): number {
-  const shorter = Math.min(one.length, other.length);
-  let count = 0;
-  while (count < shorter && one[count] === other[count]) count += 1;
-  return count;
+type Runs = NonNullable<ListChange["runs"]>;
+
+function runsFrom(
+  before: readonly unknown[],
+  items: readonly unknown[],
+): { runs: Runs; news: unknown[] } {
+  const places = new Map(before.map((item, place) => [item, place]));
+  const runs: Runs = [];
+  const news: unknown[] = [];
+  let next: number | undefined; // the place that would continue the run
+  for (const item of items) {
+    const place = places.get(item) ?? -1;
+    if (place === -1) news.push(item);
+    if (place === next) runs.at(-1)![1] += 1;
+    else runs.push([place, 1]);
+    next = place === -1 ? -1 : place + 1;
+  }
+  return { runs, news };
 }
 
-function sameEnd(one: readonly unknown[], other: readonly unknown[]): number {
-  const shorter = Math.min(one.length, other.length);
-  let count = 0;
-  while (count < shorter && one.at(-1 - count) === other.at(-1 - count)) count += 1;
-  return count;
+function joined(
+  runs: Runs | undefined,
+  before: readonly unknown[],
+  news: readonly unknown[],
+): readonly unknown[] {
+  if (!runs) return news;
+  let taken = 0;
+  return runs.flatMap(([place, count]) => {
+    if (place >= 0) return before.slice(place, place + count);
+    taken += count;
+    return news.slice(taken - count, taken);
+  });
 }

@@ -28,7 +28,7 @@ export function createTamwick(channel: PageChannel): Tamwick {
     if (!reply.ok) throw failure(reply);
     if (command === "closeDocument") models.forget(file);
     if (list !== undefined && reply.list)
-      return lists.completed(reply.value as never, list, reply.list, knownList?.items);
+      return lists.completed(reply.value as never, list, reply.list, knownList);
     return completeValue(reply, file?.model ?? known?.model);
   }
 
