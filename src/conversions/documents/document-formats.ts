@@ -2,7 +2,6 @@
 // always a copy: the file it came from is never written. A new format is a new row.
 
 import type { ModelReadResult } from "../../core/model/document-model";
-import { notAvailable } from "../../core/model/not-available";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { parseLargeXml } from "../../core/office/xml/bounded-xml";
@@ -15,6 +14,8 @@ import { readMhtml, writeMhtml } from "../mhtml";
 import { convertedCopy } from "./converted-copy";
 import { flatPackage, readFlatPackage, writeFlatPackage } from "./flat-package/flat-package";
 import { readHtmlDocument } from "./html/read-html-document";
+import { readOdtDocument } from "./odt/read-odt-document";
+import { writeOdtDocument } from "./odt/write-odt-document";
 import { readRtfDocument } from "./rtf/read-rtf-document";
 import { writeRtfDocument } from "./rtf/write-rtf-document";
 import { documentTextCopy } from "./text-copy/document-text-copy";
@@ -34,7 +35,7 @@ type Format = { read?: Record<string, Reader>; write: Record<string, Writer> };
 
 const formats: Format[] = [
   { read: { rtf: readRtf }, write: { rtf: writeRtfDocument } },
-  { read: { odt: missing("ODT files") }, write: { odt: missing("ODT copies") } },
+  { read: { odt: readOdt }, write: { odt: writeOdtDocument } },
   { read: { html: readWebPage, htm: readWebPage }, write: { html: writeWebPage } },
   {
     read: { mhtml: readSingleFilePage, mht: readSingleFilePage },
@@ -49,12 +50,6 @@ const formats: Format[] = [
   { write: { strictdocx: writeStrict, strictdotx: writeStrictTemplate } },
   { write: { txt: writeText } },
 ];
-
-function missing(part: string): () => never {
-  return () => {
-    throw new Error(notAvailable(part));
-  };
-}
 
 const readers = new Map(formats.flatMap(({ read = {} }) => Object.entries(read)));
 const writers = new Map(formats.flatMap(({ write }) => Object.entries(write)));
@@ -87,6 +82,10 @@ export async function writeDocumentFormat(
 
 function readRtf(bytes: Uint8Array): ModelReadResult<RichDocument> {
   return convertedCopy("RTF", { doc: readRtfDocument(bytes) });
+}
+
+function readOdt(bytes: Uint8Array): ModelReadResult<RichDocument> {
+  return convertedCopy("ODT", readOdtDocument(bytes));
 }
 
 function readWebPage(bytes: Uint8Array, extension: string): ModelReadResult<RichDocument> {

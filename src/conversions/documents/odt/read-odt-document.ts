@@ -1,0 +1,87 @@
+// Reads the text of an OpenDocument file: paragraphs, headings and tables with the look of
+// their text. Lists and sections become their paragraphs.
+
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
+import {
+  attribute,
+  childrenNamed,
+  elements,
+  isElement,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import type { BlockNode } from "../../../documents/model/rich-document";
+import type { ImportedDocument } from "../converted-copy";
+import { odtAvailableWidth } from "./available-width";
+import { odtTextBudget, readOdtRuns } from "./read/inline-text";
+import { isOutsideBody } from "./read/outside-body";
+import { readOdtPageLayout } from "./read/page-layout";
+import { odtTableReader, type TablePlace } from "./read/tables";
+import { readOdtStyles } from "./read/text-styles";
+import { ns } from "./vocabulary";
+
+const mostElements = 40_000;
+const deepestElement = 64;
+
+export function readOdtDocument(bytes: Uint8Array): ImportedDocument {
+  const files = validateOfficeArchive(bytes);
+  const contentPart = files.get("content.xml");
+  if (!contentPart) throw new Error("OpenDocument text content is missing.");
+  const content = parseLargeXml(contentPart, "Document XML").root;
+  const body = textBody(content);
+  const stylesPart = files.get("styles.xml");
+  const styles = stylesPart && parseLargeXml(stylesPart, "Document XML").root;
+
+  const readBlocks = blockReader(content, styles);
+  const page = readOdtPageLayout(content, styles);
+  const place = { availableTwips: odtAvailableWidth(page.layout), depth: 0 };
+  return { doc: { type: "doc", content: readBlocks(body, place) }, ...page };
+}
+
+function textBody(content: XmlElement): XmlElement {
+  if (!isElement(content, ns.office, "document-content"))
+    throw new Error("This is not an OpenDocument text body.");
+  const [body, ...otherBodies] = childrenNamed(content, ns.office, "body");
+  if (!body || otherBodies.length > 0)
+    throw new Error("OpenDocument must contain one document body.");
+  const [text, ...otherTexts] = childrenNamed(body, ns.office, "text");
+  if (!text || otherTexts.length > 0) throw new Error("OpenDocument must contain one text body.");
+  return text;
+}
+
+function blockReader(content: XmlElement, styles: XmlElement | undefined) {
+  const budget = odtTextBudget();
+  const marksFor = readOdtStyles(content, styles);
+  const readTable = odtTableReader(content, styles, budget);
+  let visited = 0;
+
+  function visit(element: XmlElement, depth: number, place: TablePlace): BlockNode[] {
+    if (++visited > mostElements || depth > deepestElement)
+      throw new Error("This OpenDocument body is too complex.");
+    if (isOutsideBody(element)) return [];
+    if (isElement(element, ns.table, "table")) {
+      const readCell = (cell: XmlElement, inner: TablePlace) => visitChildren(cell, depth, inner);
+      return [readTable(element, readCell, place)];
+    }
+    if (isElement(element, ns.text, "p")) return [{ type: "paragraph", ...runsOf(element) }];
+    if (isElement(element, ns.text, "h"))
+      return [{ type: "heading", attrs: { level: levelOf(element) }, ...runsOf(element) }];
+    return visitChildren(element, depth, place);
+  }
+
+  function runsOf(paragraph: XmlElement) {
+    const runs = readOdtRuns(paragraph, budget, marksFor);
+    return runs.length > 0 ? { content: runs } : {};
+  }
+
+  function visitChildren(parent: XmlElement, depth: number, place: TablePlace): BlockNode[] {
+    return elements(parent).flatMap((element) => visit(element, depth + 1, place));
+  }
+
+  return (body: XmlElement, place: TablePlace) => visit(body, 0, place);
+}
+
+function levelOf(heading: XmlElement): number {
+  const level = Number(attribute(heading, ns.text, "outline-level")) || 1;
+  return Math.min(Math.max(level, 1), 6);
+}
