@@ -4,6 +4,7 @@
 import { isBase } from "./local-operations";
 import { adoptRemoteCaseFolders } from "./folders/case-folders";
 import { isCaseChange } from "./folders/folder-rows";
+import { hasOnlyMoved } from "./folders/move-folders";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSides): Promise<void> {
@@ -38,8 +39,8 @@ export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSid
       local.delete(source);
       local.set(destination, entry);
     }
-    // One revision more is the rename itself. What was written here meanwhile goes on from it.
-    const isOnlyRenamed = row.revision === base.revision + 1;
+    // What was written here meanwhile goes on from the renamed file.
+    const isOnlyRenamed = hasOnlyMoved(row, base, local.get(destination));
     memory.files.delete(source);
     memory.files.set(destination, isOnlyRenamed ? { ...base, revision: row.revision } : base);
     memory.localOperations.delete(source);

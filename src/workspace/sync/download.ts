@@ -10,6 +10,7 @@ import { entryAt } from "../../core/files/entry-at";
 import { keepAccess } from "../../core/files/keep-access";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
+import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
 import { hashedAs, hashedFile } from "./hashed-file";
 import { conflictCopy, recycle } from "./put-aside";
@@ -31,7 +32,7 @@ export async function download(
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
     throw new Error("Invalid sync download metadata; local file retained");
-  if (videoName.test(row.path)) return null;
+  if (staysOnServer(row.path)) return null;
   client.assertLocalCommit();
   const target = safePath(client.root, row.path);
 
@@ -52,6 +53,11 @@ export async function download(
       rmSync(temporary, { force: true });
     });
   }
+}
+
+/** Films are streamed, and never downloaded by sync. */
+export function staysOnServer(path: string): boolean {
+  return videoName.test(path);
 }
 
 /** `relative` is where the server has the file. */
@@ -137,6 +143,8 @@ async function publishDownload(
     );
   }
   rmSync(temporary);
+  // Otherwise, after a power cut, the file could be gone here and count as deleted.
+  syncFolder(path.dirname(target));
   fingerprints.set(relative, hashedAs(hash, lstatSync(target)));
 }
 

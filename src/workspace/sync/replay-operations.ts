@@ -5,6 +5,7 @@
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
+import { staysOnServer } from "./download";
 import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { isSameBase } from "./local-operations";
@@ -72,6 +73,12 @@ async function replay(
   }
   if (!moved) {
     // Somebody took it away by other means: the server's copy returns to its old place.
+    localOperations.delete(source);
+    files.delete(source);
+    return;
+  }
+  if (taken && staysOnServer(destination)) {
+    // Nobody could compare the two films: the one at the old place stays, too.
     localOperations.delete(source);
     files.delete(source);
     return;

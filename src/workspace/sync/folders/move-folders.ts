@@ -5,12 +5,13 @@
 // A folder that can't move as a whole, because its new place is taken, is dissolved: its
 // files go one by one, and what both sides call by the same name becomes one folder.
 
-import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import { syncReply } from "../../connection/sync-replies";
+import { isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { remoteFiles } from "../remote-files";
-import type { FolderMoveRequest } from "../server-rows";
-import { syncReply } from "../../connection/sync-replies";
-import type { WorkspaceSync } from "../workspace-sync";
+import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
+import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
 import { isWholeCaseRename } from "./case-folders";
 import {
   isWithin,
@@ -178,7 +179,7 @@ async function moveThere(cycle: FolderCycle, source: string, destination: string
     );
   const destinationParentId = await parentThere(cycle, destination);
   const { id: folderId, parentId: sourceParentId } = there.get(source)!;
-  const isMoved = (path: string) => path === source || isWithin(path, source);
+  const isMoved = (path: string) => isAtOrBelow(path, source);
   let request: FolderMoveRequest;
   try {
     request = canonicalFolderMoveRequest({
@@ -360,15 +361,14 @@ function settle(
 ): void {
   const { client, sides, there } = cycle;
   const { files, folders, localOperations } = client.memory;
-  const isMoved = ([path]: [string, unknown]) => path === source || isWithin(path, source);
+  const isMoved = ([path]: [string, unknown]) => isAtOrBelow(path, source);
 
   const bases: [string, FileBase][] = [];
   const operations: [string, LocalOperationReceipt][] = [];
   for (const [file, known] of [...files].filter(isMoved)) {
     const target = rebased(file, source, destination);
     const row = sides.remote.get(target);
-    // One revision more is the move itself: the content is still the same.
-    const isOnlyMoved = row?.id === known.id && row.revision === known.revision + 1;
+    const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
     const operation = localOperations.get(file);
     files.delete(file);
@@ -389,6 +389,16 @@ function settle(
     const moved = { ...receipt, parentId: parentId ?? receipt.parentId };
     folders.set(rebased(folder, source, destination), moved);
   }
+}
+
+/** One revision more is the move itself: the server has the same content as before. */
+export function hasOnlyMoved(
+  { id, revision, size }: ServerFileRow,
+  base: FileBase,
+  local: LocalEntry | undefined,
+): boolean {
+  const isOtherSize = local?.hash === base.hash && size !== undefined && size !== local.size;
+  return id === base.id && revision === base.revision + 1 && !isOtherSize;
 }
 
 /** Files without a file action of their own get one, as far as they have moved along. */

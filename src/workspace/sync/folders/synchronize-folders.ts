@@ -3,10 +3,10 @@
 
 import { lstatSync } from "node:fs";
 import { safePath } from "../../../core/files/safe-path";
+import { isAtOrBelow } from "../../sync-rules";
 import type { FolderReceipt } from "../sync-state";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
-  isWithin,
   parentOf,
   parentsOf,
   placesById,
@@ -128,7 +128,7 @@ async function moveEmptyThere(
   destination: string,
 ): Promise<boolean> {
   const { client, here, there, sides } = cycle;
-  const isMoved = (path: string) => path === source || isWithin(path, source);
+  const isMoved = (path: string) => isAtOrBelow(path, source);
   const tree = [...there].filter(([path]) => isMoved(path));
   const isWhole = tree.every(([path]) => here.has(rebased(path, source, destination)));
   const isSelected = isSelectedTree(client, source) && isSelectedTree(client, destination);
