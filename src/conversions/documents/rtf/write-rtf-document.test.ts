@@ -11,6 +11,7 @@ import {
 } from "../../../documents/testing/documents";
 import { readDocumentFormat, writeDocumentFormat } from "../document-formats";
 import { documentLines } from "../testing/document-lines";
+import { readRtfDocument } from "./read-rtf-document";
 import { writeRtfDocument } from "./write-rtf-document";
 
 const header = "{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1{\\fonttbl{\\f0 Arial;}}";
@@ -89,6 +90,17 @@ test("a copy opens again with its text, lists and tables", async () => {
     "",
   ]);
   expect(reason).toMatch(/^Converted RTF copy\. .* The original file is unchanged\.$/);
+});
+
+test("two tables don’t become one", () => {
+  const tables = documentOf(table([paragraph("a")]), table([paragraph("b")]));
+  const copy = { doc: readRtfDocument(writeRtfDocument(tables)) };
+  expect(documentLines(copy).filter((line) => !line.startsWith("|"))).toEqual([
+    expect.stringMatching("table"),
+    "",
+    expect.stringMatching("table"),
+    "",
+  ]);
 });
 
 test("a file that was cut anywhere is refused", () => {

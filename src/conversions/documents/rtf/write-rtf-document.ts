@@ -21,7 +21,7 @@ export function writeRtfDocument(model: RichDocument): Uint8Array {
   const { doc } = resolveDocumentChanges(model, "accept");
   const writer = new BlockWriter();
   const body = writer.blocks(doc.content);
-  return Buffer.from(`${header}${writer.lists.tables()}${bodyFont}${body}${writer.end()}}`);
+  return Buffer.from(`${header}${writer.lists.tables()}${bodyFont}${body}${writer.afterTable()}}`);
 }
 
 class BlockWriter {
@@ -32,8 +32,8 @@ class BlockWriter {
     return nodes.map((node) => this.#block(node)).join("");
   }
 
-  /** No document may end with a table. */
-  end(): string {
+  /** No document may end with a table, and rows without text between them are one table. */
+  afterTable(): string {
     return this.#endsWithTable ? "\\pard\\par" : "";
   }
 
@@ -47,9 +47,11 @@ class BlockWriter {
         return this.#list(node, 0);
       case "blockquote":
         return this.blocks(node.content);
-      case "table":
+      case "table": {
+        const gap = this.afterTable();
         this.#endsWithTable = true;
-        return rtfTable(node);
+        return gap + rtfTable(node);
+      }
       case "pageBreak":
         this.#endsWithTable = false;
         return "\\pard\\page ";
