@@ -22,25 +22,28 @@ export const credentials: CredentialStore = {
     }
   },
 
-  async seal(text) {
-    const nonce = randomBytes(nonceLength);
-    const cipher = createCipheriv("aes-256-gcm", await sealingKey(), nonce);
-    const sealed = await throughCipher(cipher, Buffer.from(text));
-    return Buffer.concat([form, nonce, cipher.getAuthTag(), ...sealed]);
-  },
-
-  async unseal(bytes) {
-    const sealed = Buffer.from(bytes);
-    const nonceEnd = form.length + nonceLength;
-    const tagEnd = nonceEnd + tagLength;
-    if (sealed.length < tagEnd || !sealed.subarray(0, form.length).equals(form))
-      throw new Error("This text was sealed by another program.");
-    const nonce = sealed.subarray(form.length, nonceEnd);
-    const decipher = createDecipheriv("aes-256-gcm", await sealingKey(), nonce);
-    decipher.setAuthTag(sealed.subarray(nonceEnd, tagEnd));
-    return Buffer.concat(await throughCipher(decipher, sealed.subarray(tagEnd))).toString();
-  },
+  seal: async (text) => sealedWith(await sealingKey(), text),
+  unseal: async (bytes) => unsealedWith(await sealingKey(), bytes),
 };
+
+export async function sealedWith(key: Uint8Array, text: string): Promise<Buffer> {
+  const nonce = randomBytes(nonceLength);
+  const cipher = createCipheriv("aes-256-gcm", key, nonce);
+  const sealed = await throughCipher(cipher, Buffer.from(text));
+  return Buffer.concat([form, nonce, cipher.getAuthTag(), ...sealed]);
+}
+
+export async function unsealedWith(key: Uint8Array, bytes: Uint8Array): Promise<string> {
+  const sealed = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const nonceEnd = form.length + nonceLength;
+  const tagEnd = nonceEnd + tagLength;
+  if (sealed.length < tagEnd || !sealed.subarray(0, form.length).equals(form))
+    throw new Error("This text was sealed by another program.");
+  const nonce = sealed.subarray(form.length, nonceEnd);
+  const decipher = createDecipheriv("aes-256-gcm", key, nonce);
+  decipher.setAuthTag(sealed.subarray(nonceEnd, tagEnd));
+  return Buffer.concat(await throughCipher(decipher, sealed.subarray(tagEnd))).toString();
+}
 
 /** The sealed mail of a year is large. Others have their turn after each piece. */
 async function throughCipher(

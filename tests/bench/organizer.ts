@@ -3,13 +3,14 @@
 // of its own, as it does for people.
 
 import { spawn } from "node:child_process";
-import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import { atomicFile } from "../../src/core/files/atomic-file";
 import type { LibraryRequest } from "../../src/core/services/workspace";
 import { OrganizerComputer } from "../../src/services/organizer/testing/organizer-computer";
+import { sealedWith, unsealedWith } from "../../src/shell/credentials";
 import { scratchFolder } from "../../src/testing/open-application";
 import { startServer } from "../../src/testing/server/test-server";
 import { printFigure, timed } from "./lib/figures";
@@ -23,14 +24,11 @@ const paragraph = "The weather was fine, and so we went for a walk along the riv
 const key = randomBytes(32);
 const vault = {
   sealed: 0,
-  async seal(text: string) {
+  seal(text: string) {
     vault.sealed += 1;
-    const cipher = createCipheriv("aes-256-gcm", key, key.subarray(0, 12));
-    return Buffer.concat([cipher.update(Buffer.from(text)), cipher.final()]);
+    return sealedWith(key, text);
   },
-  async unseal(bytes: Uint8Array) {
-    return createDecipheriv("aes-256-gcm", key, key.subarray(0, 12)).update(bytes).toString();
-  },
+  unseal: (bytes: Uint8Array) => unsealedWith(key, bytes),
 };
 
 if (process.argv[2] === "server") await serve();
