@@ -37,7 +37,8 @@ export function newGrant(row: MediaRow, generation: number): PlaybackGrant {
   return {
     key,
     generation,
-    row: { ...row, id: `server-${key}`, url },
+    // No queue shows the description, and a film's window tells of all its rows all the time.
+    row: { ...row, description: "", id: `server-${key}`, url },
     assets: new StreamAssets(),
     checkedOffer: false,
   };

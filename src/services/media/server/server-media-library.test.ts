@@ -76,6 +76,16 @@ test("a playlist without an end is refused", async () => {
   expect((await get(url)).status).toBe(200);
 });
 
+test("a computer that the server has forgotten is told so", async () => {
+  const { get, media, queueAll, server } = await serverMedia();
+  media.addFilm({});
+  const [{ url }] = await queueAll("video");
+  await get(url);
+  server.forward(10 * 60_000);
+  server.pairing.disconnect([...server.devices.values()][0].id);
+  expect(await get(url)).toMatchObject({ status: 401, text: "Server connection expired." });
+});
+
 test("a lost answer is asked for again", async () => {
   const { get, media, queueAll, server } = await serverMedia();
   media.addFilm({});

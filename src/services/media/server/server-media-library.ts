@@ -137,9 +137,8 @@ export class ServerMediaLibrary implements Library {
     if (!grant) return notFound;
     if (request.method !== "GET" && request.method !== "HEAD")
       return { status: 405, body: "Method not allowed" };
-    return streamAnswer(this.#connection, { grant, asset, request }, () =>
-      this.#preparation.prepare(grant),
-    );
+    const renew = () => this.#preparation.prepare(grant);
+    return streamAnswer({ connection: this.#connection, grant, asset, request, renew });
   }
 
   /** The catalog of the connection as it is now. */

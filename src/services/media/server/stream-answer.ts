@@ -16,75 +16,35 @@ const pauses = [250, 1_000, 2_500];
 const passedOn = ["Content-Type", "Content-Length", "Content-Range", "Accept-Ranges"];
 
 type StreamRequest = {
+  connection: MediaConnection;
   grant: PlaybackGrant;
   /** "main", or the id of a playlist or segment. */
   asset: string;
   request: AddressRequest;
+  /** Gives the grant a new ticket. */
+  renew: () => Promise<void>;
 };
 
-export async function streamAnswer(
-  connection: MediaConnection,
-  { grant, asset, request }: StreamRequest,
-  renew: () => Promise<void>,
-): Promise<AddressAnswer> {
-  const { method, headers, signal } = request;
-  const range = headers.get("range");
-  const path = () =>
-    asset === "main" ? grant.stream!.path : grant.assets.pathOf(asset, grant.stream!.path);
+/** What the server said, and the path that it was asked for. */
+type Reply = { path: string; answer: Response };
 
-  async function ask(): Promise<{ path: string; answer: Response } | undefined> {
-    if (!hasStream(grant)) await renew();
-    const asked = path();
-    if (!asked) return undefined;
-    const answer = await connection.libraryRequest(asked, {
-      method: method as "GET" | "HEAD",
-      ...(range && { headers: { Range: range } }),
-      signal,
-    });
-    return { path: asked, answer };
-  }
-
+export async function streamAnswer(stream: StreamRequest): Promise<AddressAnswer> {
   try {
-    let reply = await askAgain(ask, signal);
-    if (reply?.answer.status === 401 && hasStream(grant)) {
-      // The server's clock is ahead of ours, or it has forgotten the ticket.
-      await reply.answer.body?.cancel();
-      grant.stream!.expires = 0;
-      reply = await ask();
-    }
+    const reply = await replyFor(stream);
     if (!reply) return notFound;
-    const { answer } = reply;
+    const { path, answer } = reply;
     if (!answer.ok) {
       await answer.body?.cancel();
       return refused(answer.status);
     }
-    const fields = passedOn.flatMap((name) => {
+    if (stream.request.method === "GET" && /\.m3u8(\?|$)/.test(path))
+      return await playlistAnswer(stream, reply);
+    const headers: Record<string, string> = { "Cache-Control": "private, no-store" };
+    for (const name of passedOn) {
       const value = answer.headers.get(name);
-      return value === null ? [] : [[name, value]];
-    });
-    const known = { "Cache-Control": "private, no-store", ...Object.fromEntries(fields) };
-    if (method === "HEAD") return { status: answer.status, headers: known };
-    if (!/\.m3u8(\?|$)/.test(reply.path))
-      return { status: answer.status, headers: known, body: answer.body ?? "" };
-
-    const playlist = await wholeBody(answer, {
-      largest: largestPlaylist,
-      tooLarge: "This playlist is too large.",
-      endsWhenSilent: true,
-      signal,
-    });
-    const idOf = grant.assets.idsIn(reply.path, connection.settings.origin);
-    return {
-      status: 200,
-      headers: {
-        "Cache-Control": "private, no-store",
-        "Content-Type": "application/vnd.apple.mpegurl",
-      },
-      body: await withAddresses(
-        playlist.toString(),
-        (address) => `tamwick://zezavav/server-media/${grant.key}/${idOf(address)}`,
-      ),
-    };
+      if (value !== null) headers[name] = value;
+    }
+    return { status: answer.status, headers, body: answer.body ?? "" };
   } catch {
     return {
       status: 503,
@@ -92,6 +52,58 @@ export async function streamAnswer(
       body: "Reconnect to your server and select this media again.",
     };
   }
+}
+
+/** Nothing for an asset that the stream doesn't have. */
+async function replyFor(stream: StreamRequest): Promise<Reply | undefined> {
+  const { grant, request } = stream;
+  const reply = await askAgain(() => ask(stream), request.signal);
+  if (reply?.answer.status !== 401) return reply;
+  // The server's clock is ahead of ours, or it has forgotten the ticket.
+  grant.stream!.expires = 0;
+  const next = await ask(stream).catch(() => undefined);
+  if (!next) return reply; // it has forgotten this computer
+  await reply.answer.body?.cancel();
+  return next;
+}
+
+async function ask({ connection, ...stream }: StreamRequest): Promise<Reply | undefined> {
+  const { asset, grant, request, renew } = stream;
+  if (!hasStream(grant)) await renew();
+  const main = grant.stream!.path;
+  const path = asset === "main" ? main : grant.assets.pathOf(asset, main);
+  if (!path) return undefined;
+  const range = request.headers.get("range");
+  const answer = await connection.libraryRequest(path, {
+    method: request.method as "GET" | "HEAD",
+    ...(range && { headers: { Range: range } }),
+    signal: request.signal,
+  });
+  return { path, answer };
+}
+
+async function playlistAnswer(
+  { connection, grant, request }: StreamRequest,
+  { path, answer }: Reply,
+): Promise<AddressAnswer> {
+  const playlist = await wholeBody(answer, {
+    largest: largestPlaylist,
+    tooLarge: "This playlist is too large.",
+    endsWhenSilent: true,
+    signal: request.signal,
+  });
+  const idOf = grant.assets.idsIn(path, connection.settings.origin);
+  return {
+    status: 200,
+    headers: {
+      "Cache-Control": "private, no-store",
+      "Content-Type": "application/vnd.apple.mpegurl",
+    },
+    body: await withAddresses(
+      playlist.toString(),
+      (address) => `tamwick://zezavav/server-media/${grant.key}/${idOf(address)}`,
+    ),
+  };
 }
 
 export const notFound: AddressAnswer = { status: 404, body: "Not found" };
