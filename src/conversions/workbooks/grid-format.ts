@@ -1,21 +1,19 @@
-// Where the spreadsheet library and our own readers and writers of a format meet. The
-// library moves the cells; names, formulas and whatever else it leaves out or gets wrong
-// is up to the format's own folder. Each format is a row in `spreadsheet-formats`.
+// What a format with live formulas has to do. Each is a row in `spreadsheet-formats`. The
+// spreadsheet library moves the cells of the binary ones; names, formulas and whatever else it
+// leaves out or gets wrong is up to the format's own folder.
 
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import type { GridWorkbook } from "./grid-workbook";
 
 export type GridFormat = {
   /**
-   * Corrects and completes in place what the library read from `bytes`: formulas, names,
-   * worksheet names, texts, number formats. Refuses with a sentence for the user. The cells
-   * become the model's afterwards, where formulas that can't be calculated are dropped.
+   * Everything that a file holds: cells, formulas, names, number formats. Refuses with a sentence
+   * for the user. The cells become the model's afterwards, where formulas that can't be
+   * calculated are dropped.
    */
-  complete?(book: GridWorkbook, bytes: Uint8Array): void;
+  read(bytes: Uint8Array): GridWorkbook;
   /** Makes the whole file. Refuses with a sentence before anything is written anywhere. */
-  write?(copy: WorkbookCopy, writeGrid: WriteGrid): Uint8Array;
-  /** Makes a template of a file that `write` made. Only for XLS. */
-  asTemplate?(bytes: Uint8Array): Uint8Array;
+  write(copy: WorkbookCopy): Uint8Array;
 };
 
 export type WorkbookCopy = {

@@ -1,11 +1,10 @@
-// Opens and writes workbooks in every format besides our own XLSX and delimited text: one
-// table says who does it. A format that isn't there yet is refused with one sentence.
+// Opens and writes workbooks in every format besides our own XLSX and delimited text: tables
+// say who does it.
 //
 // All of it is synchronous and may take long with a hostile file: the application calls it
 // in a thread of its own (`conversion-worker`).
 
 import { spreadsheetFormats } from "../../core/model/export-formats";
-import { notAvailable } from "../../core/model/not-available";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { handOver, validateOfficeArchive } from "../../core/office/zip/read-archive";
@@ -22,8 +21,10 @@ import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
 import { contentKind, packageKind, type ContentKind } from "./content-kind";
 import type { GridFormat } from "./grid-format";
 import { isOldWorkbook } from "./grid-library/bare-workbook";
-import { readGrid, writeGrid, type GridFileFormat } from "./grid-library/spreadsheet-library";
+import { readGrid, writeGrid } from "./grid-library/spreadsheet-library";
 import type { GridSheet, GridWorkbook } from "./grid-workbook";
+import { readOds } from "./ods/read-ods";
+import { writeOds } from "./ods/write-ods";
 import { readDbf, writeDbf } from "./text-formats/dbf";
 import { readDif, writeDif } from "./text-formats/dif";
 import { readPlainText } from "./text-formats/plain-text";
@@ -34,14 +35,32 @@ import { writeWebTable } from "./text-formats/write-web-table";
 import { writeXls } from "./xls/xls-formula-parts";
 import { writeXlsTemplate } from "./xls/xls-template";
 import { writeXlsb } from "./xlsb/xlsb-formula-parts";
+import { readExcelXml } from "./xml-2003/read-excel-xml";
+import { writeExcelXml } from "./xml-2003/write-excel-xml";
 
-/** The formats whose cells the spreadsheet library moves. */
-const gridFormats: Record<GridFileFormat, GridFormat> = {
-  xls: { complete: completeXls, write: writeXls, asTemplate: writeXlsTemplate },
-  xlsb: { complete: completeXlsb, write: writeXlsb },
-  ods: {},
-  xml: {},
-};
+/** The formats that hold a whole workbook with its formulas. */
+const gridFormats = {
+  xls: {
+    read: (bytes) => completed(bytes, completeXls),
+    write: (copy) => writeXls(copy, (book) => writeGrid(book, "xls")),
+  },
+  xlsb: {
+    read: (bytes) => completed(bytes, completeXlsb),
+    write: (copy) => writeXlsb(copy, (book) => writeGrid(book, "xlsb")),
+  },
+  ods: { read: readOds, write: writeOds },
+  xml: { read: readExcelXml, write: writeExcelXml },
+} satisfies Record<string, GridFormat>;
+
+/** What the spreadsheet library finds in a file, with everything that it leaves out. */
+function completed(
+  bytes: Uint8Array,
+  complete: (book: GridWorkbook, bytes: Uint8Array) => void,
+): GridWorkbook {
+  const book = readGrid(bytes);
+  complete(book, bytes);
+  return book;
+}
 
 const largestFile = 10 * 1024 * 1024;
 
@@ -113,10 +132,10 @@ function latin(bytes: Uint8Array): string {
 }
 
 const readers: Record<ContentKind, (bytes: Uint8Array) => GridWorkbook> = {
-  xls: (bytes) => readWithLibrary(bytes, "xls"),
-  xlsb: (bytes) => readWithLibrary(bytes, "xlsb"),
-  ods: (bytes) => readWithLibrary(bytes, "ods"),
-  xml: (bytes) => readWithLibrary(bytes, "xml"),
+  xls: gridFormats.xls.read,
+  xlsb: gridFormats.xlsb.read,
+  ods: gridFormats.ods.read,
+  xml: gridFormats.xml.read,
   xlsx: readGrid, // under another name
   html: readWebTables,
   slk: readSylk,
@@ -128,14 +147,6 @@ const readers: Record<ContentKind, (bytes: Uint8Array) => GridWorkbook> = {
 
 function singleSheet(sheet: GridSheet): GridWorkbook {
   return { sheets: [sheet], date1904: false, names: [] };
-}
-
-function readWithLibrary(bytes: Uint8Array, format: GridFileFormat): GridWorkbook {
-  const { complete } = gridFormats[format];
-  if (!complete) throw new Error(notAvailable(`${format.toUpperCase()} files`));
-  const book = readGrid(bytes);
-  complete(book, bytes);
-  return book;
 }
 
 // --- Writing ------------------------------------------------------------------
@@ -156,14 +167,11 @@ export function writeSpreadsheetFormat(
       return strictWorkbook(model);
     case "strictxltx":
       return officeTemplateKind(strictWorkbook(model), "workbook", true);
-    case "xlt": {
-      const { asTemplate } = gridFormats.xls;
-      if (!asTemplate) throw new Error(notAvailable("XLT copies"));
-      return asTemplate(writeSpreadsheetFormat(model, "xls", { sheetIndex }));
-    }
+    case "xlt":
+      return writeXlsTemplate(writeSpreadsheetFormat(model, "xls", { sheetIndex }));
   }
   const bytes = isGridFormat(format)
-    ? writeWithLibrary(model, format, sheetIndex)
+    ? writeBook(model, format, sheetIndex)
     : writeSheet(model, format, sheetIndex);
   if (bytes.length > largestFile) throw new Error("Converted output exceeds 10 MiB.");
   return bytes;
@@ -173,21 +181,16 @@ function strictWorkbook(model: WorkbookModel): Uint8Array {
   return createStrictOffice(writeWorkbook(model), "workbook");
 }
 
-function isGridFormat(format: string): format is GridFileFormat {
+type GridFormatName = keyof typeof gridFormats;
+
+function isGridFormat(format: string): format is GridFormatName {
   return Object.hasOwn(gridFormats, format);
 }
 
-function writeWithLibrary(
-  model: WorkbookModel,
-  format: GridFileFormat,
-  sheetIndex: number,
-): Uint8Array {
-  const { write } = gridFormats[format];
-  if (!write) throw new Error(notAvailable(`${format.toUpperCase()} copies`));
+function writeBook(model: WorkbookModel, format: GridFormatName, sheetIndex: number): Uint8Array {
   if (format === "xml") assertLegacyNames(model);
   chosenSheet(model, sheetIndex);
-  const book = exportGrid(model, format);
-  const bytes = write({ model, book }, (changed) => writeGrid(changed, format));
+  const bytes = gridFormats[format].write({ model, book: exportGrid(model, format) });
   if (format === "xls") assertKeepsFormulas(bytes, model);
   return bytes;
 }
@@ -222,9 +225,7 @@ const sheetWriters: Record<string, (sheet: GridSheet, date1904: boolean) => Uint
 
 function writeSheet(model: WorkbookModel, format: string, sheetIndex: number): Uint8Array {
   const { sheets, date1904 } = exportGrid(model, format, [chosenSheet(model, sheetIndex)]);
-  const write = sheetWriters[format];
-  if (!write) throw new Error(notAvailable(`${format.toUpperCase()} copies`));
-  return write(sheets[0]!, date1904);
+  return sheetWriters[format]!(sheets[0]!, date1904);
 }
 
 function chosenSheet({ sheets }: WorkbookModel, index: number) {

@@ -36,6 +36,13 @@ function codeOfNumbers(code: string): string {
 
 const halfDay = /a\/p|am\/pm/gi;
 
+/** A piece of a code: a digit, a date field, a text. `value` is what a quoted or bracketed one holds. */
+export type FormatToken = { type: string; raw: string; value: unknown };
+
+export function formatTokens(code: string): FormatToken[] {
+  return tokenize(code).map(({ type, raw, value }) => ({ type, raw, value }));
+}
+
 /** The sections of a code, split at each ";" that is no literal text. */
 export function splitSections(code: string): string[] {
   const sections = [""];

@@ -1,0 +1,203 @@
+// Reads OpenDocument spreadsheets. Rows and cells may be repeated a million times there, so
+// repeats are counted, and only cells that hold something become cells here.
+
+import { gridColumns, gridRows } from "../../../core/model/cell-address";
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
+import {
+  attribute,
+  descendants,
+  elements,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { nameKey } from "../../../formula/identifiers";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { addCell, emptySheet } from "../cells/add-cell";
+import { charactersWide } from "../cells/column-width";
+import { usedRange } from "../cells/used-range";
+import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
+import { cellValue, isEmptyText } from "./cell-content";
+import { readCellStyles, type CellStyles } from "./cell-styles";
+import { readOdsNames } from "./ods-names";
+import { ods } from "./open-document";
+import { readOpenFormula } from "./open-formula/read-open-formula";
+
+const mostSheets = 50;
+const mostRows = 20_000;
+const most = { formulas: 100_000, emptyTexts: 20_000, dates: 20_000 }; // in the whole document
+
+/** What the document has held so far. */
+type Reading = {
+  date1904: boolean;
+  styles: CellStyles;
+  found: { formulas: number; emptyTexts: number; dates: number };
+};
+
+/** A cell, or a block of equal ones. Row and column count from 0. */
+type Block = { element: XmlElement; row: number; col: number; rows: number; columns: number };
+
+export function readOds(bytes: Uint8Array): GridWorkbook {
+  const files = validateOfficeArchive(bytes);
+  const content = root(files, "content.xml");
+  const tables = descendants(content, ods.table, "table");
+  const names = tables.map((table) => attribute(table, ods.table, "name"));
+  if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
+  if (new Set(names.map(nameKey)).size < names.length)
+    throw new Error("Invalid OpenDocument worksheet mapping.");
+
+  const reading: Reading = {
+    date1904: descendants(content, ods.table, "null-date").some((date) =>
+      attribute(date, ods.table, "date-value").startsWith("1904-01-01"),
+    ),
+    styles: readCellStyles([
+      ...(files.has("styles.xml") ? [root(files, "styles.xml")] : []),
+      content,
+    ]),
+    found: { formulas: 0, emptyTexts: 0, dates: 0 },
+  };
+  return {
+    sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
+    date1904: reading.date1904,
+    names: readOdsNames(content, names),
+  };
+}
+
+function root(files: OfficeFiles, part: string): XmlElement {
+  return parseLargeXml(files.get(part), "OpenDocument XML").root;
+}
+
+// --- Cells ----------------------------------------------------------------------
+
+function readTable(table: XmlElement, name: string, reading: Reading): GridSheet {
+  const sheet = emptySheet(name);
+  let row = 0;
+  for (const line of partsOf(table, "table-row")) {
+    const rows = repeats(line, "number-rows-repeated", gridRows);
+    let col = 0;
+    for (const element of elements(line)) {
+      if (!isCell(element)) continue;
+      const columns = repeats(element, "number-columns-repeated", gridColumns);
+      readBlock(sheet, { element, row, col, rows, columns }, reading);
+      col += columns;
+      if (col > gridColumns) throw new Error("OpenDocument columns exceed worksheet limits.");
+    }
+    row += rows;
+    if (row > gridRows) throw new Error("OpenDocument rows exceed worksheet limits.");
+  }
+  readWidths(table, sheet, reading);
+  return sheet;
+}
+
+/** Rows or columns. They may stand in groups and headings; those of tables inside cells are not meant. */
+function partsOf(node: XmlElement, name: "table-row" | "table-column"): XmlElement[] {
+  return elements(node).flatMap((element) => {
+    if (element.local === name) return element;
+    return /^table(?:-row|-column)?$/.test(element.local) ? [] : partsOf(element, name);
+  });
+}
+
+function isCell({ namespace, local }: XmlElement): boolean {
+  return namespace === ods.table && (local === "table-cell" || local === "covered-table-cell");
+}
+
+function repeats(element: XmlElement, name: string, limit: number): number {
+  const text = attribute(element, ods.table, name);
+  const count = text === "" ? 1 : Number(text);
+  if (!Number.isSafeInteger(count) || count < 1 || count > limit)
+    throw new Error("Invalid OpenDocument repeated row or column.");
+  return count;
+}
+
+function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
+  const { element, row, col, rows, columns } = block;
+  if (element.attributes.length === 0 && element.children.length === 0) return;
+  const height = repeats(element, "number-rows-spanned", gridRows);
+  const width = repeats(element, "number-columns-spanned", gridColumns);
+  if (height * width > 1)
+    sheet.merges.push({
+      start: { row, col },
+      end: { row: row + height - 1, col: col + width - 1 },
+    });
+
+  const cell = readCell(block, reading);
+  if (cell.type === "blank") return;
+  for (let down = 0; down < rows; down++)
+    for (let right = 0; right < columns; right++) addCell(sheet, row + down, col + right, cell);
+}
+
+function readCell(block: Block, { date1904, styles, found }: Reading): GridCell {
+  const { element, rows, columns } = block;
+  const written = attribute(element, ods.table, "formula");
+  if (written) checkFormulaCell(block, ++found.formulas);
+  const cell: GridCell = cellValue(element, date1904);
+  if (isEmptyText(element)) {
+    found.emptyTexts += rows * columns;
+    if (isOutside(block) || found.emptyTexts > most.emptyTexts)
+      throw new Error("OpenDocument explicit text cells exceed the local worksheet limits.");
+  }
+  const style = attribute(element, ods.table, "style-name");
+  const hasContent = written || attribute(element, ods.office, "value-type");
+  if (hasContent && styles.dates.has(style)) {
+    found.dates += rows * columns;
+    if (isOutside(block) || found.dates > most.dates)
+      throw new Error("OpenDocument styled dates exceed the local worksheet limits.");
+  }
+  const code = styles.codes.get(style) ?? usualCode(element);
+  if (code) cell.formatCode = code;
+  return written ? withFormula(cell, written, element) : cell;
+}
+
+function isOutside({ row, rows }: Block): boolean {
+  return row + rows > mostRows;
+}
+
+function checkFormulaCell({ row, rows, columns }: Block, formulas: number) {
+  if (rows > 1 || columns > 1)
+    throw new Error(
+      "Repeated OpenDocument formula cells are not implemented yet. The original is unchanged.",
+    );
+  if (row >= mostRows || formulas > most.formulas)
+    throw new Error("OpenDocument formulas exceed the local worksheet limits.");
+}
+
+function withFormula(cell: GridCell, written: string, element: XmlElement): GridCell {
+  const formula = readOpenFormula(written).slice(1);
+  return {
+    // An error that nobody calculated is stored as a formula of its own.
+    ...(isWorksheetError(formula) ? { ...cell, type: "error", value: formula } : cell),
+    formula,
+    ...(attribute(element, ods.table, "number-matrix-rows-spanned") && { inArray: true }),
+  };
+}
+
+/** For values whose style says nothing of them. */
+function usualCode(element: XmlElement): string | undefined {
+  switch (attribute(element, ods.office, "value-type")) {
+    case "date":
+      return /T(?!00:00:00)/.test(attribute(element, ods.office, "date-value"))
+        ? "m/d/yy h:mm"
+        : "m/d/yy";
+    case "time":
+      return "h:mm:ss";
+    case "percentage":
+      return "0.00%";
+    default:
+      return undefined;
+  }
+}
+
+// --- Columns --------------------------------------------------------------------
+
+/** As far as there are cells: styles often go on to the edge of the grid. */
+function readWidths(table: XmlElement, sheet: GridSheet, { styles }: Reading) {
+  const last = usedRange(sheet.cells.keys()).end.col;
+  let col = 0;
+  for (const column of partsOf(table, "table-column")) {
+    const width = styles.columnWidths.get(attribute(column, ods.table, "style-name"));
+    const end = col + repeats(column, "number-columns-repeated", gridColumns);
+    for (; col < end && col <= last; col++)
+      if (width) sheet.columnWidths.set(col, charactersWide(width));
+    if (col > last) return;
+  }
+}

@@ -1,0 +1,188 @@
+// Reads Excel 2003 XML. Rows and cells follow each other there, and say their number only
+// behind a gap; formulas and names are in R1C1 notation.
+
+import { gridColumns } from "../../../core/model/cell-address";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
+import {
+  attribute,
+  child,
+  childrenNamed,
+  descendants,
+  elements,
+  givenAttribute,
+  isElement,
+  textContent,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { addCell, emptySheet } from "../cells/add-cell";
+import { charactersWide } from "../cells/column-width";
+import { isoDateNumber } from "../cells/date-number";
+import { usedRange } from "../cells/used-range";
+import type {
+  ConvertedNameRecord,
+  GridCell,
+  GridSheet,
+  GridValue,
+  GridWorkbook,
+} from "../grid-workbook";
+import { checkNameCount, middleCell, storedName } from "../names/relative-names";
+import { formulaFromR1c1 } from "../r1c1-formula";
+import { builtinNames, excel, formatCodeOf, ss } from "./excel-xml";
+
+const mostSheets = 50;
+
+type Reading = {
+  date1904: boolean;
+  codes: ReadonlyMap<string, string>; // number formats by style
+};
+
+export function readExcelXml(bytes: Uint8Array): GridWorkbook {
+  const { root } = parseLargeXml(bytes, "Excel 2003 XML");
+  const worksheets = childrenNamed(root, ss, "Worksheet");
+  if (worksheets.length < 1 || worksheets.length > mostSheets)
+    throw new Error("Use 1–50 worksheets.");
+  const date1904 = !!child(child(root, excel, "ExcelWorkbook"), excel, "Date1904");
+  const reading = { date1904, codes: readCodes(child(root, ss, "Styles")) };
+  return {
+    sheets: worksheets.map((worksheet) => readWorksheet(worksheet, reading)),
+    date1904,
+    names: readNames(root, worksheets),
+  };
+}
+
+/** A style without a format of its own has that of its parent. */
+function readCodes(styles: XmlElement | undefined): Map<string, string> {
+  const codes = new Map<string, string>();
+  for (const style of elements(styles)) {
+    const format = givenAttribute(child(style, ss, "NumberFormat"), ss, "Format");
+    const code = format ? formatCodeOf(format) : codes.get(attribute(style, ss, "Parent"));
+    if (code && code !== "General") codes.set(attribute(style, ss, "ID"), code);
+  }
+  return codes;
+}
+
+// --- Cells ----------------------------------------------------------------------
+
+function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
+  const sheet = emptySheet(attribute(worksheet, ss, "Name"));
+  const table = child(worksheet, ss, "Table");
+  const columns = readColumns(table);
+  let row = 0;
+  for (const line of childrenNamed(table, ss, "Row")) {
+    row = place(line, row);
+    const rowStyle = givenAttribute(line, ss, "StyleID");
+    let col = 0;
+    for (const element of childrenNamed(line, ss, "Cell")) {
+      col = place(element, col);
+      const across = count(element, "MergeAcross");
+      const down = count(element, "MergeDown");
+      if (across + down > 0)
+        sheet.merges.push({ start: { row, col }, end: { row: row + down, col: col + across } });
+      const style = givenAttribute(element, ss, "StyleID") ?? rowStyle ?? columns[col]?.style;
+      const cell = readCell(element, row, col, style, reading);
+      if (cell) addCell(sheet, row, col, cell);
+      col += 1 + across;
+    }
+    row += 1 + count(line, "Span");
+  }
+  const last = usedRange(sheet.cells.keys()).end.col;
+  columns.forEach(({ width }, column) => {
+    if (width && column <= last) sheet.columnWidths.set(column, charactersWide(width));
+  });
+  return sheet;
+}
+
+/** Where an element stands, which follows another one unless it says otherwise. */
+function place(element: XmlElement, next: number): number {
+  const index = Number(givenAttribute(element, ss, "Index") ?? next + 1);
+  if (!Number.isSafeInteger(index) || index < 1) throw new Error("Invalid cell address.");
+  return index - 1;
+}
+
+function count(element: XmlElement, name: string): number {
+  const number = Number(attribute(element, ss, name));
+  return Number.isSafeInteger(number) && number > 0 ? number : 0;
+}
+
+type Column = { style?: string | undefined; width: number }; // in points
+
+function readColumns(table: XmlElement | undefined): Column[] {
+  const columns: Column[] = [];
+  let next = 0;
+  for (const element of childrenNamed(table, ss, "Column")) {
+    const first = place(element, next);
+    next = Math.min(first + 1 + count(element, "Span"), gridColumns);
+    const column = {
+      style: givenAttribute(element, ss, "StyleID"),
+      width: Number(attribute(element, ss, "Width")) || 0,
+    };
+    for (let at = first; at < next; at++) columns[at] = column;
+  }
+  return columns;
+}
+
+function readCell(
+  element: XmlElement,
+  row: number,
+  col: number,
+  style: string | undefined,
+  { date1904, codes }: Reading,
+): GridCell | undefined {
+  const data = child(element, ss, "Data");
+  const formula = givenAttribute(element, ss, "Formula");
+  if (!data && !formula) return undefined;
+  const type = attribute(data, ss, "Type");
+  const cell: GridCell = readValue(type, textContent(data), date1904);
+  const code = codes.get(style ?? "Default") ?? (type === "DateTime" ? "yyyy-mm-dd" : undefined);
+  if (code) cell.formatCode = code;
+  if (formula) cell.formula = formulaFromR1c1(`=${formula.replace(/^=/, "")}`, row, col).slice(1);
+  if (givenAttribute(element, ss, "ArrayRange")) cell.inArray = true;
+  return cell;
+}
+
+function readValue(type: string, text: string, date1904: boolean): GridValue {
+  switch (type) {
+    case "Number": {
+      const value = Number(text);
+      if (text.trim() !== "" && Number.isFinite(value)) return { type: "number", value };
+      break;
+    }
+    case "DateTime": {
+      const value = isoDateNumber(text, date1904);
+      if (value !== undefined) return { type: "number", value };
+      break;
+    }
+    case "Boolean":
+      return { type: "boolean", value: text === "1" || text === "true" };
+    case "Error":
+      if (isWorksheetError(text)) return { type: "error", value: text };
+  }
+  return { type: "text", value: text };
+}
+
+// --- Names ----------------------------------------------------------------------
+
+function readNames(root: XmlElement, worksheets: readonly XmlElement[]): ConvertedNameRecord[] {
+  const elements = descendants(root, ss, "NamedRange");
+  checkNameCount(elements.length);
+  return elements.flatMap((element): ConvertedNameRecord | [] => {
+    const name = attribute(element, ss, "Name");
+    if (builtinNames.has(name)) return [];
+    const hidden = attribute(element, ss, "Hidden");
+    if (!["", "0", "1"].includes(hidden)) throw new Error("Invalid converted name visibility.");
+    const written = `=${attribute(element, ss, "RefersTo").replace(/^=/, "")}`;
+    const seen = formulaFromR1c1(written, middleCell.row, middleCell.col);
+    const scope = worksheets.findIndex((worksheet) => isInside(element, worksheet));
+    return {
+      Name: name,
+      Ref: storedName(seen, middleCell).slice(1),
+      ...(hidden === "1" && { Hidden: true }),
+      ...(scope >= 0 && { Sheet: scope }),
+    };
+  });
+}
+
+function isInside(element: XmlElement, worksheet: XmlElement): boolean {
+  return isElement(element.parent?.parent, ss, "Worksheet") && element.parent?.parent === worksheet;
+}
