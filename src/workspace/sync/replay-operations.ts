@@ -3,6 +3,7 @@
 // Whatever no longer fits is left to the comparison of both sides, which keeps everything.
 
 import type { SyncIssue } from "../../core/model/connection-view";
+import type { StatusError } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { staysOnServer } from "./download";
@@ -97,6 +98,13 @@ async function replay(
     files.set(destination, { ...base, revision });
     localOperations.delete(source);
   } catch (error) {
+    const { status } = error as Partial<StatusError>;
+    if (status === 413 || status === 422) {
+      // The server can't keep it like this: what follows tells the user, and keeps both copies.
+      localOperations.delete(source);
+      files.delete(source);
+      return;
+    }
     if (!isMissingRoute(error)) throw error;
     if (source.toLowerCase() === destination.toLowerCase())
       throw new Error(

@@ -167,6 +167,18 @@ test("a file that the server refuses waits until it changes, and holds up no oth
   expect((await computer.sync()).issues).toEqual([]);
 });
 
+test("a new name that the server can’t keep ends no cycle", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "a");
+  await computer.sync();
+  await computer.move("a.txt", "b.txt");
+  for (const on of ["PATCH /api/native/files/:id/path", "POST /api/native/uploads"])
+    server.inject({ kind: "status", status: 422, error: "Choose another name.", on });
+  const { issues } = await computer.sync();
+  expect(issues).toEqual([{ path: "b.txt", error: "Choose another name." }]);
+  expect(computer.contents()).toEqual({ "a.txt": "a", "b.txt": "a" });
+});
+
 test("many files that are suddenly gone are not deleted on the server", async () => {
   const { server, computer } = await serverAndComputer();
   for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, "");
