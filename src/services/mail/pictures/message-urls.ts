@@ -1,25 +1,13 @@
 // Finds the addresses of a letter's remote pictures. Only tags are read, and no tree is built:
 // letters can be large, and the main process has other things to do.
 
-import { Tokenizer, TokenizerMode, type Token, type TokenHandler } from "parse5";
+import { Tokenizer, type Token, type TokenHandler } from "parse5";
+import { plainLetterHtml } from "../../../core/model/letter-html";
 import {
   backgroundPictures,
   isPictureAddress,
   mostPictures,
 } from "../../../core/model/mail-pictures";
-
-/** What stands in these elements is text, also where it looks like tags. */
-const textElements = new Map<string, Tokenizer["state"]>([
-  ["title", TokenizerMode.RCDATA],
-  ["textarea", TokenizerMode.RCDATA],
-  ["style", TokenizerMode.RAWTEXT],
-  ["xmp", TokenizerMode.RAWTEXT],
-  ["iframe", TokenizerMode.RAWTEXT],
-  ["noembed", TokenizerMode.RAWTEXT],
-  ["noframes", TokenizerMode.RAWTEXT],
-  ["script", TokenizerMode.SCRIPT_DATA],
-  ["plaintext", TokenizerMode.PLAINTEXT],
-]);
 
 /** In the order of the text, each once. */
 export function messageUrls(html: string | null | undefined): Set<string> {
@@ -29,7 +17,6 @@ export function messageUrls(html: string | null | undefined): Set<string> {
     onStartTag({ tagName, attrs }) {
       for (const address of picturesOf(tagName, attrs))
         if (address !== undefined && found.size < mostPictures) found.add(address);
-      tokenizer.state = textElements.get(tagName) ?? tokenizer.state;
     },
     onEndTag: nothing,
     onComment: nothing,
@@ -39,8 +26,7 @@ export function messageUrls(html: string | null | undefined): Set<string> {
     onWhitespaceCharacter: nothing,
     onEof: nothing,
   };
-  const tokenizer = new Tokenizer({}, tags);
-  tokenizer.write(html ?? "", true);
+  new Tokenizer({}, tags).write(plainLetterHtml(html ?? ""), true);
   return found;
 }
 
