@@ -15,6 +15,7 @@ import type { ImportedDocument } from "../converted-copy";
 import { odtAvailableWidth } from "./available-width";
 import { odtTextBudget, readOdtRuns } from "./read/inline-text";
 import { isOutsideBody } from "./read/outside-body";
+import { parseContent } from "./read/parse-content";
 import { readOdtPageLayout } from "./read/page-layout";
 import { odtTableReader, type TablePlace } from "./read/tables";
 import { readOdtStyles } from "./read/text-styles";
@@ -27,7 +28,7 @@ export function readOdtDocument(bytes: Uint8Array): ImportedDocument {
   const files = validateOfficeArchive(bytes);
   const contentPart = files.get("content.xml");
   if (!contentPart) throw new Error("OpenDocument text content is missing.");
-  const content = parseLargeXml(contentPart, "Document XML").root;
+  const content = parseContent(contentPart);
   const body = textBody(content);
   const stylesPart = files.get("styles.xml");
   const styles = stylesPart && parseLargeXml(stylesPart, "Document XML").root;

@@ -6,6 +6,7 @@ import { utf8Length } from "../../../../core/model/text-length";
 import { givenAttribute, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
 import { ns } from "../vocabulary";
+import { typedBlank } from "./parse-content";
 import type { MarksFor } from "./text-styles";
 
 const mostNodes = 40_000; // in all paragraphs of a file
@@ -115,7 +116,21 @@ class ParagraphReader {
       this.read(element, this.#marksFor(element, marks), depth + 1);
   }
 
+  /** Text of the file, in which typed blanks may stand as characters. */
   #addText(text: string, marks: Mark[]) {
+    const end = text.indexOf(typedBlank);
+    this.#addStretch(end < 0 ? text : text.slice(0, end), marks);
+    if (end < 0) return;
+    const typed = text.slice(end);
+    if (!/[ \t\r\n]/.test(typed)) this.#addTyped(typed.replaceAll(typedBlank, " "), marks);
+    else
+      for (const stretch of typed.slice(1).split(typedBlank)) {
+        this.#addTyped(" ", marks);
+        this.#addStretch(stretch, marks);
+      }
+  }
+
+  #addStretch(text: string, marks: Mark[]) {
     const words = text.replace(/[ \t\r\n]+/g, " ");
     const start = words.startsWith(" ") ? 1 : 0;
     const end = words.endsWith(" ") ? words.length - 1 : words.length;

@@ -140,14 +140,13 @@ function remembered<Value>(known: Map<string, Value>, key: string, make: () => V
 function styleResolver(named: Styles["named"]) {
   const resolved = new Map<string, OdtRunProperties>();
   const resolve = (family: string, name: string, chain: string[]): OdtRunProperties => {
-    if (name === "") return {};
     const key = `${family}:${name}`;
     const known = resolved.get(key);
     if (known) return known;
-    if (chain.length === longestChain || chain.includes(key))
-      throw new Error("OpenDocument style inheritance is cyclic or too deep.");
     const style = named.get(key);
     if (!style) return {};
+    if (chain.length === longestChain || chain.includes(key))
+      throw new Error("OpenDocument style inheritance is cyclic or too deep.");
     const run = { ...resolve(family, style.parent, [...chain, key]), ...style.run };
     resolved.set(key, run);
     return run;
