@@ -59,7 +59,8 @@ const settings =
   '<?xml version="1.0" encoding="UTF-8"?>' +
   '<oor:items xmlns:oor="http://openoffice.org/2001/registry">' +
   '<item oor:path="/org.openoffice.Office.Calc/Formula/Load">' +
-  '<prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop></item></oor:items>';
+  '<prop oor:name="OOXMLRecalcMode" oor:op="fuse"><value>0</value></prop>' +
+  '<prop oor:name="ODFRecalcMode" oor:op="fuse"><value>0</value></prop></item></oor:items>';
 
 /** What LibreOffice makes of a file. The target is its extension, with a filter if need be. */
 export function convertedByLibreOffice(file: Uint8Array, from: string, to: string): Buffer {
