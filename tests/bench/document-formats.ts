@@ -29,8 +29,8 @@ import { writeRichDocument } from "../../src/documents/word/write-document";
 import { milliseconds, printFigure, timed } from "./lib/figures";
 
 /** By their keys in the export dialog. */
-const opened = ["html", "rtf"];
-const written = ["rtf"];
+const opened = ["html", "rtf", "odt"];
+const written = ["rtf", "odt"];
 const writtenAndOpened = ["flatopc", "wordxml"];
 
 const MiB = 1024 * 1024;

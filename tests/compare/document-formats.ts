@@ -68,11 +68,24 @@ const reviewed: RichDocument = {
   },
 };
 
+/** OpenDocument copies have no list labels. */
+const withoutLists: RichDocument = {
+  ...reviewed,
+  doc: {
+    ...reviewed.doc,
+    content: [
+      ...reviewed.doc.content!.filter(({ type }) => type !== "orderedList"),
+      { type: "codeBlock", content: [text("if (a)\n  b();")] },
+    ],
+  },
+};
+
 const copies: Record<string, RichDocument> = {
   doc: reviewed,
   dot: reviewed,
   txt: reviewed,
   rtf: reviewed,
+  odt: withoutLists,
   html: letter,
   strictdocx: letter,
   strictdotx: letter,
@@ -88,13 +101,16 @@ for (const [format, model] of Object.entries(copies)) {
   check(`LibreOffice reads “${name}”`, words(shown), words(documentTextCopy(model)));
 }
 
-/** LibreOffice indents its tables and makes fields of links, which the RTF reader refuses. */
+/**
+ * LibreOffice indents its tables, which the readers refuse, and makes fields of links in RTF.
+ */
 const plainText = documentOf(
   ...reviewed.doc.content!.filter(({ type }) => type !== "table").slice(0, -1),
 );
+const linkedText = documentOf(...withoutLists.doc.content!.filter(({ type }) => type !== "table"));
 
 /** By extension, what a file of LibreOffice may hold to be opened here. */
-const foreign: Record<string, RichDocument> = { rtf: plainText };
+const foreign: Record<string, RichDocument> = { rtf: plainText, odt: linkedText };
 
 for (const [extension, model] of Object.entries(foreign)) {
   const file = convertedByLibreOffice(await writeRichDocument(model), "docx", extension);
