@@ -16,6 +16,7 @@ export type ZipEntry = {
   localName?: string;
   localFlags?: number;
   localSize?: number;
+  localTime?: number;
   descriptor?: Buffer; // after the data
   before?: string; // bytes that belong to no entry
 };
@@ -40,13 +41,13 @@ export function makeZip(entries: ZipEntry[], end: ZipEnd = {}): Buffer {
     const sizes = [entry.checksum ?? crc32(data), packed.length, entry.size ?? data.length];
     const localName = Buffer.from(entry.localName ?? name);
     const before = Buffer.from(entry.before ?? "");
-    const fields = (chosenFlags: number) => [...u16(20, chosenFlags, method, 0, 0x21)];
+    const fields = (chosenFlags: number, time = 0) => [...u16(20, chosenFlags, method, time, 0x21)];
     const localSizes = [...sizes.slice(0, 2), entry.localSize ?? sizes[2]!];
     const record = Buffer.concat([
       before,
       Buffer.from([
         ...u32(0x04034b50),
-        ...fields(entry.localFlags ?? flags),
+        ...fields(entry.localFlags ?? flags, entry.localTime),
         ...u32(...(flags & 8 ? [0, 0, 0] : localSizes)),
         ...u16(localName.length, localExtra.length),
       ]),

@@ -2,6 +2,8 @@ import { randomBytes } from "node:crypto";
 import { crc32, deflateRawSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { archiveDigest } from "../archive-digest";
+import { compoundRoot, compoundStream } from "../compound/compound-file";
+import { writeCompound } from "../compound/write-compound";
 import { makeZip, u16, u32, type ZipEntry } from "../testing/make-zip";
 import { readOfficeArchive } from "./read-archive";
 import { writeOfficeArchive } from "./write-archive";
@@ -21,6 +23,8 @@ test.each<[string, ZipEntry]>([
   ["a deflated part", { name: "a.xml", data: text }],
   ["a stored part", { name: "a.xml", data: text, method: 0 }],
   ["a folder deflated to nothing", { name: "word/" }],
+  ["a stored folder with options of deflation", { name: "word/", method: 0, flags: 2 }],
+  ["a part with another time in its own header", { name: "a.xml", data: text, localTime: 1 }],
   ["a name in UTF-8", { name: "é.xml", data: text, flags: 0x800 }],
   ["a signed descriptor", { name: "a.xml", data: text, flags: 8 }],
   [
@@ -49,6 +53,11 @@ test.each<[string, Uint8Array]>([
     "directory is missing or truncated.",
     makeZip([part], { comment: "c".repeat(65535), after: "x" }),
   ],
+  [
+    "A password protects this file.",
+    writeCompound(compoundRoot([compoundStream("EncryptedPackage", Buffer.from(text))])),
+  ],
+  ["directory is missing or truncated.", writeCompound(compoundRoot([]))],
   ["Split or ZIP64 Office archives are unsupported.", makeZip([part], { disk: 1 })],
   ["Invalid Office archive directory entry.", makeZip([part], { count: 2 })],
   ["Encrypted or unsupported Office archive compression.", makeZip([{ ...part, flags: 1 }])],

@@ -5,6 +5,7 @@
 
 import { crc32, inflateRawSync } from "node:zlib";
 import { fail } from "../../model/fail";
+import { isCompoundFile } from "../compound/read-compound";
 import { failOverLimits, limits } from "../limits";
 import type { OfficeFiles } from "../office-files";
 import { extraFields, partName } from "./part-name";
@@ -34,8 +35,6 @@ type DirectoryRecord = {
   version: number;
   flags: number;
   method: number;
-  time: number;
-  date: number;
   checksum: number; // CRC-32 of the unpacked bytes
   packedSize: number;
   size: number; // unpacked
@@ -59,6 +58,8 @@ export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {
   if (input.length > limits.input) failOverLimits();
   if (input.length < endSize) fail(400, "Invalid or damaged Office archive.");
   const bytes = Buffer.from(input.buffer, input.byteOffset, input.length);
+  if (isEncryptedPackage(bytes))
+    fail(400, "A password protects this file. Remove it in the program that set it, then open it.");
 
   const directory = findDirectory(bytes);
   const entries = readEntries(bytes, directory, allowMacros);
@@ -90,6 +91,11 @@ const handedOver = new WeakMap<Uint8Array, OfficeFiles>();
  */
 export function handOver(bytes: Uint8Array, files: OfficeFiles): void {
   handedOver.set(bytes, files);
+}
+
+/** A compound file with the real package as one stream. Names in it are in UTF-16. */
+function isEncryptedPackage(bytes: Buffer): boolean {
+  return isCompoundFile(bytes) && bytes.includes("EncryptedPackage", 0, "utf16le");
 }
 
 function findDirectory(bytes: Buffer): Directory {
@@ -163,8 +169,6 @@ function readRecord(bytes: Buffer, at: number, directoryEnd: number): DirectoryR
     version: bytes.readUInt16LE(at + 6),
     flags: bytes.readUInt16LE(at + 8),
     method: bytes.readUInt16LE(at + 10),
-    time: bytes.readUInt16LE(at + 12),
-    date: bytes.readUInt16LE(at + 14),
     checksum: bytes.readUInt32LE(at + 16),
     packedSize: bytes.readUInt32LE(at + 20),
     size: bytes.readUInt32LE(at + 24),
@@ -178,10 +182,12 @@ function readRecord(bytes: Buffer, at: number, directoryEnd: number): DirectoryR
   const isSplit = bytes.readUInt16LE(at + 34) !== 0;
   if (next > directoryEnd || isSplit || [start, packedSize, size].includes(0xffffffff))
     fail(400, "Invalid or ZIP64 Office archive entry.");
+  // Some programs give the options to empty folders too, where they say nothing.
+  const hasOptions = (flags & deflateOptions) !== 0 && packedSize > 0;
   if (
     flags & ~allowedFlags ||
     (method !== stored && method !== deflated) ||
-    (method === stored && flags & deflateOptions)
+    (method === stored && hasOptions)
   )
     fail(400, "Encrypted or unsupported Office archive compression.");
   return record;
@@ -194,7 +200,10 @@ function checkFileType({ fileType, method, size, packedSize }: DirectoryRecord, 
     fail(400, "Invalid Office archive directory data.");
 }
 
-/** Finds the data of an entry, once its own header says the same as the directory. */
+/**
+ * Finds the data of an entry, once its own header says the same as the directory. Only its
+ * time may differ: nothing is read by it.
+ */
 function locateData(bytes: Buffer, entry: Entry, directoryStart: number) {
   const at = entry.start;
   if (at + localHeaderSize > directoryStart || bytes.readUInt32LE(at) !== localSignature)
@@ -209,9 +218,7 @@ function locateData(bytes: Buffer, entry: Entry, directoryStart: number) {
   if (
     bytes.readUInt16LE(at + 4) !== entry.version ||
     bytes.readUInt16LE(at + 6) !== entry.flags ||
-    bytes.readUInt16LE(at + 8) !== entry.method ||
-    bytes.readUInt16LE(at + 10) !== entry.time ||
-    bytes.readUInt16LE(at + 12) !== entry.date
+    bytes.readUInt16LE(at + 8) !== entry.method
   )
     fail(400, "Conflicting Office archive local metadata.");
   extraFields(bytes, extraStart, extraLength, entry.rawName, entry.name);
