@@ -63,6 +63,8 @@ export async function build() {
   ]);
   // The tables of Chinese, Japanese and Korean fonts, for the text of PDF files.
   cpSync("node_modules/pdfjs-dist/cmaps", "build/cmaps", { recursive: true });
+  for (const name of ["PdfProcessLimiter.exe", "pdf-process-limiter.json"])
+    cpSync(`src/print/pdf-import/windows-limiter/${name}`, `build/${name}`);
   writeFileSync(builtFromFile, builtFrom);
 }
 
