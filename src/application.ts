@@ -48,6 +48,7 @@ import { pdfTextModel } from "./print/pdf-import/pdf-text";
 import { PdfTextController } from "./print/pdf-import/pdf-text-controller";
 import { createPrinting } from "./print/job/printing";
 import { DetachedVideoPlayer } from "./services/media/video-window/detached-video-player";
+import { TemplateLibrary } from "./services/templates/template-library";
 import { ZezavavMediaTransport } from "./services/transport/media-transport";
 import type { AppWindow, Shell } from "./shell/shell";
 import {
@@ -139,6 +140,9 @@ function buildZezavav(
     temporaryRoot: path.join(store.dataDirectory, "pdf-import"),
     onChange: () => broadcast(zezavav),
   });
+  services.templateLibrary = new TemplateLibrary(store.workspace, (model) =>
+    store.validateModel(model),
+  );
   const media = new LocalMediaLibrary();
   media.initialize(store.dataDirectory);
   services.media = media;

@@ -24,10 +24,10 @@ export interface ContentLibrary {
 }
 
 export interface TemplateLibrary {
-  list(): TemplateList;
+  list(): TemplateList | Promise<TemplateList>;
   /** The file behind an id that begins "file:". */
   fileTemplatePath(id: string): string;
   get(id: string): Pick<TemplateEntry, "name"> & { model: DocumentModel };
   /** Answers the new template's id. */
-  save(name: string, model: DocumentModel): string;
+  save(name: string, model: DocumentModel): string | Promise<string>;
 }

@@ -1,0 +1,168 @@
+// What new files can start from: the built-in templates, those that the user saved from open
+// files, and Office templates in the same folder. The folder is looked at afresh each time, so
+// that files put there by hand show up, but what hasn't changed is not read again.
+
+import { lstatSync, mkdirSync, type Stats } from "node:fs";
+import { readdir } from "node:fs/promises";
+import path from "node:path";
+import { atomicFile } from "../../core/files/atomic-file";
+import { entryAt } from "../../core/files/entry-at";
+import { explained } from "../../core/files/explained";
+import { quietly } from "../../core/files/quietly";
+import { isSameFile } from "../../core/files/read-regular-file";
+import { safePath } from "../../core/files/safe-path";
+import type { DocumentModel } from "../../core/model/document-model";
+import type { TemplateEntry, TemplateList } from "../../core/model/template";
+import type { TemplateLibrary as Library } from "../../core/services/content";
+import { takeTurns } from "../../workspace/turns";
+import {
+  readPersonalTemplate,
+  templateName,
+  type CheckModel,
+  type PersonalTemplate,
+} from "./personal-template";
+import { builtInTemplate, builtInTemplates } from "./template-catalog";
+
+const folderName = "Templates"; // in the workspace
+const personalSuffix = ".tamwick-template.json";
+const mostPersonal = 1_000; // Office templates among them
+const largestOfficeTemplate = 10 * 1024 * 1024; // bytes
+
+const officeTemplate = /\.(?:dot|dotx|dotm|(?<excel>xlt|xltx|xltm))$/i;
+const personalId = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+
+/** What was read of each file by its name, and which file that was. */
+type KnownFiles = Map<string, { file: Stats; entry: TemplateEntry }>;
+
+/** Whatever is wrong with the user's folder: the built-in templates work. */
+export class TemplateLibrary implements Library {
+  readonly #workspace: string;
+  readonly #folder: string;
+  readonly #checkModel: CheckModel;
+  #known: KnownFiles = new Map();
+
+  constructor(workspace: string, checkModel: CheckModel) {
+    this.#workspace = workspace;
+    this.#folder = path.join(workspace, folderName);
+    this.#checkModel = checkModel;
+    // Listing and saving say what is wrong with the folder.
+    quietly(() => mkdirSync(this.#folder, { recursive: true, mode: 0o700 }));
+  }
+
+  async list(): Promise<TemplateList> {
+    const entries = builtInTemplates();
+    const names = await this.#names().catch(() => undefined);
+    if (!names) return { entries, warnings: 1 };
+    const own: TemplateEntry[] = [];
+    const known: KnownFiles = new Map();
+    const yourTurn = takeTurns();
+    for (const name of names.slice(0, mostPersonal)) {
+      quietly(() => {
+        const read = this.#read(name);
+        known.set(name, read);
+        own.push(read.entry);
+      });
+      await yourTurn();
+    }
+    this.#known = known;
+    own.sort((one, other) => byName.compare(one.name, other.name));
+    return {
+      entries: [...entries, ...own],
+      warnings: Math.min(names.length, mostPersonal) - own.length,
+    };
+  }
+
+  fileTemplatePath(id: string): string {
+    const [, name = ""] = /^file:([^/]+)$/.exec(id) ?? [];
+    if (!officeTemplate.test(name)) throw new Error("Invalid Office template.");
+    return safePath(this.#workspace, `${folderName}/${name}`);
+  }
+
+  get(id: string): { name: string; model: DocumentModel } {
+    if (typeof id !== "string") throw new Error("Choose a template.");
+    if (!id.startsWith("personal:")) return builtInTemplate(id);
+    return this.#personal(id.slice("personal:".length));
+  }
+
+  async save(given: string, model: DocumentModel): Promise<string> {
+    const name = templateName(given);
+    this.#checkModel(model);
+    try {
+      this.#assertUsableFolder();
+      if (await this.#isFull()) throw new Error("The personal template library is full.");
+      const id = crypto.randomUUID();
+      const template: PersonalTemplate = { version: 1, id, name, model };
+      atomicFile(this.#file(id), JSON.stringify(template));
+      return `personal:${id}`;
+    } catch (error) {
+      throw explained(error, "Your open file is unchanged.");
+    }
+  }
+
+  #personal(id: string): PersonalTemplate {
+    return readPersonalTemplate(this.#file(id), id, this.#checkModel);
+  }
+
+  #file(id: string): string {
+    if (!personalId.test(id)) throw new Error("Invalid personal template.");
+    return safePath(this.#workspace, `${folderName}/${id}${personalSuffix}`);
+  }
+
+  /** Those of all files that look like templates. None while there is no folder. */
+  async #names(): Promise<string[]> {
+    if (!entryAt(this.#folder)) return [];
+    const names = await readdir(safePath(this.#workspace, folderName));
+    return names.filter((name) => name.endsWith(personalSuffix) || officeTemplate.test(name));
+  }
+
+  #read(name: string) {
+    const isOffice = officeTemplate.test(name);
+    const id = isOffice ? `file:${name}` : name.slice(0, -personalSuffix.length);
+    const file = lstatSync(isOffice ? this.fileTemplatePath(id) : this.#file(id));
+    const known = this.#known.get(name);
+    if (known && isSameFile(known.file, file)) return known;
+    return { file, entry: isOffice ? officeEntry(name, file) : this.#personalEntry(id) };
+  }
+
+  #personalEntry(id: string): TemplateEntry {
+    const { name, model } = this.#personal(id);
+    return {
+      id: `personal:${id}`,
+      name,
+      description: "Your saved template",
+      kind: model.kind,
+      source: "personal",
+    };
+  }
+
+  async #isFull(): Promise<boolean> {
+    // There can't be more templates than files, and those needn't be read to be counted.
+    if ((await this.#names()).length < mostPersonal) return false;
+    const { entries } = await this.list();
+    return entries.filter(({ source }) => source === "personal").length >= mostPersonal;
+  }
+
+  #assertUsableFolder() {
+    const folder = entryAt(this.#folder);
+    if (!folder || folder.isDirectory()) return;
+    const what = folder.isSymbolicLink() ? "a link" : "a file";
+    throw new Error(
+      `“${folderName}” in your Tamwick folder is ${what}. Rename it, and your templates can be saved in a folder of that name.`,
+    );
+  }
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true });
+
+function officeEntry(filename: string, file: Stats): TemplateEntry {
+  if (!file.isFile() || file.size > largestOfficeTemplate)
+    throw new Error("This template is not a regular supported file.");
+  const isExcel = officeTemplate.exec(filename)!.groups!.excel !== undefined;
+  return {
+    id: `file:${filename}`,
+    name: path.parse(filename).name,
+    description: isExcel ? "Excel template" : "Word template",
+    kind: isExcel ? "workbook" : "document",
+    source: "personal",
+  };
+}
