@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import type { Mark } from "../../documents/model/rich-document";
 import {
   atTheLimits,
   documentOf,
@@ -7,6 +8,7 @@ import {
   heading,
   item,
   paragraph,
+  text,
 } from "../../documents/testing/documents";
 import { readRichDocument } from "../../documents/word/read-document";
 import { readDocumentFormat, writeDocumentFormat } from "./document-formats";
@@ -77,16 +79,20 @@ test("the largest file opens, with an empty paragraph where there is no text", (
 });
 
 test("a text longer than a run may be goes on in the next one", () => {
-  const text = `${"a".repeat(99_999)}😀b`;
-  const { model } = readDocumentFormat(Buffer.from(text), "html");
+  const endless = `${"a".repeat(99_999)}😀b`;
+  const { model } = readDocumentFormat(Buffer.from(endless), "html");
   expect(model.doc.content![0]!.content).toMatchObject([
-    { text: text.slice(0, 99_999) },
+    { text: endless.slice(0, 99_999) },
     { text: "😀b" },
   ]);
 });
 
-test("web copies open again, each with its notice", async () => {
-  const list = documentOf(heading(2, "a"), {
+test("web copies open again, each with its notice and without deleted text", async () => {
+  const deletion: Mark = {
+    type: "deletion",
+    attrs: { id: 1, author: "Ada", date: "2024-05-31T09:00:00Z" },
+  };
+  const list = documentOf(heading(2, text("9", { type: "bold" }, deletion), "a"), {
     type: "orderedList",
     content: [item(paragraph("b"))],
   });

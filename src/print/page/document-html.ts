@@ -50,6 +50,9 @@ type Page = {
   headings: number;
 };
 
+/** By it, a page that opens as a document again knows which text a tracked change deleted. */
+export const deletedStyle = "color:#a62b36";
+
 const widestPicture = 600; // pixels
 const aroundPicture = 32; // pixels of its page
 
@@ -262,7 +265,7 @@ function markedHtml(html: string, mark: Mark, { display, look }: Page): string {
     case "insertion":
       return display === "markup" ? `<ins style="color:#167047">${html}</ins>` : html;
     case "deletion":
-      return display === "markup" ? `<del style="color:#a62b36">${html}</del>` : html;
+      return display === "markup" ? `<del style="${deletedStyle}">${html}</del>` : html;
     case "comment":
       return display === "markup" ? `<mark>${html}</mark>` : html;
     case "textStyle":

@@ -9,7 +9,8 @@ import type {
   SimpleMarkType,
 } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import { parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
+import { deletedStyle } from "../../../print/page/document-html";
+import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { htmlTableReader, type TablePlace } from "./read-table";
 
 const mostNodes = 40_000; // that are read
@@ -105,7 +106,7 @@ class PageReader {
   }
 
   #inline(node: HtmlNode, depth: number, marks: Mark[]): InlineNode[] {
-    if (node.kind === "element" && leftOut.has(node.name)) return [];
+    if (node.kind === "element" && (leftOut.has(node.name) || isDeletedHere(node))) return [];
     this.#count(depth);
     if (node.kind === "comment") return [];
     if (node.kind === "text") return this.#textRun(shownText(node.text), marks);
@@ -134,6 +135,14 @@ class PageReader {
     if (this.#nodes > mostNodes || depth > deepestNode)
       throw new Error("This web document is too complex. The original is unchanged.");
   }
+}
+
+/**
+ * Whether a tracked change of one of our own pages deleted the text. What other pages strike
+ * out, such as an old price, belongs to their text.
+ */
+function isDeletedHere(element: HtmlElement): boolean {
+  return element.name === "del" && htmlAttribute(element, "style") === deletedStyle;
 }
 
 /** Some programs mark fields with control characters, which no browser shows. */
