@@ -21,6 +21,8 @@ export type OrganizerConflict = {
   action: "save" | "delete";
   value: OrganizerItem;
   error: string;
+  /** The server will never take it, for the reason that `error` gives. */
+  isRefused?: boolean | undefined;
 };
 
 export type OrganizerView = {

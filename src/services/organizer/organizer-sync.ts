@@ -144,7 +144,8 @@ export class OrganizerSync {
     } catch (error) {
       const { status, message } = error as LibraryRefusal;
       if (operation.action === "delete" && status === 404) return { operation };
-      if (isRefused(error) || status === 409) return { operation, refusal: message };
+      if (status === 409) return { operation, refusal: message };
+      if (isRefused(error)) return { operation, refusal: message, isRefused: true };
       throw error;
     }
   }

@@ -10,12 +10,14 @@ export type AnsweredChange = {
   item?: OrganizerItem | undefined;
   /** Why the server did not take it. */
   refusal?: string | undefined;
+  /** It never will. Otherwise the item was changed on another device, too. */
+  isRefused?: boolean;
 };
 
 export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChange[]): void {
   for (const change of answered)
     if (change.refusal === undefined) takeOver(cache, change);
-    else noteConflict(cache, change.operation, change.refusal);
+    else noteConflict(cache, change, change.refusal);
 }
 
 function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
@@ -33,10 +35,11 @@ function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
 }
 
 /** The user's version stays until he chooses. */
-function noteConflict(cache: CacheEdit, operation: OrganizerOperation, error: string) {
+function noteConflict(cache: CacheEdit, { operation, isRefused }: AnsweredChange, error: string) {
   const isOther = ({ kind, id }: Pick<OrganizerOperation, "kind" | "id">) =>
     kind !== operation.kind || id !== operation.id;
   const { unanswered, ...refused } = waitingChange(cache, operation) ?? operation;
-  if (cache.conflicts.every(isOther)) cache.conflicts = [...cache.conflicts, { ...refused, error }];
+  const conflict = { ...refused, error, ...(isRefused && { isRefused }) };
+  if (cache.conflicts.every(isOther)) cache.conflicts = [...cache.conflicts, conflict];
   cache.pending = cache.pending.filter(isOther);
 }

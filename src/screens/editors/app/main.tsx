@@ -7,7 +7,7 @@ import "./work-area/section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
-import { loadLikelyScreens } from "./on-demand";
+import { loadLikelyScreens, quietStart } from "./on-demand";
 
 const app = new AppWindow(window.tamwick);
 
@@ -19,5 +19,4 @@ createRoot(document.getElementById("root")!).render(
 );
 
 // Nobody waits for an editor's code when a first file opens.
-const quietStart = 1000; // ms
 setTimeout(() => requestIdleCallback(loadLikelyScreens), quietStart);

@@ -1,5 +1,8 @@
 import { lazy, type ComponentType } from "react";
 
+/** From when on nobody waits for the window any more, in ms. */
+export const quietStart = 1000;
+
 const likely: (() => Promise<unknown>)[] = [];
 
 /**

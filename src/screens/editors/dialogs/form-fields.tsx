@@ -16,6 +16,7 @@ type FieldProps<Value> = {
 type TextFieldProps = FieldProps<string> & {
   maxLength?: number;
   required?: boolean;
+  readOnly?: boolean;
   placeholder?: string;
   /** Gets the keyboard in place of the first field. */
   autoFocus?: boolean;

@@ -36,7 +36,7 @@ export function useKeptPlace(
     onFocus: ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
       // Dialogs are drawn elsewhere, but tell of their focus here, too.
       if (!currentTarget.contains(target)) return;
-      const entry = target.closest("tr, li");
+      const entry = target.closest("tr, li, [role=listitem]");
       const row = [...currentTarget.querySelectorAll(main)].findIndex((each) =>
         entry?.contains(each),
       );

@@ -40,7 +40,7 @@ export type HostedScreens = {
       Report
   >;
   OrganizerPanel: ComponentType<{ kind: "tasks" | "calendar" | "contacts" } & Report>;
-  MailPanel: ComponentType<{ registerFlush: (flush: Flush | null) => void } & Report>;
+  MailPanel: ComponentType<{ registerFlush: (flush: Flush | null) => void } & Generation & Report>;
   PhotoViewer: ComponentType<
     { rows: ShellPhoto[]; initialKey: string; onClose: () => void } & Report
   >;
@@ -48,7 +48,7 @@ export type HostedScreens = {
 
 /**
  * Filled as the screens are built, each by one line such as
- * `MailPanel: onDemand(async () => (await import("../../../library/mail-panel")).MailPanel)`.
+ * `MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel)`.
  */
 export const hostedScreens: Partial<HostedScreens> = {
   DocumentEditor: onDemand(
@@ -60,7 +60,11 @@ export const hostedScreens: Partial<HostedScreens> = {
     { isLikely: true },
   ),
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
+  MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel),
   MediaPlayer: onDemand(
     async () => (await import("../../../library/media/media-player")).MediaPlayer,
+  ),
+  OrganizerPanel: onDemand(
+    async () => (await import("../../../library/organizer/organizer-panel")).OrganizerPanel,
   ),
 };

@@ -25,8 +25,9 @@ function useLife(name: string) {
 }
 
 const screens: Partial<HostedScreens> = {
-  MailPanel({ registerFlush }) {
+  MailPanel({ registerFlush, connectionGeneration }) {
     useLife("mail");
+    useEffect(() => void seen.push(`account ${connectionGeneration}`), [connectionGeneration]);
     useEffect(() => registerFlush(async () => void seen.push("letter kept")), [registerFlush]);
     return <p>A half-written letter</p>;
   },
@@ -58,22 +59,23 @@ const show = (section: Section) => act(async () => app.chooseSection(section));
 const isVisible = (text: string) =>
   [...document.querySelectorAll("p")].some((p) => p.textContent === text && !p.closest("[hidden]"));
 
-test("mail begins when it is first shown, and a letter outlives a look elsewhere", async () => {
+test("mail begins out of sight, soon after the start", async () => {
   expect(seen).toEqual([]);
+  const drawn = async () => (await act(async () => {}), seen);
+  await expect.poll(drawn, { timeout: 5_000 }).toContain("mail comes");
+  expect(isVisible("A half-written letter")).toBe(false);
+});
+
+test("a letter outlives a look elsewhere and another account", async () => {
   await show("mail");
   await show("documents");
   expect(isVisible("A half-written letter")).toBe(false);
   await act(() => tamwick.flush());
   await show("mail");
   expect(isVisible("A half-written letter")).toBe(true);
-  expect(seen).toEqual(["mail comes", "letter kept"]);
-});
-
-test("another account gets a mail panel of its own", async () => {
-  await show("mail");
   const { connection } = tamwick.status;
   await act(async () => tamwick.sendStatus({ connection: { ...connection, generation: 1 } }));
-  expect(seen).toEqual(["mail comes", "mail goes", "mail comes"]);
+  expect(seen).toEqual(["mail comes", "account 0", "letter kept", "account 1"]);
 });
 
 test("a handed-over song shows and starts the player", async () => {

@@ -1,12 +1,13 @@
 // What each section shows while no editor is in front. Players and mail stay in
 // the page once they were shown, so that neither music nor a letter breaks off.
+// Mail begins by itself soon after the start: it collects what is read later.
 
-import { Suspense, useState, type ReactNode } from "react";
+import { Suspense, useEffect, useState, type ReactNode } from "react";
 import { notAvailable } from "../../../../core/model/not-available";
 import { QuietPanel } from "../../../look/quiet-panel";
 import { useApp, useWindowState } from "../app-context";
 import { FaultBoundary } from "../fault-boundary";
-import { onDemand } from "../on-demand";
+import { onDemand, quietStart } from "../on-demand";
 import { sections, type Section } from "../sections";
 import { visibleFile } from "../visible-file";
 import { HomePanel } from "./home-panel";
@@ -23,6 +24,7 @@ export function SectionScreens({ screens }: Screens) {
   const shown = useWindowState((state) => (visibleFile(state) ? null : state.section));
   const connectionGeneration = useWindowState((state) => state.status!.connection.generation);
   const shellSelection = useWindowState((state) => state.shellMedia);
+  const isQuiet = useQuietStart();
   const { MediaPlayer, MailPanel } = screens;
   const { report } = app;
   return (
@@ -41,8 +43,8 @@ export function SectionScreens({ screens }: Screens) {
           </Kept>
         ))}
       {MailPanel && (
-        <Kept key={connectionGeneration} isShown={shown === "mail"}>
-          <MailPanel report={report} registerFlush={app.registerMailFlush} />
+        <Kept isShown={shown === "mail"} isWanted={isQuiet}>
+          <MailPanel registerFlush={app.registerMailFlush} {...{ connectionGeneration, report }} />
         </Kept>
       )}
     </>
@@ -104,12 +106,29 @@ const notBuilt: Partial<Record<Section, string>> = {
   mail: notAvailable("Mail"),
 };
 
-/** Built when it is first shown, and hidden afterwards instead of taken down. */
-function Kept({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+/** True once the window has had its time to start. */
+function useQuietStart(): boolean {
+  const [isQuiet, setQuiet] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setQuiet(true), quietStart);
+    return () => clearTimeout(timer);
+  }, []);
+  return isQuiet;
+}
+
+type KeptProps = {
+  isShown: boolean;
+  /** Out of sight, too. */
+  isWanted?: boolean;
+  children: ReactNode;
+};
+
+/** Built when it is first shown or wanted, and hidden afterwards instead of taken down. */
+function Kept({ isShown, isWanted = false, children }: KeptProps) {
   const [wasShown, setWasShown] = useState(isShown);
   if (isShown && !wasShown) setWasShown(true);
   return (
-    (isShown || wasShown) && (
+    (isShown || wasShown || isWanted) && (
       <div className="kept" hidden={!isShown}>
         <FaultBoundary>
           <Suspense>{children}</Suspense>

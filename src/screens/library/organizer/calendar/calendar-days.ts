@@ -1,0 +1,85 @@
+// Which days a calendar shows, and which appointments fall on them. All of it is local time,
+// and days are counted by the calendar: where the clocks change, they have 23 or 25 hours.
+
+import { calendarTime } from "../../../../core/model/calendar-time";
+import type { OrganizerItem } from "../../../../core/model/organizer";
+
+export const calendarViews = ["Day", "Week", "Month", "Agenda"] as const;
+export type CalendarViewName = (typeof calendarViews)[number];
+
+const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(undefined, options);
+export const monthTitle = format({ month: "long", year: "numeric" });
+export const dayTitle = format({ weekday: "long", month: "long", day: "numeric" });
+export const shortDate = format({ month: "short", day: "numeric", year: "numeric" });
+export const timeOfDay = format({ hour: "numeric", minute: "2-digit" });
+export const shortWeekday = format({ weekday: "short" });
+
+export function startOfDay(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate());
+}
+
+export function addDays(date: Date, days: number): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);
+}
+
+/** The first day of a month, counted from that of the date. */
+export function firstOfMonth(date: Date, months = 0): Date {
+  return new Date(date.getFullYear(), date.getMonth() + months, 1);
+}
+
+export function isSameDay(one: Date, other: Date): boolean {
+  return startOfDay(one).getTime() === startOfDay(other).getTime();
+}
+
+export function daysShown(view: CalendarViewName, selected: Date): Date[] {
+  const first = view === "Month" ? firstOfMonth(selected) : startOfDay(selected);
+  const isWhole = view === "Month" || view === "Week"; // from a Sunday on
+  const start = isWhole ? addDays(first, -first.getDay()) : first;
+  return Array.from({ length: dayCount(view, first) }, (_, day) => addDays(start, day));
+}
+
+function dayCount(view: CalendarViewName, first: Date): number {
+  if (view === "Day") return 1;
+  if (view === "Week") return 7;
+  if (view === "Agenda") return 30;
+  const length = addDays(firstOfMonth(first, 1), -1).getDate();
+  return Math.ceil((first.getDay() + length) / 7) * 7;
+}
+
+export type Appointment = { row: OrganizerItem; start: number; end: number };
+
+/**
+ * Reads the times of appointments, each only once. It holds for one time zone: after a journey,
+ * a whole day begins at another moment.
+ */
+export function appointmentReader(): (row: OrganizerItem) => Appointment {
+  const read = new WeakMap<OrganizerItem, Appointment>();
+  return (row) => {
+    let appointment = read.get(row);
+    if (!appointment) {
+      const start = calendarTime(row.start_time, row.all_day);
+      appointment = { row, start, end: calendarTime(row.end_time, row.all_day) || start };
+      read.set(row, appointment);
+    }
+    return appointment;
+  };
+}
+
+/** For each of these days, which follow each other, what happens on it, the earliest first. */
+export function appointmentsOn(
+  days: readonly Date[],
+  appointments: readonly Appointment[],
+): Appointment[][] {
+  const starts = [...days, addDays(days.at(-1)!, 1)].map(Number);
+  const [first, last] = [starts[0]!, starts.at(-1)!];
+  // One without duration still happens on its day.
+  const endOf = ({ start, end }: Appointment) => Math.max(end, start + 1);
+  const inRange = appointments
+    .filter((appointment) => appointment.start < last && endOf(appointment) > first)
+    .sort((one, other) => one.start - other.start);
+  return days.map((_, day) =>
+    inRange.filter(
+      (appointment) => appointment.start < starts[day + 1]! && endOf(appointment) > starts[day]!,
+    ),
+  );
+}

@@ -1,0 +1,41 @@
+// Finds items by any of their fields, while the user types.
+
+import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { labelOf, textIn } from "./organizer-items";
+
+/** Nobody sees these, and nobody looks for them. */
+const hiddenFields = new Set(["id", "series_id", "updated_at", "photo", "avatar", "color"]);
+
+const texts = new WeakMap<OrganizerItem, string>();
+
+export function findItems(items: readonly OrganizerItem[], search: string): OrganizerItem[] {
+  const wanted = search.toLowerCase();
+  return items.filter((item) => !wanted || searchedText(item).includes(wanted));
+}
+
+/** In lower case. Worked out once for each item, not for each key. */
+function searchedText(item: OrganizerItem): string {
+  let text = texts.get(item);
+  if (text === undefined) {
+    const fields = Object.entries(item).filter(([field]) => !hiddenFields.has(field));
+    text = textsIn(fields.map(([, value]) => value)).toLowerCase();
+    texts.set(item, text);
+  }
+  return text;
+}
+
+function textsIn(value: unknown): string {
+  if (typeof value === "string") return value;
+  return value && typeof value === "object" ? Object.values(value).map(textsIn).join("\n") : "";
+}
+
+const { compare } = new Intl.Collator();
+
+export function sortItems(kind: OrganizerKind, items: readonly OrganizerItem[]): OrganizerItem[] {
+  if (kind !== "calendar")
+    return items.toSorted((one, other) => compare(labelOf(one), labelOf(other)));
+  const start = (item: OrganizerItem) => textIn(item, "start_time");
+  return items.toSorted(
+    (one, other) => Number(start(one) > start(other)) - Number(start(one) < start(other)),
+  );
+}

@@ -1,0 +1,21 @@
+// Times as fields for date and time show them: local, to the minute, without a zone.
+
+import { calendarTime } from "../../../core/model/calendar-time";
+
+/** Of a moment in milliseconds since 1970, such as "2026-05-01T09:30". */
+export function localDateTimeValue(time: number): string {
+  const zone = new Date(time).getTimezoneOffset() * 60_000;
+  return new Date(time - zone).toISOString().slice(0, 16);
+}
+
+/** What a field shows of a stored time. `isDay` is true for those that stand for whole days. */
+export function shownTime(stored: unknown, isDay = false): string {
+  const time = calendarTime(stored, isDay);
+  return Number.isNaN(time) ? "" : localDateTimeValue(time);
+}
+
+/** A day is stored as its midnight in UTC, which stands for the same day everywhere. */
+export function storedTime(shown: string, isDay = false): string {
+  if (!shown) return "";
+  return isDay ? `${shown.slice(0, 10)}T00:00:00.000Z` : new Date(shown).toISOString();
+}

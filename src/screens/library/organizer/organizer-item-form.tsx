@@ -1,0 +1,165 @@
+// The dialog in which a contact, an appointment or a task is written, or only read.
+
+import { useState } from "react";
+import { calendarTime } from "../../../core/model/calendar-time";
+import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { DialogForm } from "../../editors/dialogs/dialog-form";
+import { useDialogWork, type Refusal } from "../../editors/dialogs/dialog-work";
+import {
+  CheckField,
+  ChoiceField,
+  TextField,
+  type Choices,
+} from "../../editors/dialogs/form-fields";
+import { dayTitle } from "./calendar/calendar-days";
+import { ContactMonogram } from "./contact-monogram";
+import { shownTime, storedTime } from "./local-time";
+import { labelOf, organizerKinds, textIn, wordsOf } from "./organizer-items";
+import { TimeField } from "./time-field";
+
+const longestEmail = 254;
+const longestLine = 200;
+const longestNotes = 5_000;
+
+type TimeName = "start_time" | "end_time" | "due_date";
+
+type OrganizerItemFormProps = {
+  kind: OrganizerKind;
+  value: OrganizerItem;
+  onClose: () => void;
+  /** Gets the item with all its fields. A refusal, given or thrown, leaves the form open. */
+  onSave: (item: OrganizerItem) => Refusal | Promise<Refusal>;
+};
+
+export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerItemFormProps) {
+  const work = useDialogWork();
+  const [item, setItem] = useState(value);
+  const [given] = useState(() => shownTimes(value));
+  const [times, setTimes] = useState(given);
+  const isDay = !!item.all_day;
+  const readOnly = !!value.readOnly;
+  const action = readOnly ? "View" : value.id ? "Edit" : "New";
+
+  async function save() {
+    if (!readOnly && (await work.run(() => onSave(editedItem())))) onClose();
+  }
+
+  /** Times that nobody touched keep their texts: the fields show less than these may say. */
+  function editedItem(): OrganizerItem {
+    const edited = { ...item };
+    for (const name of Object.keys(times) as TimeName[])
+      if (times[name] !== given[name] || (name !== "due_date" && isDay !== !!value.all_day))
+        edited[name] = storedTime(times[name]!, name !== "due_date" && isDay);
+    if (kind === "tasks") edited.due_date ||= null;
+    return edited;
+  }
+
+  const field = (name: string) => ({
+    value: textIn(item, name),
+    readOnly,
+    onChange: (text: string) => setItem({ ...item, [name]: text }),
+  });
+  const line = (name: string, maxLength = longestLine) => ({ ...field(name), maxLength });
+  const notes = (name: string) => ({ ...field(name), lines: 5, maxLength: longestNotes });
+  const time = (name: TimeName) => ({
+    value: times[name] ?? "",
+    readOnly,
+    onChange: (text: string) => setTimes({ ...times, [name]: text }),
+  });
+  const choice = (name: string, usual: string[]) => ({
+    value: textIn(item, name),
+    choices: choicesFor(textIn(value, name), usual),
+    disabled: readOnly,
+    onChange: (chosen: string) => setItem({ ...item, [name]: chosen }),
+  });
+
+  return (
+    <DialogForm
+      title={`${action} ${organizerKinds[kind].one}`}
+      work={work}
+      onSubmit={() => void save()}
+      onClose={onClose}
+      actions={
+        <>
+          <button type="button" disabled={work.isBusy} onClick={onClose}>
+            Cancel
+          </button>
+          {!readOnly && (
+            <button type="submit" className="primary" disabled={work.isBusy}>
+              Save
+            </button>
+          )}
+        </>
+      }
+    >
+      {kind === "contacts" && (
+        <>
+          {value.id && (
+            <div className="contact-heading">
+              <ContactMonogram contact={value} />
+              <strong>{labelOf(value)}</strong>
+            </div>
+          )}
+          <TextField caption="Name" {...line("name")} required />
+          <TextField caption="Email" {...line("email", longestEmail)} />
+          <TextField caption="Phone" {...line("phone")} />
+          <TextField caption="Notes" {...notes("notes")} />
+        </>
+      )}
+      {kind === "calendar" && (
+        <>
+          <TextField caption="Title" {...line("title")} required />
+          <div className="field-grid">
+            <TimeField caption="Start" {...time("start_time")} isDay={isDay} required />
+            <TimeField caption="End" {...time("end_time")} isDay={isDay} required />
+          </div>
+          {isDay && <LastDay {...times} />}
+          <TextField caption="Description" {...notes("description")} />
+          <CheckField
+            caption="All-day event"
+            value={isDay}
+            disabled={readOnly}
+            onChange={(all_day) => setItem({ ...item, all_day })}
+          />
+        </>
+      )}
+      {kind === "tasks" && (
+        <>
+          <TextField caption="Title" {...line("title")} required />
+          <TextField caption="Description" {...notes("description")} />
+          <div className="field-grid">
+            <TimeField caption="Due date" {...time("due_date")} />
+            <ChoiceField
+              caption="Status"
+              {...choice("status", ["pending", "in_progress", "completed"])}
+            />
+            <ChoiceField caption="Priority" {...choice("priority", ["low", "medium", "high"])} />
+          </div>
+        </>
+      )}
+    </DialogForm>
+  );
+}
+
+function shownTimes({ start_time, end_time, due_date, all_day }: OrganizerItem) {
+  const times: Partial<Record<TimeName, string>> = {};
+  if (start_time !== undefined) times.start_time = shownTime(start_time, !!all_day);
+  if (end_time !== undefined) times.end_time = shownTime(end_time, !!all_day);
+  if (due_date !== undefined) times.due_date = shownTime(due_date);
+  return times;
+}
+
+/** Servers know more than the usual words. Theirs stays as it is until another one is chosen. */
+function choicesFor(given: string, usual: string[]): Choices<string> {
+  const values = usual.includes(given) ? usual : [given, ...usual];
+  return values.map((value) => [value, wordsOf(value)]);
+}
+
+/** An event that takes several days ends when its last day is over: as the next one begins. */
+function LastDay({ start_time = "", end_time = "" }: Partial<Record<TimeName, string>>) {
+  const [start, end] = [start_time, end_time].map((time) => calendarTime(time.slice(0, 10)));
+  if (!(start! < end!)) return null;
+  const last = new Date(end!);
+  last.setDate(last.getDate() - 1);
+  return <p className="field-hint">The last day of this event is {dayTitle.format(last)}.</p>;
+}

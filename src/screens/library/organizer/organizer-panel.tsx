@@ -1,0 +1,185 @@
+// The tasks, calendar and contacts sections: what there is of one kind, also without a
+// connection, and what still has to reach the server.
+
+import { CalendarX2, MapPinHouse, Plus, RefreshCw, Search } from "lucide-react";
+import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from "react";
+import type {
+  OrganizerConflict,
+  OrganizerItem,
+  OrganizerView,
+} from "../../../core/model/organizer";
+import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+import { useKeptPlace } from "../files/keep-place";
+import { CalendarDeleteDialog } from "./calendar/calendar-delete-dialog";
+import { CalendarView } from "./calendar/calendar-view";
+import { ConflictNotices } from "./conflict-notices";
+import { DeleteItemDialog } from "./delete-item-dialog";
+import { findItems, sortItems } from "./find-items";
+import { ItemList } from "./item-list";
+import { OrganizerItemForm } from "./organizer-item-form";
+import { changedFields, organizerItemDefaults, organizerKinds } from "./organizer-items";
+import "./organizer-panel.css";
+import { useOrganizerView } from "./use-organizer-view";
+import { WorkSettingsDialog } from "./work-settings/work-settings-dialog";
+
+type OrganizerPanelProps = ComponentProps<HostedScreens["OrganizerPanel"]>;
+
+type OpenDialog =
+  { edited: OrganizerItem } | { deleted: OrganizerItem } | "cleanup" | "work settings" | null;
+
+const noItems: readonly OrganizerItem[] = [];
+
+export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
+  const { view, reload } = useOrganizerView(kind, report);
+  const [search, setSearch] = useState("");
+  const [dialog, setDialog] = useState<OpenDialog>(null);
+  const [isSyncing, setSyncing] = useState(false);
+  const panel = useRef<HTMLDivElement>(null);
+  const { onFocus } = useKeptPlace(panel, !dialog, ".open-item");
+  const items = view?.items ?? noItems;
+  const sorted = useMemo(() => sortItems(kind, items), [kind, items]);
+  const found = useMemo(() => findItems(sorted, search.trim()), [sorted, search]);
+  const { one } = organizerKinds[kind];
+  const close = () => setDialog(null);
+  const open = (edited: OrganizerItem) => setDialog({ edited });
+  const askToDelete = (deleted: OrganizerItem) => setDialog({ deleted });
+
+  async function sync() {
+    setSyncing(true);
+    try {
+      await zezavavRequest("organizerSync");
+    } catch (failure) {
+      report(failureMessage(failure));
+    }
+    await reload();
+    setSyncing(false);
+  }
+
+  // A new account is empty until its first sync.
+  const isNew = view && !view.local && view.updated === null;
+  const syncNew = useEffectEvent(() => void sync());
+  useEffect(() => {
+    if (isNew) syncNew();
+  }, [isNew]);
+
+  async function resolve({ operationId }: OrganizerConflict, choice: "server" | "copy") {
+    try {
+      await zezavavRequest("organizerResolve", { operationId, choice });
+    } catch (failure) {
+      return report(failureMessage(failure));
+    }
+    void reload(); // the notice goes at once, even if the server takes its time
+    await sync();
+  }
+
+  /** Only what was changed travels, so that another computer's edit of other fields stays. */
+  async function save(item: OrganizerItem, shown: OrganizerItem) {
+    if (!shown.id) await zezavavRequest("organizerSave", { kind, value: item });
+    else {
+      const value = changedFields(item, shown);
+      if (Object.keys(value).length === 1) return; // the id alone
+      await zezavavRequest("organizerSave", { kind, value, shown });
+    }
+    void reload();
+  }
+
+  return (
+    <div className="organizer-panel" ref={panel} onFocus={onFocus}>
+      <header>
+        <button
+          type="button"
+          className="primary"
+          onClick={() => open({ ...organizerItemDefaults[kind] })}
+        >
+          <Plus size={18} aria-hidden="true" />
+          New {one}
+        </button>
+        {kind === "calendar" && (
+          <>
+            <button type="button" onClick={() => setDialog("work settings")}>
+              <MapPinHouse size={18} aria-hidden="true" />
+              Work location & out of office
+            </button>
+            <button type="button" onClick={() => setDialog("cleanup")}>
+              <CalendarX2 size={18} aria-hidden="true" />
+              Clean up past items
+            </button>
+          </>
+        )}
+        <span className="search-field">
+          <Search size={16} aria-hidden="true" />
+          <input
+            type="search"
+            aria-label={`Search ${kind}`}
+            placeholder={`Search ${kind}`}
+            value={search}
+            onChange={({ target }) => setSearch(target.value)}
+          />
+        </span>
+        <button
+          type="button"
+          disabled={isSyncing || !view || view.local}
+          onClick={() => void sync()}
+        >
+          <RefreshCw size={18} aria-hidden="true" />
+          {isSyncing ? "Syncing…" : "Sync now"}
+        </button>
+      </header>
+      <p className="organizer-status" role="status">
+        {view && statusOf(view)}
+      </p>
+      {view && (
+        <ConflictNotices
+          conflicts={view.conflicts}
+          isBusy={isSyncing}
+          onResolve={(conflict, choice) => void resolve(conflict, choice)}
+        />
+      )}
+      {view && kind === "calendar" && (
+        <CalendarView rows={found} search={search.trim()} onEdit={open} onDelete={askToDelete} />
+      )}
+      {view && kind !== "calendar" && (
+        <ItemList kind={kind} items={found} onOpen={open} onDelete={askToDelete} />
+      )}
+      {dialog === "work settings" && (
+        <WorkSettingsDialog onClose={close} onSaved={() => void sync()} />
+      )}
+      {dialog && typeof dialog === "object" && "edited" in dialog && (
+        <OrganizerItemForm
+          kind={kind}
+          value={dialog.edited}
+          onClose={close}
+          onSave={(item) => save(item, dialog.edited)}
+        />
+      )}
+      {dialog && typeof dialog === "object" && "deleted" in dialog && kind !== "calendar" && (
+        <DeleteItemDialog
+          kind={kind}
+          item={dialog.deleted}
+          onClose={close}
+          onDone={() => void reload()}
+        />
+      )}
+      {kind === "calendar" &&
+        dialog &&
+        (dialog === "cleanup" || (typeof dialog === "object" && "deleted" in dialog)) && (
+          <CalendarDeleteDialog
+            event={dialog === "cleanup" ? undefined : dialog.deleted}
+            onClose={close}
+            onDone={() => {
+              close();
+              void reload();
+            }}
+          />
+        )}
+    </div>
+  );
+}
+
+function statusOf({ local, pending, status }: OrganizerView): string {
+  if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
+  if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
+  return status || "Protected offline cache. Automatic sync follows your network preference.";
+}

@@ -1,0 +1,69 @@
+// What stands below each letter: a few words, and a small picture.
+
+import { useState } from "react";
+import { TextField } from "../../../editors/dialogs/form-fields";
+import type { WorkSettingsPart } from "./work-settings-form";
+
+const longestSignature = 2_000;
+const largestPicture = 70_000; // bytes
+const pictureTypes = ["image/png", "image/jpeg"];
+
+type SignatureProps = WorkSettingsPart & { onProblem: (problem: string) => void };
+
+export function Signature({ form: { signature, image }, onChange, onProblem }: SignatureProps) {
+  const [isReading, setReading] = useState(false);
+
+  async function choose(file: File | undefined) {
+    if (!file) return;
+    if (!pictureTypes.includes(file.type) || file.size > largestPicture)
+      return onProblem("Choose a PNG or JPEG under 70 KB.");
+    setReading(true);
+    try {
+      onChange({ image: await dataAddress(file) });
+    } catch {
+      onProblem("The image could not be opened.");
+    }
+    setReading(false);
+  }
+
+  return (
+    <>
+      <TextField
+        caption="Email signature"
+        lines={3}
+        maxLength={longestSignature}
+        value={signature}
+        onChange={(signature) => onChange({ signature })}
+      />
+      <label>
+        Signature image (optional)
+        <input
+          type="file"
+          accept={pictureTypes.join(",")}
+          disabled={isReading}
+          onChange={({ target }) => {
+            void choose(target.files?.[0]);
+            target.value = ""; // the same file may be chosen again
+          }}
+        />
+      </label>
+      {image && (
+        <div className="signature-picture">
+          <img src={image} alt="Signature preview" />
+          <button type="button" onClick={() => onChange({ image: "" })}>
+            Remove image
+          </button>
+        </div>
+      )}
+    </>
+  );
+}
+
+function dataAddress(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error!);
+    reader.readAsDataURL(file);
+  });
+}

@@ -1,0 +1,55 @@
+// The settings as the dialog shows them, and back.
+
+import type { WorkSettings } from "../../../../core/model/organizer";
+import { localDateTimeValue, shownTime, storedTime } from "../local-time";
+
+/** Places that everybody knows. Any other one is the user's own. */
+export const usualLocations = ["Office", "Home", "Remote"] as const;
+
+export type WorkSettingsForm = {
+  location: string;
+  isOwnLocation: boolean;
+  shareLocation: boolean;
+  isAway: boolean;
+  /** Local times, as fields show them. */
+  start: string;
+  end: string;
+  reply: string;
+  signature: string;
+  /** A data address. */
+  image: string;
+};
+
+export type WorkSettingsPart = {
+  form: WorkSettingsForm;
+  onChange: (changes: Partial<WorkSettingsForm>) => void;
+};
+
+const day = 86_400_000; // ms
+
+export function formOf(settings: WorkSettings, now: number): WorkSettingsForm {
+  const { location, shareLocation, away, signature, image } = settings;
+  return {
+    location: location ?? "",
+    isOwnLocation: !!location && !(usualLocations as readonly string[]).includes(location),
+    shareLocation: shareLocation === true || !location,
+    isAway: !!away,
+    start: away ? shownTime(away.start) : localDateTimeValue(now),
+    end: away ? shownTime(away.end) : localDateTimeValue(now + day),
+    reply: away?.reply || "I am out of the office and will respond when I return.",
+    signature: signature ?? "",
+    image: image ?? "",
+  };
+}
+
+/** `revision` is that of the settings that the form shows. */
+export function settingsOf(form: WorkSettingsForm, revision: unknown, mail: boolean): WorkSettings {
+  const { location, shareLocation, isAway, start, end, reply, signature, image } = form;
+  return {
+    revision,
+    location,
+    shareLocation,
+    away: isAway ? { start: storedTime(start), end: storedTime(end), reply } : null,
+    ...(mail && { signature, image }),
+  };
+}
