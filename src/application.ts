@@ -9,6 +9,7 @@ import { flushPage, receiveFlushed } from "./core/app/flush";
 import { answerPrivateAddresses } from "./core/app/private-addresses";
 import { playbackLibrary } from "./core/app/playback-library";
 import { quit } from "./core/app/quit";
+import { renderPhoto } from "./core/app/render-photo";
 import { requireKeyring } from "./core/app/require-keyring";
 import { sayFailedStart } from "./core/app/say-failed-start";
 import { receiveShellFile } from "./core/app/shell-files";
@@ -41,6 +42,8 @@ import { writeRichDocument } from "./documents/word/write-document";
 import { AttachmentStaging } from "./services/mail/attachment-staging";
 import { MailImages } from "./services/mail/pictures/mail-images";
 import { OrganizerStore } from "./services/organizer/organizer-store";
+import { ContentLibrary } from "./services/content/content-library";
+import { largestFile, photoLimits } from "./services/content/photo-header";
 import { LocalMediaLibrary } from "./services/media/local/local-media-library";
 import { zezavavArtwork } from "./services/media/server/artwork";
 import { ServerMediaLibrary } from "./services/media/server/server-media-library";
@@ -148,6 +151,13 @@ function buildZezavav(
   services.media = media;
   const connection = buildConnection(shell, store, services, () => broadcast(zezavav));
   services.connection = connection;
+  services.contentLibrary = new ContentLibrary(connection, {
+    workspace: store.workspace,
+    renderPhoto: (bytes, width) => renderPhoto(shell.pictures, bytes, width),
+    validatePhoto: (bytes) => services.pictureTools!.validateNativeRaster(bytes, photoLimits),
+    commitCopy: (target, bytes) =>
+      store.commitCopy(target, bytes, { maxPreviousBytes: largestFile }),
+  });
   services.workspaceFiles = new WorkspaceCatalog(
     store.workspace,
     path.join(programs, "catalog-program.js"),

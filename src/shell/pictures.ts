@@ -1,22 +1,27 @@
 // Decodes and scales pictures. The decoder is loaded with the first picture: a
 // start without one doesn't pay for it.
 
-import type { PictureLimits, Pictures, PictureSize } from "./shell";
+import type { PictureLimits, Pictures } from "./shell";
 
 const usualLimits: PictureLimits = { pixels: 100_000_000 };
 const jpegQualities = [90, 75, 50]; // the first that fits
 
 export const pictures: Pictures = {
   async size(bytes, limits = usualLimits) {
-    return (await decode(bytes, limits))?.size;
+    const picture = await opened(bytes, limits);
+    const pixels = await unlessDamaged(picture.raw().toBuffer({ resolveWithObject: true }));
+    return pixels && { width: pixels.info.width, height: pixels.info.height };
   },
 
   async scale(bytes, newSize, limits = usualLimits) {
-    const picture = await decode(bytes, limits);
-    if (!picture) return undefined;
-    const { width, height } = newSize(picture.size);
-    const png = picture.pixels.resize(width, height, { fit: "fill" }).png({ compressionLevel: 6 });
-    return new Uint8Array(await png.toBuffer());
+    const picture = await opened(bytes, limits);
+    // Of a large photo the decoder reads only as many pixels as the small one needs.
+    const { autoOrient: size } = (await unlessDamaged(picture.metadata())) ?? {};
+    if (!size) return undefined;
+    const { width, height } = newSize(size);
+    const png = picture.resize(width, height, { fit: "fill" }).png({ compressionLevel: 6 });
+    const scaled = await unlessDamaged(png.toBuffer());
+    return scaled && new Uint8Array(scaled);
   },
 
   async upright(bytes, maxBytes) {
@@ -32,20 +37,13 @@ export const pictures: Pictures = {
   },
 };
 
-async function decode(bytes: Uint8Array, limits: PictureLimits) {
+async function opened(bytes: Uint8Array, { pixels }: PictureLimits) {
   const { default: sharp } = await import("sharp");
-  try {
-    const { data, info } = await sharp(bytes, {
-      limitInputPixels: limits.pixels,
-      failOn: "truncated",
-      sequentialRead: true,
-    })
-      .autoOrient()
-      .raw()
-      .toBuffer({ resolveWithObject: true });
-    const size: PictureSize = { width: info.width, height: info.height };
-    return { size, pixels: sharp(data, { raw: { ...size, channels: info.channels } }) };
-  } catch {
-    return undefined; // the decoder has no other word for damaged, foreign and too large
-  }
+  const options = { limitInputPixels: pixels, failOn: "truncated", sequentialRead: true } as const;
+  return sharp(bytes, options).autoOrient();
+}
+
+/** The decoder has no other word than failure for damaged, foreign and too large. */
+function unlessDamaged<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  return work.catch(() => undefined);
 }

@@ -13,9 +13,9 @@ test.each([
   ["too high", [3, 400], [1, 100]], // never less than one pixel
   ["small enough", [40, 30], [40, 30]],
 ])("a photo that is %s fits", async (_, [width, height], size) => {
-  const rendered = await sharp(
-    await renderPhoto(pictures, await photo(width, height), 100),
-  ).metadata();
+  const { bytes, size: original } = await renderPhoto(pictures, await photo(width, height), 100);
+  expect(original).toEqual({ width, height });
+  const rendered = await sharp(bytes).metadata();
   expect([rendered.format, rendered.width, rendered.height]).toEqual(["png", ...size]);
 });
 

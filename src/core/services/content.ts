@@ -5,12 +5,17 @@ import type { DocumentModel } from "../model/document-model";
 import type { TemplateEntry, TemplateList } from "../model/template";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
 
-/** Bytes with a name that is safe to propose, and the account they were fetched for. */
-export type ContentDownload = { bytes: Uint8Array; name: string; generation: number };
+/** Bytes with a name that is safe to propose. */
+export type ContentDownload = {
+  bytes: Uint8Array;
+  name: string;
+  /** Of the connection that fetched them. Files of this computer belong to no account. */
+  generation?: number;
+};
 
 export interface ContentLibrary {
   browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage>;
-  localPhotos(options: { offset?: number }): ContentPage;
+  localPhotos(options: { offset?: number }): ContentPage | Promise<ContentPage>;
   selectLocalPhoto(file: string): ContentRow;
   /** Answers the first page of local photos. */
   importPhotos(files: string[]): ContentPage | Promise<ContentPage>;

@@ -1,0 +1,60 @@
+// Writes a copy that appears under its name all at once, whole, and never in place of another
+// file, whoever else writes into the folder meanwhile.
+
+import { link, open, rm } from "node:fs/promises";
+import path from "node:path";
+import { entryAt } from "../../core/files/entry-at";
+import { syncFolder } from "../../core/files/sync-folder";
+
+const mostNumbers = 1_000;
+const refusedLinks = new Set(["EPERM", "ENOTSUP", "EOPNOTSUPP", "ENOSYS"]);
+
+/** The second copy of a name gets " (2)". Gives the path of the one that was written. */
+export async function createNumberedCopy(
+  folder: string,
+  name: string,
+  bytes: Uint8Array,
+): Promise<string> {
+  if (!name || path.basename(name) !== name || /[<>:"/\\|?*\0-\x1f]|[. ]$/.test(name))
+    throw new Error("Choose a valid copy filename.");
+  if (!entryAt(folder)?.isDirectory()) throw new Error("Choose a regular local folder.");
+  const temporary = path.join(folder, `.tamwick-import-${crypto.randomUUID()}.tmp`);
+  try {
+    await writePrivate(temporary, bytes);
+    const copy = await publish(temporary, folder, path.parse(name));
+    syncFolder(folder);
+    return copy;
+  } finally {
+    await rm(temporary, { force: true });
+  }
+}
+
+async function writePrivate(filename: string, bytes: Uint8Array): Promise<void> {
+  const file = await open(filename, "wx", 0o600);
+  try {
+    await file.writeFile(bytes);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+/** A link, unlike a renamed file, replaces nothing. */
+async function publish(temporary: string, folder: string, { name, ext }: path.ParsedPath) {
+  for (let number = 1; number <= mostNumbers; number += 1) {
+    const copy = path.join(folder, number === 1 ? name + ext : `${name} (${number})${ext}`);
+    try {
+      await link(temporary, copy);
+      return copy;
+    } catch (error) {
+      const { code = "" } = error as NodeJS.ErrnoException;
+      if (refusedLinks.has(code))
+        throw new Error(
+          "This folder cannot safely create a complete photo copy. Your originals are unchanged.",
+          { cause: error },
+        );
+      if (code !== "EEXIST") throw error;
+    }
+  }
+  throw new Error("Choose fewer duplicate photo names.");
+}

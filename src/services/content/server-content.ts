@@ -1,0 +1,117 @@
+// Asks the server for its files and photos: one page of a folder at a time, or a whole file.
+
+import type { ContentPage, ContentSearch } from "../../core/model/content";
+import { isRecord } from "../../core/model/is-record";
+import type { LibraryRequest } from "../../core/services/workspace";
+import { wholeBody } from "../../core/services/whole-body";
+import { mediaJson } from "../transport/media-json";
+import { largestFile } from "./photo-header";
+
+/** What the library needs of the connection manager. */
+export type ContentConnection = {
+  /** Raised with each change of the connection. */
+  readonly generation: number;
+  libraryRequest(path: string, options?: LibraryRequest): Promise<Response>;
+};
+
+/** A file as it was when it was listed. */
+export type ServerItem = {
+  id: string;
+  source: "documents" | "media";
+  name: string;
+  /** In bytes. */
+  size: number;
+  revision: number;
+  updated_at: number;
+  mime: string | undefined;
+  /** Of the connection that listed it. */
+  generation: number;
+};
+
+const route = "/api/native/zezavav/zezavav-content";
+const largestOffset = 1_000_000;
+const mostItems = 100; // on a page
+const mostFolders = 1_000;
+const longestName = 300; // in UTF-16 units, like the next
+const longestSearch = 160;
+
+export async function browseServer(
+  connection: ContentConnection,
+  kind: "files" | "photos",
+  { folder = "", q = "", offset = 0 }: ContentSearch,
+): Promise<{ items: ServerItem[]; folders: NonNullable<ContentPage["folders"]>; more: boolean }> {
+  const isPage =
+    (kind === "files" || kind === "photos") && (folder === "" || isId(folder)) && isOffset(offset);
+  if (!isPage) throw new Error("Choose a valid library page.");
+  const { generation } = connection;
+  const search = { kind, folder, q: String(q).slice(0, longestSearch), offset: String(offset) };
+  const answer = await connection.libraryRequest(`${route}?${new URLSearchParams(search)}`);
+  const page = await mediaJson(answer);
+  if (generation !== connection.generation) throw accountChanged();
+
+  const { items, folders, more } = isRecord(page) ? page : {};
+  if (!isList(items, mostItems) || !isList(folders, mostFolders)) throw invalidFolder();
+  return {
+    items: items.map((item) => checkedItem(item, generation)),
+    folders: folders.map(checkedFolder),
+    more: more === true,
+  };
+}
+
+/** The whole file, if it still is the one that was listed. */
+export async function downloadFile(
+  connection: ContentConnection,
+  { id, source, size, revision, updated_at, generation }: ServerItem,
+): Promise<Uint8Array> {
+  if (size > largestFile) throw new Error(tooLarge);
+  const version = new URLSearchParams({ revision: String(revision), updated: String(updated_at) });
+  const answer = await connection.libraryRequest(`${route}/${source}/${id}/file?${version}`);
+  const bytes = await fileBytes(answer);
+  if (generation !== connection.generation) throw accountChanged();
+  if (bytes.length !== size)
+    throw new Error("The download was incomplete. Your existing files are unchanged.");
+  return bytes;
+}
+
+const tooLarge = "Use folder sync for files larger than 20 MiB.";
+
+async function fileBytes(answer: Response): Promise<Uint8Array> {
+  if (answer.ok) return wholeBody(answer, { largest: largestFile, tooLarge, endsWhenSilent: true });
+  answer.body?.cancel().catch(() => {}); // the refusal is told below
+  throw new Error(
+    answer.status === 409
+      ? "This file changed. Refresh and try again."
+      : "The file is unavailable or did not pass the server scan.",
+  );
+}
+
+export const accountChanged = () => new Error("The connected account changed.");
+const invalidFolder = () => new Error("Invalid server folder.");
+
+export const isOffset = (offset: unknown) =>
+  Number.isInteger(offset) && (offset as number) >= 0 && (offset as number) <= largestOffset;
+
+const isList = (value: unknown, most: number): value is unknown[] =>
+  Array.isArray(value) && value.length <= most;
+const isId = (id: unknown): id is string => typeof id === "string" && /^[\w-]{1,160}$/.test(id);
+const isName = (name: unknown): name is string =>
+  typeof name === "string" && name.length <= longestName;
+
+function checkedItem(item: unknown, generation: number): ServerItem {
+  const { id, source, name, size, revision, updated_at, mime_type } = isRecord(item) ? item : {};
+  const isSource = source === "documents" || source === "media";
+  const areNumbers = [size, revision, updated_at].every(Number.isSafeInteger);
+  if (!isId(id) || !isSource || !isName(name) || !areNumbers || (size as number) < 0)
+    throw new Error("Invalid server file.");
+  return {
+    ...{ id, source, name, generation },
+    ...({ size, revision, updated_at } as Pick<ServerItem, "size" | "revision" | "updated_at">),
+    mime: typeof mime_type === "string" ? mime_type : undefined,
+  };
+}
+
+function checkedFolder(folder: unknown) {
+  const { id, name } = isRecord(folder) ? folder : {};
+  if (!isId(id) || !isName(name)) throw invalidFolder();
+  return { id, name };
+}
