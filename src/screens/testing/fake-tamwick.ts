@@ -12,6 +12,8 @@ import type {
 import type { Tamwick } from "../../core/bridge/tamwick";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../../core/model/document-model";
 import type { DocumentView } from "../../core/model/document-session";
+import type { MailView } from "../../core/model/mail";
+import { mailFolderItems } from "../../core/model/mail-folders";
 import type { VideoWindowState } from "../../core/model/media";
 import { notAvailable } from "../../core/model/not-available";
 import { modules, type ZezavavStatus } from "../../core/model/zezavav-status";
@@ -135,6 +137,8 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       });
     },
     templates: () => ({ entries: [], warnings: 0 }),
+    mailView: () => emptyMail,
+    mailRefresh: () => emptyMail,
     externalLink: () => true,
     website: () => true,
     feedback: () => true,
@@ -190,6 +194,17 @@ function blankModel(kind: DocumentKind): DocumentModel {
       return blankWorkbook();
   }
 }
+
+const emptyMail: MailView = {
+  autoImages: false,
+  items: [],
+  page: { loaded: 0, total: 0, hasMore: false, cacheLimitReached: false, consistentPaging: false },
+  folders: mailFolderItems(),
+  drafts: [],
+  outbox: [],
+  status: "",
+  local: true,
+};
 
 /** A new installation: nothing is paired, nothing waits. */
 function calmStatus(): ZezavavStatus {

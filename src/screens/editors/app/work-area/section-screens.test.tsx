@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
 import { AppRoot } from "../app-root";
 import { AppWindow } from "../app-window";
+import { quietStart } from "../on-demand";
 import type { Section } from "../sections";
 import type { FilesLocation, HostedScreens } from "./hosted-screens";
 
@@ -61,8 +62,8 @@ const isVisible = (text: string) =>
 
 test("mail begins out of sight, soon after the start", async () => {
   expect(seen).toEqual([]);
-  const drawn = async () => (await act(async () => {}), seen);
-  await expect.poll(drawn, { timeout: 5_000 }).toContain("mail comes");
+  await act(() => new Promise((resolve) => setTimeout(resolve, quietStart)));
+  expect(seen).toContain("mail comes");
   expect(isVisible("A half-written letter")).toBe(false);
 });
 

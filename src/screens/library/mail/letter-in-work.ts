@@ -1,0 +1,189 @@
+// A letter while it is written. It is saved as a draft whenever the user pauses, and before the
+// window closes. One save follows the other, so that the last words are the ones that stay.
+
+import type { AttachmentView, MailDraftEdit, MailDraftView } from "../../../core/model/mail";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+
+const pause = 600; // ms
+const mostAttachments = 5;
+const largestAttachments = 10 * 1024 * 1024; // bytes, all together
+
+export type LetterState = {
+  draft: MailDraftView;
+  /** Why its latest words are not saved. */
+  problem: string;
+  /** Names of files that went with a connection, and have to be attached again. */
+  lostFiles: string[];
+};
+
+export type SaveLetter = (letter: MailDraftEdit, queue: boolean) => Promise<MailDraftView>;
+
+export class LetterInWork {
+  readonly #save: SaveLetter;
+  readonly #listeners = new Set<() => void>();
+  #state: LetterState;
+  #savedText: string;
+  /** The latest save. The next one begins when it has ended, either way. */
+  #last: Promise<void> = Promise.resolve();
+  /** The user has asked for something, and nothing else begins meanwhile. */
+  #isBusy = false;
+  #hasEnded = false;
+  /** Files that are chosen, and not yet saved with the letter. */
+  readonly #staged = new Set<string>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(initial: MailDraftView, save: SaveLetter) {
+    this.#save = save;
+    this.#state = { draft: initial, problem: "", lostFiles: [] };
+    this.#savedText = textOf(initial);
+  }
+
+  get state(): LetterState {
+    return this.#state;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  change(changes: Partial<MailDraftView>): void {
+    this.#set({ draft: { ...this.#state.draft, ...changes } });
+    this.#keepSoon();
+  }
+
+  #keepSoon() {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.keep().catch(() => {}), pause); // `problem` tells
+  }
+
+  /** Saves the words as they are. Ends when they are safe. */
+  readonly keep = (): Promise<void> => {
+    if (this.#isBusy) return this.#last;
+    const { draft } = this.#state;
+    const text = textOf(draft);
+    return this.#next(async () => {
+      if (draft.queued || text === this.#savedText) return;
+      await zezavavRequest("mailDraft", { value: editOf(draft) });
+      this.#savedText = text;
+      this.#isSafe(draft);
+    });
+  };
+
+  #next(save: () => Promise<void>): Promise<void> {
+    const saveOrTell = () =>
+      save().catch((failure: unknown) => {
+        this.#set({ problem: failureMessage(failure) });
+        throw failure;
+      });
+    this.#last = this.#last.then(saveOrTell, saveOrTell);
+    return this.#last;
+  }
+
+  #isSafe(draft: MailDraftView) {
+    for (const { id } of draft.attachments) this.#staged.delete(id);
+    if (this.#state.draft === draft) this.#set({ problem: "" });
+  }
+
+  /** As the user asks for it. With `queue`, the letter is sent as soon as there is a way. */
+  save({ queue = false } = {}): Promise<void> {
+    const { draft } = this.#state;
+    return this.#alone(() =>
+      this.#next(async () => {
+        const saved = await this.#save(editOf(draft), queue);
+        this.#isSafe(draft);
+        this.#savedText = textOf(saved);
+        this.#set({ draft: saved });
+      }),
+    );
+  }
+
+  attach(): Promise<void> {
+    this.keep().catch(() => {}); // nothing else saves them while the user looks for files
+    return this.#alone(async () => {
+      const chosen = await zezavavRequest("mailAttachments");
+      for (const { id } of chosen) this.#staged.add(id);
+      const ids = chosen.map(({ id }) => id);
+      if (this.#hasEnded) return this.#release(ids);
+      const attachments = [...this.#state.draft.attachments, ...chosen];
+      if (attachments.length > mostAttachments || sizeOf(attachments) > largestAttachments) {
+        await this.#release(ids);
+        throw new Error("Choose up to five attachments, totaling 10 MiB.");
+      }
+      if (chosen.length === 0) return;
+      this.#set({ lostFiles: [] });
+      this.change({ attachments });
+    });
+  }
+
+  async detach(id: string): Promise<void> {
+    const { attachments } = this.#state.draft;
+    this.change({ attachments: attachments.filter((each) => each.id !== id) });
+    await this.#release([id]);
+  }
+
+  async #release(ids: string[]) {
+    await zezavavRequest("mailAttachmentRelease", { ids });
+    for (const id of ids) this.#staged.delete(id);
+  }
+
+  /**
+   * The connection is another one. The words go on as a draft of the account that is current
+   * now, with those of the files that it knows.
+   */
+  async followAccount(): Promise<void> {
+    this.#staged.clear(); // they went with the connection
+    if (this.#state.draft.queued) return;
+    await this.#next(async () => {
+      this.#savedText = "";
+      const { drafts } = await zezavavRequest("mailView", { folder: "drafts" });
+      const { draft, lostFiles } = this.#state;
+      const known = drafts.find(({ id }) => id === draft.id)?.attachments ?? [];
+      const isKnown = ({ id }: AttachmentView) => known.some((each) => each.id === id);
+      const lost = draft.attachments.filter((each) => !isKnown(each)).map(({ name }) => name);
+      this.#set({
+        draft: { ...draft, attachments: draft.attachments.filter(isKnown) },
+        lostFiles: [...lostFiles, ...lost],
+      });
+    });
+    await this.keep();
+  }
+
+  /** Lets go of everything that no draft will use. */
+  end(): void {
+    this.#hasEnded = true;
+    clearTimeout(this.#timer);
+    // Where that fails, they are gone with the next account or restart.
+    if (this.#staged.size > 0) this.#release([...this.#staged]).catch(() => {});
+  }
+
+  async #alone(work: () => Promise<void>): Promise<void> {
+    if (this.#isBusy) return;
+    this.#isBusy = true;
+    try {
+      await work();
+    } finally {
+      this.#isBusy = false;
+    }
+  }
+
+  #set(changes: Partial<LetterState>) {
+    if (this.#hasEnded) return;
+    this.#state = { ...this.#state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+function editOf({ id, to, cc, bcc, subject, body, attachments }: MailDraftView): MailDraftEdit {
+  const ids = attachments.map(({ id }) => ({ id }));
+  return { id, to, cc, bcc, subject, body, attachments: ids };
+}
+
+function textOf(draft: MailDraftView): string {
+  return JSON.stringify(editOf(draft));
+}
+
+function sizeOf(attachments: AttachmentView[]): number {
+  return attachments.reduce((sum, { size }) => sum + size, 0);
+}

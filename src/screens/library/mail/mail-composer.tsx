@@ -1,0 +1,152 @@
+// The dialog in which a letter is written. It closes only when its words are safe, or when the
+// user gives them up.
+
+import { Paperclip } from "lucide-react";
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
+import type { MailDraftView } from "../../../core/model/mail";
+import type { Flush } from "../../editors/editor-props";
+import { DialogForm } from "../../editors/dialogs/dialog-form";
+import { useDialogWork } from "../../editors/dialogs/dialog-work";
+import { TextField } from "../../editors/dialogs/form-fields";
+import { LetterInWork, type SaveLetter } from "./letter-in-work";
+
+const longestSubject = 1_000; // in UTF-16 units
+const longestBody = 100_000;
+
+type MailComposerProps = {
+  initial: MailDraftView;
+  /** Raised with each change of the connection. The letter outlives it. */
+  connectionGeneration: number;
+  onSave: SaveLetter;
+  onClose: () => void;
+  registerFlush: (flush: Flush | null) => void;
+};
+
+export function MailComposer(props: MailComposerProps) {
+  const { initial, connectionGeneration, onSave, onClose, registerFlush } = props;
+  const [letter] = useState(() => new LetterInWork(initial, onSave));
+  const { draft, problem, lostFiles } = useSyncExternalStore(letter.subscribe, () => letter.state);
+  const [isConfirming, setConfirming] = useState(false);
+  const work = useDialogWork();
+  const { queued, to, body, attachments } = draft;
+  const canSend = !queued && to.trim() !== "" && body.trim() !== "";
+  useFollowedAccount(letter, connectionGeneration);
+
+  useEffect(() => {
+    registerFlush(letter.keep);
+    return () => {
+      registerFlush(null);
+      letter.end();
+    };
+  }, [letter, registerFlush]);
+
+  async function saveAndClose(queue = false) {
+    if (queued || (await work.run(() => letter.save({ queue })))) onClose();
+  }
+
+  const field = (name: "to" | "cc" | "bcc" | "subject" | "body") => ({
+    value: draft[name],
+    disabled: queued,
+    onChange(value: string) {
+      work.forgetRefusal();
+      letter.change({ [name]: value });
+    },
+  });
+
+  return (
+    <DialogForm
+      title={queued ? "Queued message" : "Compose message"}
+      work={work}
+      problem={problem}
+      wide
+      staysWhileBusy
+      onSubmit={() => canSend && setConfirming(true)}
+      onClose={() => void saveAndClose()}
+      actions={
+        <>
+          {problem && (
+            <button type="button" disabled={work.isBusy} onClick={onClose}>
+              Close without saving
+            </button>
+          )}
+          <button type="button" disabled={work.isBusy} onClick={() => void saveAndClose()}>
+            Save and close
+          </button>
+          <button
+            type="button"
+            disabled={queued || work.isBusy}
+            onClick={() => void work.run(() => letter.save())}
+          >
+            Save draft
+          </button>
+          <button type="submit" className="primary" disabled={!canSend || work.isBusy}>
+            Send…
+          </button>
+        </>
+      }
+    >
+      {draft.error && <p className="field-error">{draft.error}</p>}
+      <TextField caption="To" {...field("to")} />
+      <TextField caption="Cc" {...field("cc")} />
+      <TextField caption="Bcc" {...field("bcc")} />
+      <TextField caption="Subject" maxLength={longestSubject} {...field("subject")} />
+      <TextField caption="Message" lines={10} maxLength={longestBody} {...field("body")} />
+      <div className="letter-files">
+        <button
+          type="button"
+          disabled={queued}
+          onClick={() => void work.run(() => letter.attach())}
+        >
+          <Paperclip size={18} aria-hidden="true" />
+          Attach files…
+        </button>
+        {attachments.length > 0 && (
+          <ul>
+            {attachments.map(({ id, name, size }) => (
+              <li key={id}>
+                <span>
+                  {name} ({Math.ceil(size / 1024)} KiB)
+                </span>
+                <button
+                  type="button"
+                  className="quiet"
+                  aria-label={`Remove ${name}`}
+                  disabled={queued}
+                  onClick={() => void work.run(() => letter.detach(id))}
+                >
+                  Remove
+                </button>
+              </li>
+            ))}
+          </ul>
+        )}
+        {lostFiles.length > 0 && (
+          <p className="notice" role="status">
+            The connection has changed. Attach again: {lostFiles.join(", ")}
+          </p>
+        )}
+      </div>
+      {isConfirming && (
+        <div className="notice calm" role="alert">
+          <span className="message">Send to {to}?</span>
+          <button type="button" onClick={() => void saveAndClose(true)}>
+            Confirm send
+          </button>
+          <button type="button" onClick={() => setConfirming(false)}>
+            Keep editing
+          </button>
+        </div>
+      )}
+    </DialogForm>
+  );
+}
+
+function useFollowedAccount(letter: LetterInWork, connectionGeneration: number) {
+  const followed = useRef(connectionGeneration);
+  const follow = useEffectEvent(() => {
+    if (followed.current === connectionGeneration) return;
+    followed.current = connectionGeneration;
+    letter.followAccount().catch(() => {}); // the letter tells
+  });
+  useEffect(() => follow(), [connectionGeneration]);
+}

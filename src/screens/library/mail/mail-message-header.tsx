@@ -1,0 +1,46 @@
+// The heading of an opened letter: what it is about, who sent it and when. The addresses are
+// there for those who want them.
+
+import type { MailMessage, MailSummary } from "../../../core/model/mail";
+import { textOf } from "./mail-draft";
+import { timeText } from "./time-text";
+
+export function MailMessageHeader({ message }: { message: MailMessage | MailSummary }) {
+  const sender = textOf(message.from_address);
+  const time = timeText(message.created_at);
+  const addresses = [
+    ["From", sender.trim()],
+    ["To", textOf(message.to_address)],
+    ["Cc", textOf(message.cc_address)],
+  ].filter(([, value]) => value);
+  return (
+    <header className="mail-header">
+      <h3>{textOf(message.subject) || "(No subject)"}</h3>
+      <details>
+        <summary aria-label="Message address details">
+          <bdi>{senderName(sender) || "Sender details"}</bdi>
+          {time && <time>{time}</time>}
+        </summary>
+        <dl>
+          {addresses.map(([name, value]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>
+                <bdi>{value}</bdi>
+              </dd>
+            </div>
+          ))}
+        </dl>
+      </details>
+    </header>
+  );
+}
+
+/** "Winter, Ada" <ada@example.com> is known by her name. */
+export function senderName(address: string): string {
+  const sender = address.trim();
+  const start = sender.endsWith(">") ? sender.lastIndexOf("<") : -1;
+  if (start < 0) return sender;
+  const name = sender.slice(0, start).trim().replace(/^"/, "").replace(/"$/, "").trim();
+  return name || sender;
+}

@@ -1,0 +1,177 @@
+// Mail: one folder, one opened message beside it, and the letter that is being written. It is
+// there from the start of the window on, also out of sight, so that there is something to read
+// when the connection is gone. The letter outlives every change of the connection.
+
+import { MailPlus, RefreshCw } from "lucide-react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import type { MailDraftEdit, MailDraftView, MailFolder } from "../../../core/model/mail";
+import type { Flush } from "../../editors/editor-props";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+import { MailComposer } from "./mail-composer";
+import { newMailDraft, replyTo } from "./mail-draft";
+import "./mail-panel.css";
+import { Mailbox } from "./mailbox";
+import { MessageList, type MailRow } from "./message-list";
+import { OpenedMessage } from "./opened-message";
+
+type MailPanelProps = {
+  /** Raised with each change of the connection. */
+  connectionGeneration: number;
+  report: (message: string) => void;
+  registerFlush: (flush: Flush | null) => void;
+};
+
+export function MailPanel({ connectionGeneration, report, registerFlush }: MailPanelProps) {
+  const [mailbox] = useState(() => new Mailbox(report));
+  const { view, folder, opened, isChecking } = useSyncExternalStore(
+    mailbox.subscribe,
+    () => mailbox.state,
+  );
+  const [search, setSearch] = useState("");
+  const [letter, setLetter] = useState<MailDraftView | null>(null);
+  const panel = useRef<HTMLElement>(null);
+  const rows = { drafts: view.drafts, outbox: view.outbox }[folder] ?? view.items;
+
+  useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
+
+  function openRow(row: MailRow) {
+    if (folder === "drafts") setLetter(row as MailDraftView);
+    else if (folder === "outbox") report([row.state, row.error].filter(Boolean).join(": "));
+    else void mailbox.open(row);
+  }
+
+  async function saveLetter(value: MailDraftEdit, queue: boolean) {
+    try {
+      const saved = await zezavavRequest("mailDraft", { value, queue });
+      report(
+        queue
+          ? "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox."
+          : "Draft saved on this computer.",
+      );
+      await mailbox.reload();
+      return saved;
+    } catch (failure) {
+      report(failureMessage(failure));
+      throw failure;
+    }
+  }
+
+  return (
+    <section className="mail-panel" aria-label="Mail" ref={panel}>
+      <header>
+        <button type="button" className="primary" onClick={() => setLetter(newMailDraft())}>
+          <MailPlus size={18} aria-hidden="true" />
+          New message
+        </button>
+        <FolderChoice {...{ folder, folders: view.folders }} onChoose={mailbox.chooseFolder} />
+        <input
+          type="search"
+          aria-label="Search cached mail"
+          placeholder="Search cached mail"
+          value={search}
+          onChange={({ target }) => setSearch(target.value)}
+        />
+        <button
+          type="button"
+          disabled={isChecking || view.local}
+          onClick={() => void mailbox.check()}
+        >
+          <RefreshCw size={18} aria-hidden="true" />
+          {isChecking ? "Checking…" : "Check mail"}
+        </button>
+      </header>
+      <p className="mail-hint">
+        {view.local
+          ? "Local drafts. Pair your server to read and send mail."
+          : "Messages remain available while mail checks run in the background. Automatic sync follows your network preference."}
+      </p>
+      <div className="mail-columns">
+        <MessageList
+          // Each folder begins at its top.
+          key={folder}
+          rows={rows}
+          search={search}
+          openedId={opened?.id}
+          onOpen={openRow}
+        >
+          {folder !== "drafts" && folder !== "outbox" && (
+            <MailPagination
+              {...view.page}
+              isDisabled={isChecking || view.local}
+              onMore={() => void mailbox.check({ more: true })}
+            />
+          )}
+        </MessageList>
+        <OpenedMessage
+          key={opened?.id}
+          mailbox={mailbox}
+          report={report}
+          onReply={(message) => setLetter(replyTo(message))}
+        />
+      </div>
+      {letter && (
+        <MailComposer
+          key={letter.id}
+          initial={letter}
+          connectionGeneration={connectionGeneration}
+          onSave={saveLetter}
+          onClose={() => setLetter(null)}
+          registerFlush={registerFlush}
+        />
+      )}
+    </section>
+  );
+}
+
+type FolderChoiceProps = {
+  folder: string;
+  folders: readonly MailFolder[];
+  onChoose: (folder: string) => void;
+};
+
+function FolderChoice({ folder, folders, onChoose }: FolderChoiceProps) {
+  return (
+    <select
+      aria-label="Mail folder"
+      value={folder}
+      onChange={({ target }) => onChoose(target.value)}
+    >
+      {folders.map(({ folder, label, cached }) => (
+        <option key={folder} value={folder}>
+          {cached ? `${label} (cached)` : label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+type MailPaginationProps = {
+  loaded: number;
+  total: number;
+  hasMore: boolean;
+  cacheLimitReached: boolean;
+  isDisabled: boolean;
+  onMore: () => void;
+};
+
+function MailPagination(props: MailPaginationProps) {
+  const { loaded, total, hasMore, cacheLimitReached, isDisabled, onMore } = props;
+  return (
+    <footer aria-label="Mail pagination" role="group">
+      <span>
+        {loaded} of {total} message summaries cached.
+      </span>
+      {hasMore && (
+        <button type="button" disabled={isDisabled} onClick={onMore}>
+          Load older messages
+        </button>
+      )}
+      {cacheLimitReached && (
+        <span>
+          10,000 message summaries are cached in this folder. Older messages remain on the server.
+        </span>
+      )}
+    </footer>
+  );
+}

@@ -1,0 +1,187 @@
+// The mail of one account as its panel shows it: a folder, one opened message, and the checks
+// for new ones. Answers that come late, for a folder or a message that was left, change nothing.
+
+import type { MailMessage, MailSummary, MailView } from "../../../core/model/mail";
+import { mailFolderItems } from "../../../core/model/mail-folders";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+
+export type OpenedMessage = {
+  id: string;
+  /** All there is to show of it until the message itself is here. */
+  row: MailSummary;
+  message?: MailMessage;
+  /** Why it can't be shown. */
+  error?: string;
+};
+
+export type MailboxState = {
+  view: MailView;
+  folder: string;
+  opened: OpenedMessage | null;
+  isChecking: boolean;
+};
+
+/** One for each time that a folder is chosen. */
+type MailFolderLoad = {
+  folder: string;
+  /** The number of the latest request. */
+  sequence: number;
+  /** The number of the request whose answer is shown. */
+  applied: number;
+  /** The checks that still run. */
+  refreshes: Set<number>;
+};
+
+const timeBetweenChecks = 60_000; // ms
+
+const emptyMailView: MailView = {
+  autoImages: false,
+  items: [],
+  page: { loaded: 0, total: 0, hasMore: false, cacheLimitReached: false, consistentPaging: true },
+  folders: mailFolderItems(),
+  drafts: [],
+  outbox: [],
+  status: "",
+  local: false,
+};
+
+const emptyMailbox: MailboxState = {
+  view: emptyMailView,
+  folder: "inbox",
+  opened: null,
+  isChecking: false,
+};
+
+export class Mailbox {
+  readonly #report: (message: string) => void;
+  readonly #listeners = new Set<() => void>();
+  #load: MailFolderLoad | undefined;
+  #timer: ReturnType<typeof setInterval> | undefined;
+  #state = emptyMailbox;
+
+  constructor(report: (message: string) => void) {
+    this.#report = report;
+  }
+
+  get state(): MailboxState {
+    return this.#state;
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  /** Begins anew, for the account that is current now. Gives the way to end it. */
+  start(): () => void {
+    this.#state = emptyMailbox;
+    this.#show(this.#state.folder);
+    return () => {
+      clearInterval(this.#timer);
+      this.#load = undefined;
+    };
+  }
+
+  readonly chooseFolder = (folder: string) => {
+    if (folder !== this.#state.folder) this.#show(folder);
+  };
+
+  #show(folder: string) {
+    clearInterval(this.#timer);
+    this.#load = { folder, sequence: 0, applied: 0, refreshes: new Set() };
+    const { items, page } = emptyMailView;
+    const view = { ...this.#state.view, items, page };
+    this.#set({ view, folder, opened: null, isChecking: false });
+    void this.reload();
+    const check = () => void this.#check({ automatic: true });
+    check();
+    this.#timer = setInterval(check, timeBetweenChecks);
+  }
+
+  /** Shows what is kept on this computer. */
+  async reload(): Promise<void> {
+    const load = this.#load;
+    if (!load) return;
+    const { folder } = load;
+    await this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(this.#tell(load));
+  }
+
+  /** Asks the server for newer mail, or for older. */
+  async check({ more = false } = {}): Promise<void> {
+    await this.#check({ automatic: false, more });
+  }
+
+  async #check({ automatic, more = false }: { automatic: boolean; more?: boolean }) {
+    const load = this.#load;
+    if (!load) return;
+    const { folder } = load;
+    const number = load.sequence + 1;
+    load.refreshes.add(number);
+    this.#set({ isChecking: true });
+    try {
+      await this.#answer(load, () =>
+        more
+          ? zezavavRequest("mailMore", { folder })
+          : zezavavRequest("mailRefresh", { folder, automatic }),
+      );
+    } catch (failure) {
+      // What runs by itself fails quietly: the mail of this computer stays in view.
+      if (!automatic) this.#tell(load)(failure);
+    }
+    load.refreshes.delete(number);
+    if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
+  }
+
+  /** A slow answer never takes the place of that to a later question. */
+  async #answer(load: MailFolderLoad, ask: () => Promise<MailView>) {
+    const number = (load.sequence += 1);
+    const view = await ask();
+    if (load !== this.#load || number < load.applied) return;
+    load.applied = number;
+    this.#set({ view });
+  }
+
+  #tell(load: MailFolderLoad) {
+    return (failure: unknown) => {
+      if (load === this.#load) this.#report(failureMessage(failure));
+    };
+  }
+
+  async open(row: MailSummary): Promise<void> {
+    const opened: OpenedMessage = { id: row.id, row };
+    this.#set({ opened });
+    const found = await zezavavRequest("mailMessage", { id: row.id }).then(
+      (message) => ({ message }),
+      (failure: unknown) => ({ error: failureMessage(failure) }),
+    );
+    if (this.#state.opened === opened) this.#set({ opened: { ...opened, ...found } });
+  }
+
+  close(): void {
+    this.#set({ opened: null });
+  }
+
+  /** Between the inbox and spam. */
+  async move(): Promise<void> {
+    const { opened, folder } = this.#state;
+    const load = this.#load;
+    if (!opened || !load) return;
+    const target = folder === "spam" ? "inbox" : "spam";
+    try {
+      await zezavavRequest("moveMail", { id: opened.id, folder: target });
+    } catch (failure) {
+      this.#report(failureMessage(failure));
+      return;
+    }
+    if (load !== this.#load) return;
+    if (this.#state.opened === opened) this.close();
+    await this.reload();
+    await this.check();
+  }
+
+  #set(changes: Partial<MailboxState>) {
+    this.#state = { ...this.#state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}

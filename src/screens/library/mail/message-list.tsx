@@ -1,0 +1,81 @@
+// The rows of a folder. The arrow keys go from one to the next, and Tab past them all.
+
+import { useEffect, useMemo, type KeyboardEvent, type ReactNode } from "react";
+import type { MailSummary } from "../../../core/model/mail";
+import { LazyList } from "../../editors/lazy-list";
+import { textOf } from "./mail-draft";
+import { matchingRows, prepareSearch } from "./mail-search";
+import { timeText } from "./time-text";
+
+/** A message, a draft, or a letter in the outbox. */
+export type MailRow = Pick<MailSummary, "id" | "subject"> & { [field: string]: unknown };
+
+type MessageListProps = {
+  rows: readonly MailRow[];
+  search: string;
+  openedId: string | undefined;
+  onOpen: (row: MailRow) => void;
+  /** Below the rows. */
+  children: ReactNode;
+};
+
+const usualHeight = 72; // px
+
+/** Of the rows, Tab stops at one only. */
+export function MessageList({ rows, search, openedId, onOpen, children }: MessageListProps) {
+  const shown = useMemo(() => matchingRows(rows, search), [rows, search]);
+  useEffect(() => prepareSearch(rows), [rows]);
+  const entry = shown.some(({ id }) => id === openedId) ? openedId : shown[0]?.id;
+
+  return (
+    <div className="message-list" aria-label="Messages" role="group" onKeyDown={goToNeighbour}>
+      <LazyList items={shown} usualHeight={usualHeight}>
+        {(row) => (
+          <Row
+            key={row.id}
+            row={row}
+            isOpened={row.id === openedId}
+            isEntry={row.id === entry}
+            onOpen={onOpen}
+          />
+        )}
+      </LazyList>
+      {search && shown.length === 0 && <p role="status">No message has these words.</p>}
+      {children}
+    </div>
+  );
+}
+
+type RowProps = {
+  row: MailRow;
+  isOpened: boolean;
+  isEntry: boolean;
+  onOpen: (row: MailRow) => void;
+};
+
+function Row({ row, isOpened, isEntry, onOpen }: RowProps) {
+  const people = [row.from_address, row.to, row.recipients].map(textOf).find(Boolean);
+  const problem = textOf(row.error);
+  const time = row.queued === true ? "Queued for sending" : timeText(row.created_at);
+  return (
+    <button
+      type="button"
+      className="message-row"
+      aria-current={isOpened}
+      tabIndex={isEntry ? 0 : -1}
+      onClick={() => onOpen(row)}
+    >
+      <strong>{textOf(row.subject) || "(No subject)"}</strong>
+      <span>{people}</span>
+      {problem ? <small className="problem">{problem}</small> : <small>{time}</small>}
+    </button>
+  );
+}
+
+function goToNeighbour(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step || !(event.target as Element).matches(".message-row")) return;
+  event.preventDefault();
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>(".message-row")];
+  rows[rows.indexOf(event.target as HTMLElement) + step]?.focus();
+}

@@ -1,0 +1,140 @@
+// The message that is read, and what can be done with it.
+
+import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
+import { useRef, useSyncExternalStore } from "react";
+import type { MailMessage, MailSummary } from "../../../core/model/mail";
+import { failureMessage } from "../../failure-message";
+import { QuietPanel } from "../../look/quiet-panel";
+import { zezavavRequest } from "../../zezavav-request";
+import { textOf } from "./mail-draft";
+import { MailMessageHeader } from "./mail-message-header";
+import type { Mailbox } from "./mailbox";
+import { MailMessageFrame } from "./message/mail-message-frame";
+import { isSpamFolder } from "./spam-folder";
+
+type OpenedMessageProps = {
+  mailbox: Mailbox;
+  report: (message: string) => void;
+  onReply: (message: MailMessage | MailSummary) => void;
+};
+
+export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) {
+  const { opened, folder, view } = useSyncExternalStore(mailbox.subscribe, () => mailbox.state);
+  const place = useRef<HTMLElement>(null);
+  if (!opened)
+    return (
+      <article className="opened-message">
+        <QuietPanel icon={MailOpen}>Select a message.</QuietPanel>
+      </article>
+    );
+
+  const { row, message, error } = opened;
+  const known = message ?? row;
+  const MoveIcon = folder === "spam" ? ShieldCheck : ShieldAlert;
+
+  /** The keyboard goes back to the list, where it came from. */
+  function leave(work: () => unknown) {
+    const panel = place.current!.parentElement!;
+    panel.querySelector<HTMLElement>('.message-row[aria-current="true"]')?.focus();
+    work();
+  }
+
+  return (
+    <article className="opened-message shown" aria-label="Message" ref={place}>
+      <div className="message-actions">
+        <button type="button" className="quiet" onClick={() => leave(() => mailbox.close())}>
+          <X size={18} aria-hidden="true" />
+          Close message
+        </button>
+        {(folder === "inbox" || folder === "spam") && (
+          <button
+            type="button"
+            className="quiet"
+            disabled={!message}
+            onClick={() => leave(() => mailbox.move())}
+          >
+            <MoveIcon size={18} aria-hidden="true" />
+            {folder === "spam" ? "Move to inbox and trust sender" : "Move to spam"}
+          </button>
+        )}
+        <button type="button" className="quiet" onClick={() => onReply(known)}>
+          <Reply size={18} aria-hidden="true" />
+          Reply
+        </button>
+      </div>
+      <div className="message-text" tabIndex={0} role="region" aria-label="Message text">
+        <MailMessageHeader message={known} />
+        {error && (
+          <p className="field-error" role="alert">
+            {error}
+          </p>
+        )}
+        {!message && !error && <p role="status">Opening message…</p>}
+        {message && (
+          <MessageBody
+            message={message}
+            autoImages={view.autoImages && !isSpamFolder(folder) && !isSpamFolder(message.folder)}
+            report={report}
+          />
+        )}
+        {message && <Attachments message={message} report={report} />}
+      </div>
+    </article>
+  );
+}
+
+type MessageProps = { message: MailMessage; report: (message: string) => void };
+
+function MessageBody({ message, autoImages, report }: MessageProps & { autoImages: boolean }) {
+  const { id, html_body: html } = message;
+  if (!html) return <pre>{textOf(message.body)}</pre>;
+  const openLink = (url: string) =>
+    zezavavRequest("externalLink", { url }).catch((failure) => report(failureMessage(failure)));
+  return (
+    <MailMessageFrame
+      id={id}
+      html={html}
+      autoImages={autoImages}
+      onLink={(address) => void openLink(address)}
+    />
+  );
+}
+
+function Attachments({ message, report }: MessageProps) {
+  const attachments = attachmentsOf(message);
+  if (attachments.length === 0) return null;
+
+  async function save(attachment: string, name: string) {
+    try {
+      const saved = await zezavavRequest("mailAttachmentSave", {
+        id: message.id,
+        attachment,
+        name,
+      });
+      if (saved) report(`Attachment saved: ${saved.path}`);
+    } catch (failure) {
+      report(failureMessage(failure));
+    }
+  }
+
+  return (
+    <div className="message-files">
+      {attachments.map(({ id, name }) => (
+        <button key={id} type="button" onClick={() => void save(id, name)}>
+          <Download size={18} aria-hidden="true" />
+          <span>
+            Save <bdi>{name}</bdi>
+          </span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** The server hands on what strangers wrote. */
+function attachmentsOf({ attachments }: MailMessage): { id: string; name: string }[] {
+  if (!Array.isArray(attachments)) return [];
+  return (attachments as ({ id?: unknown; name?: unknown } | null)[])
+    .map((file) => ({ id: textOf(file?.id), name: textOf(file?.name) || "Attachment" }))
+    .filter(({ id }) => id);
+}
