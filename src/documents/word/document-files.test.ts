@@ -110,7 +110,8 @@ test("after larger edits, what other programs keep in the file is still there", 
 });
 
 test("a file that the model can't hold opens as text, and says why", () => {
-  const { editable, reason, model } = openFile("a.docx", fixture("libreoffice.docx"));
+  const text = "<w:p><w:r><w:t>We agreed to meet again.</w:t></w:r></w:p><w:sdt/>";
+  const { editable, reason, model } = openFile("a.docx", writeOfficeArchive(wordFiles(text)));
   expect(editable).toBe(false);
   expect(reason).toMatch(/^This Word file stays read-only to preserve [a-z].*[^.]\.$/);
   expect(textOf(model)).toContain("We agreed to meet again.");

@@ -53,7 +53,7 @@ test("phrases come in the order of reading, each once", () => {
     section: w("titlePg"),
     files: { "word/media/image1.png": "" },
   };
-  expect(phrases(p(caps + caps, w("tabs")), parts)).toEqual([
+  expect(phrases(p(caps + caps, `<w:tabs>${w("tab", "left")}</w:tabs>`), parts)).toEqual([
     "mirrored margins",
     "formatted footnote content",
     "section formatting: titlePg",

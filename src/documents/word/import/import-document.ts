@@ -7,7 +7,7 @@ import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { officeRelationships } from "../../../core/office/relationships";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
-import { child, descendants, type XmlElement } from "../../../core/office/xml/xml-tree";
+import { childrenNamed, descendants, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../model/layout";
 import type { DocumentReview } from "../../model/review-state";
 import type { DocNode, RichDocument } from "../../model/rich-document";
@@ -32,7 +32,8 @@ export type WordImportResult = {
 
 export function importWordDocument(files: OfficeFiles): WordImportResult {
   const issues = new Set<string>();
-  const { root, body } = documentBody(files);
+  const { root, body, others } = documentBody(files);
+  if (others.length > 0) issues.add("several document bodies");
   const relationships = officeRelationships(files, documentPart);
   const settings = readSettings(files, issues);
   const notes = wordNoteContents(files, issues);
@@ -82,13 +83,13 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
   };
 }
 
-function documentBody(files: OfficeFiles): { root: XmlElement; body: XmlElement } {
+function documentBody(files: OfficeFiles) {
   const bytes = files.get(documentPart);
   if (!bytes) throw new Error("Word document body is missing.");
   const { root } = parseLargeXml(bytes, "Word document XML");
-  const body = child(root, NS.word, "body");
+  const [body, ...others] = childrenNamed(root, NS.word, "body");
   if (root.namespace !== NS.word || !body) throw new Error("Invalid Word document body.");
-  return { root, body };
+  return { root, body, others };
 }
 
 function formattingOfComments({ base, style }: WordFormatting) {

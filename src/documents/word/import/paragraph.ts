@@ -80,9 +80,11 @@ export function readParagraph(element: XmlElement, reading: WordReading): ReadPa
 
 function buildBlock(
   { inline, pageBreaks }: Content,
-  { numbering: _, level, ...attrs }: ParagraphProperties,
-  { issues }: WordReading,
+  { numbering: _, level, suppressAutoHyphens, ...attrs }: ParagraphProperties,
+  { issues, settings, formatting }: WordReading,
 ): ReadParagraph["block"] {
+  const isUsual = suppressAutoHyphens === formatting.base.paragraph.suppressAutoHyphens;
+  if (settings.dividesWords && !isUsual) issues.add("paragraph formatting: suppressAutoHyphens");
   if (pageBreaks > 0) {
     if (inline.length > 0 || pageBreaks > 1) issues.add("page breaks inside a paragraph");
     return { type: "pageBreak" };

@@ -9,6 +9,7 @@ export type WordSettings = {
   tracksChanges: boolean;
   hasEvenPages: boolean; // with a header and footer of their own, or none
   showsBackground: boolean;
+  dividesWords: boolean;
 };
 
 export function readSettings(files: OfficeFiles, issues: ImportIssues): WordSettings {
@@ -25,5 +26,6 @@ export function readSettings(files: OfficeFiles, issues: ImportIssues): WordSett
     tracksChanges: isOn("trackRevisions"),
     hasEvenPages: isOn("evenAndOddHeaders"),
     showsBackground: isOn("displayBackgroundShape"),
+    dividesWords: isOn("autoHyphenation"),
   };
 }

@@ -5,7 +5,9 @@ import {
   attribute,
   child,
   declarations,
+  givenAttribute,
   textContent,
+  xmlNamespace,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 
@@ -37,13 +39,27 @@ export function childValue(parent: XmlElement | undefined, local: string): strin
   return wordValue(child(parent, NS.word, local));
 }
 
-/** What a `t` shows. Line feeds in it are blanks: real line breaks are elements. */
+/** What a `t` shows. */
 export function shownText(element: XmlElement): string {
-  return withoutLineFeeds(textContent(element));
+  return shownLetters(textContent(element), () => keepsBlanks(element));
 }
 
-export function withoutLineFeeds(text: string): string {
-  return text.replace(/[\r\n]/g, " ");
+/**
+ * Line feeds are blanks: real line breaks are elements. Blanks at the ends only indent the
+ * markup, unless it says that they are to be kept.
+ */
+export function shownLetters(text: string, keepsBlanks: () => boolean): string {
+  const isWithinLetters = !/^[ \t\r\n]|[ \t\r\n]$/.test(text);
+  const shown =
+    isWithinLetters || keepsBlanks() ? text : text.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, "");
+  return shown.replace(/[\r\n]/g, " ");
+}
+
+/** What an element says of its blanks holds for those in it. */
+function keepsBlanks(element: XmlElement | undefined): boolean {
+  if (!element) return false;
+  const space = givenAttribute(element, xmlNamespace, "space");
+  return space === undefined ? keepsBlanks(element.parent) : space === "preserve";
 }
 
 const switchedOn = new Set(["1", "true", "on"]);

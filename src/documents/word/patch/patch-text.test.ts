@@ -8,7 +8,8 @@ import { patchImportedText } from "./patch-text";
 const bold: Mark = { type: "bold" };
 
 const run = (content: string, properties = "") => `<w:r>${properties}${content}</w:r>`;
-const t = (value: string) => `<w:t>${value}</w:t>`;
+const t = (value: string) =>
+  `<w:t${/^ | $/.test(value) ? ` xml:space="preserve"` : ""}>${value}</w:t>`;
 const original = wordFiles(
   `<w:p><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr>` +
     run(t("One ")) +
@@ -44,23 +45,23 @@ test.each<[string, RichDocument, string | undefined]>([
   [
     "nothing changed",
     edited(text("One two\t"), text("bold", bold), text(" end 😀")),
-    "One ||two|→|bold| end 😀",
+    "One ·||two|→|bold| end 😀·",
   ],
   [
     "a word changed",
     edited(text("One three\t"), text("bold", bold), text(" end 😀")),
-    "One ||three|→|bold| end 😀",
+    "One ·||three|→|bold| end 😀·",
   ],
   [
     "words changed on both sides",
     edited(text("A two\t"), text("bolder", bold), text(" end 😁")),
     "A ·||two|→|bolder| end 😁·",
   ],
-  ["a whole run deleted", edited(text("One two\t end 😀")), "One ||two|→|| end 😀"],
+  ["a whole run deleted", edited(text("One two\t end 😀")), "One ·||two|→|| end 😀·"],
   [
     "text across runs deleted",
     edited(text("Oo\t"), text("bold", bold), text(" end 😀")),
-    "O||o|→|bold| end 😀",
+    "O·||o|→|bold| end 😀·",
   ],
   ["the tab deleted", edited(text("One two"), text("bold", bold), text(" end 😀")), undefined],
   ["a tab typed", edited(text("One \ttwo\t"), text("bold", bold), text(" end 😀")), undefined],
@@ -73,4 +74,14 @@ test.each<[string, RichDocument, string | undefined]>([
   ["another page", { ...imported, layout: { paper: "A4" } }, undefined],
 ])("%s", (_, model, texts) => {
   expect(patched(model)).toBe(texts);
+});
+
+test("blanks that only indent the markup are no text, and never become any", () => {
+  const markup = `<w:p>${run("<w:t>\n  one\n</w:t>")}</w:p>`;
+  const files = patchImportedText(
+    wordFiles(markup),
+    documentOf(paragraph("one")),
+    documentOf(paragraph("one ")),
+  );
+  expect(partText(files!, "word/document.xml")).toContain(`<w:t xml:space="preserve">one </w:t>`);
 });

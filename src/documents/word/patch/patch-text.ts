@@ -14,7 +14,7 @@ import type {
   TextNode,
 } from "../../model/rich-document";
 import { spreadText, type NewTexts } from "./spread-text";
-import { textPlaces, type TextPlace } from "./text-places";
+import { keepsBlanks, textPlaces, type TextPlace } from "./text-places";
 
 /**
  * The original parts with another body, or nothing. `before` is the document as the import
@@ -97,8 +97,10 @@ function withTexts(markup: string, texts: NewTexts, places: Places): string {
   let copied = 0;
   for (const [run, text] of texts) {
     const { tag, from, to } = places.get(run)!;
-    const keepsBlanks = !/^\s|\s$/.test(text) || tag.includes("xml:space");
-    const start = keepsBlanks ? tag : `${tag} xml:space="preserve"`;
+    const isSafe = !/^\s|\s$/.test(text) || keepsBlanks(tag);
+    const start = isSafe
+      ? tag
+      : `${tag.replace(/\sxml:space\s*=\s*(["']).*?\1/, "")} xml:space="preserve"`;
     const [name] = /^[^\s]+/.exec(tag)!;
     result += `${markup.slice(copied, from)}${start}>${escapeText(text)}</${name.slice(1)}>`;
     copied = to;

@@ -2,7 +2,7 @@
 // change, everything between them stays as it was written. Unusual markup hides a text or
 // shows one too many, so callers compare what they get with the imported document.
 
-import { withoutLineFeeds } from "../import/word-values";
+import { shownLetters } from "../import/word-values";
 
 export type TextPlace = {
   text: string;
@@ -20,6 +20,8 @@ const characters = new Map([
   ["noBreakHyphen", "\u2011"],
 ]);
 
+export const keepsBlanks = (tag: string) => /\sxml:space\s*=\s*["']preserve["']/.test(tag);
+
 /** In their order. Elements without text are left out. */
 export function textPlaces(markup: string): TextPlace[] {
   const [, prefix = ""] = /<([\w.-]+:)?document[\s>]/.exec(markup) ?? [];
@@ -32,7 +34,9 @@ export function textPlaces(markup: string): TextPlace[] {
   const places: TextPlace[] = [];
   for (let match = pattern.exec(markup); match; match = pattern.exec(markup)) {
     const [whole, tag, , content, emptyTag, name] = match;
-    const text = name ? characters.get(name)! : withoutLineFeeds(unescaped(content));
+    const text = name
+      ? characters.get(name)!
+      : shownLetters(unescaped(content), () => keepsBlanks(tag));
     if (text === "") continue;
     const to = match.index + whole.length;
     places.push({ text, isFixed: name !== undefined, tag: tag ?? emptyTag, from: match.index, to });

@@ -3,6 +3,7 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import {
+  attribute,
   child,
   elements,
   givenAttribute,
@@ -10,19 +11,23 @@ import {
 } from "../../../../core/office/xml/xml-tree";
 import type { Alignment, ParagraphAttributes } from "../../../model/rich-document";
 import { paragraphNumber, type ParagraphNumber } from "../lists/paragraph-number";
-import { enabled, points, wordValue, type ImportIssues } from "../word-values";
+import { saysNothing } from "../says-nothing";
+import { enabled, onOff, points, wordValue, type ImportIssues } from "../word-values";
 
 /** What is absent is inherited. */
 export type ParagraphProperties = ParagraphAttributes & {
   level?: number | null; // of a heading, 1 to 6; null makes plain text of an inherited heading
-  numbering?: ParagraphNumber;
+  numbering?: ParagraphNumber | undefined; // undefined takes a paragraph out of its style's list
+  suppressAutoHyphens?: boolean;
 };
 
 const flags = ["keepNext", "keepLines", "widowControl", "pageBreakBefore"] as const;
 
 const known = new Set<string>([
   ...flags,
-  ..."pStyle jc spacing ind numPr outlineLvl contextualSpacing rPr tabs".split(" "),
+  ..."pStyle jc spacing ind numPr outlineLvl contextualSpacing rPr tabs suppressAutoHyphens".split(
+    " ",
+  ),
 ]);
 
 export const alignments = new Map<string, Alignment>([
@@ -41,12 +46,16 @@ export function paragraphProperties(
   issues: ImportIssues,
 ): ParagraphProperties {
   if (!element) return {};
-  for (const { namespace, local } of elements(element))
-    if (namespace !== NS.word || !known.has(local)) issues.add(`paragraph formatting: ${local}`);
+  for (const property of elements(element)) {
+    const isKnown = property.namespace === NS.word && known.has(property.local);
+    if (!isKnown && !saysNothing(property)) issues.add(`paragraph formatting: ${property.local}`);
+  }
 
   const part = (local: string) => child(element, NS.word, local);
   const numbering = part("numPr");
-  if (part("tabs")) issues.add("custom tab stops");
+  const division = part("suppressAutoHyphens");
+  if (elements(part("tabs")).some((tab) => !isUsualTab(tab, part("ind"))))
+    issues.add("custom tab stops");
   if (enabled(part("contextualSpacing"))) issues.add("contextual paragraph spacing");
   return {
     ...alignment(part("jc"), issues),
@@ -55,7 +64,18 @@ export function paragraphProperties(
     ...pagination(element),
     ...outlineLevel(part("outlineLvl"), issues),
     ...(numbering ? { numbering: paragraphNumber(numbering) } : {}),
+    ...(division ? { suppressAutoHyphens: enabled(division) } : {}),
   };
+}
+
+/** Where the text behind a hanging number begins, there is a tab stop anyway. */
+function isUsualTab(tab: XmlElement, indent: XmlElement | undefined): boolean {
+  if (wordValue(tab) === "clear") return true;
+  const { indentLeft, indentFirst } = indentation(indent);
+  const isPlain = ["left", "start", "num"].includes(wordValue(tab));
+  const hasLeader = !["", "none"].includes(attribute(tab, NS.word, "leader"));
+  const position = points(attribute(tab, NS.word, "pos"));
+  return isPlain && !hasLeader && (indentFirst ?? 0) < 0 && position === indentLeft;
 }
 
 function alignment(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
@@ -68,13 +88,21 @@ function alignment(part: XmlElement | undefined, issues: ImportIssues): Paragrap
 // ── Lengths ──────────────────────────────────────────────────────────────────
 
 function spacing(part: XmlElement | undefined, issues: ImportIssues): ParagraphProperties {
-  const before = givenAttribute(part, NS.word, "before");
-  const after = givenAttribute(part, NS.word, "after");
+  const before = space(part, "before");
+  const after = space(part, "after");
   return {
-    ...(before === undefined ? {} : { spaceBefore: points(before) }),
-    ...(after === undefined ? {} : { spaceAfter: points(after) }),
+    ...(before === undefined ? {} : { spaceBefore: before }),
+    ...(after === undefined ? {} : { spaceAfter: after }),
     ...lineSpacing(part, issues),
   };
+}
+
+const automaticSpace = 14; // points, as around the paragraphs of web pages
+
+function space(part: XmlElement | undefined, side: "before" | "after"): number | undefined {
+  if (onOff(attribute(part, NS.word, `${side}Autospacing`))) return automaticSpace;
+  const written = givenAttribute(part, NS.word, side);
+  return written === undefined ? undefined : points(written);
 }
 
 const singleLine = 240; // where the unit is not a length

@@ -5,6 +5,7 @@ import { attribute, child, elements, type XmlElement } from "../../../../core/of
 import { largestText, smallestText } from "../../../model/layout";
 import { ligatureValues, type LigatureSetting } from "../../../model/ligatures";
 import { w14 } from "../../namespaces";
+import { saysNothing } from "../says-nothing";
 import { enabled, wordValue, type ImportIssues } from "../word-values";
 import type { WordTheme } from "./theme";
 
@@ -32,11 +33,6 @@ const known = new Set(
   "rStyle rFonts b bCs i iCs u strike sz szCs color shd highlight vertAlign lang kern noProof".split(
     " ",
   ),
-);
-
-/** What is off unless somebody switches it on. Some programs say so of every run. */
-const usuallyOff = new Set(
-  "caps smallCaps dstrike outline shadow emboss imprint vanish webHidden rtl cs".split(" "),
 );
 
 const highlights = new Map([
@@ -82,8 +78,7 @@ export function runProperties(
 function checkChildren(element: XmlElement, issues: ImportIssues): LigatureSetting | undefined {
   let setting: LigatureSetting | undefined;
   for (const part of elements(element)) {
-    const isOff = usuallyOff.has(part.local) && !enabled(part);
-    if (part.namespace === NS.word && (known.has(part.local) || isOff)) continue;
+    if ((part.namespace === NS.word && known.has(part.local)) || saysNothing(part)) continue;
     if (part.namespace === w14 && part.local === "ligatures") {
       setting = ligatureValues.find((value) => value === attribute(part, w14, "val"));
       if (!setting) issues.add("unsupported ligature setting");

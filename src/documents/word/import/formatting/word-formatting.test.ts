@@ -122,6 +122,11 @@ describe("a paragraph", () => {
       spacing(`w:line="280" w:lineRule="exact"`),
       { lineRule: "exact", lineSpacing: 14 },
     ],
+    [
+      "space as around the paragraphs of web pages",
+      spacing(`w:before="100" w:beforeAutospacing="1" w:after="100" w:afterAutospacing="0"`),
+      { spaceBefore: 14, spaceAfter: 5 },
+    ],
     ["space around it", spacing(`w:before="60" w:after="160"`), { spaceBefore: 3, spaceAfter: 8 }],
     [
       "a hanging line",
@@ -142,11 +147,12 @@ describe("a paragraph", () => {
   });
 
   test("starts from the defaults of the file", () => {
-    expect(attrs("")).toEqual({ spaceBefore: 0, spaceAfter: 0 });
+    const single = { lineHeight: 1, lineRule: "single", lineSpacing: null };
+    expect(attrs("")).toEqual({ spaceBefore: 0, spaceAfter: 0, ...single });
     const paragraph = `<w:pPrDefault>${pPr(spacing(`w:after="160"`))}</w:pPrDefault>`;
     expect(attrs("", defaults("", paragraph))).toEqual({
       ...{ spaceBefore: 0, spaceAfter: 8 },
-      ...{ lineHeight: 1, lineRule: "single", lineSpacing: null },
+      ...single,
     });
   });
 
@@ -194,8 +200,8 @@ test.each([
   ["unsupported text highlight", p(r("a", w("highlight", "pink")))],
   ["unsupported text highlight", p(r("a", `<w:shd w:val="pct15" w:fill="FFFFFF"/>`))],
   ["tinted theme colors", p(r("a", `<w:color w:themeColor="accent1" w:themeShade="BF"/>`))],
-  ["paragraph formatting: pBdr", p("", w("pBdr"))],
-  ["custom tab stops", p("", w("tabs"))],
+  ["paragraph formatting: pBdr", p("", `<w:pBdr>${w("top", "single")}</w:pBdr>`)],
+  ["custom tab stops", p("", `<w:tabs><w:tab w:val="left" w:pos="360"/></w:tabs>`)],
   ["contextual paragraph spacing", p("", w("contextualSpacing"))],
   ["special paragraph alignment", p("", w("jc", "distribute"))],
   ["invalid paragraph line spacing", p("", `<w:spacing w:line="-240"/>`)],

@@ -150,7 +150,9 @@ function documentDefaults(
     paragraph: {
       spaceBefore: 0,
       spaceAfter: 0,
-      ...(forParagraphs ? { lineHeight: 1, lineRule: "single", lineSpacing: null } : {}),
+      lineHeight: 1,
+      lineRule: "single",
+      lineSpacing: null,
     },
   };
   return overlay(start, {

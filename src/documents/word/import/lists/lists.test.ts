@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { RichDocumentNode } from "../../../model/rich-document";
+import type { ParagraphNode, RichDocumentNode } from "../../../model/rich-document";
 import { p, phrases, r, readWord, w } from "../testing/read-word";
 
 const level = (format: string, text: string, number: number, start = 1) =>
@@ -55,10 +55,8 @@ test("items are indented by their list, or by themselves, but not by their style
   const body = p(r("a"), place) + p(r("b"), `${place}<w:ind w:left="360"/>`);
   const { blocks } = readWord(body, { numbering, styles });
   const items = blocks[0].content as RichDocumentNode[];
-  expect(items.map(({ content }) => content![0].attrs)).toEqual([
-    { spaceBefore: 0, spaceAfter: 0 },
-    { spaceBefore: 0, spaceAfter: 0, indentLeft: 18 },
-  ]);
+  const indents = items.map(({ content }) => (content![0] as ParagraphNode).attrs!.indentLeft);
+  expect(indents).toEqual([undefined, 18]);
 });
 
 test.each([

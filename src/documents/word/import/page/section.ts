@@ -14,6 +14,7 @@ import {
 } from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
 import type { WordReading } from "../reading";
+import { saysNothing } from "../says-nothing";
 import type { ImportIssues } from "../word-values";
 import { importWordColumns } from "./columns";
 import { readHeaderOrFooter } from "./header-footer";
@@ -31,8 +32,10 @@ export function readSection(document: XmlElement, reading: WordReading): Documen
   if (sections.length > 1 || !sections.every(({ parent }) => isElement(parent, NS.word, "body")))
     issues.add("multiple document sections");
   const [section] = sections;
-  for (const { namespace, local } of elements(section))
-    if (namespace !== NS.word || !known.has(local)) issues.add(`section formatting: ${local}`);
+  for (const part of elements(section)) {
+    const isKnown = part.namespace === NS.word && known.has(part.local);
+    if (!isKnown && !saysNothing(part)) issues.add(`section formatting: ${part.local}`);
+  }
   if (settings.showsBackground && child(document, NS.word, "background"))
     issues.add("section formatting: background");
   checkPageNumbers(child(section, NS.word, "pgNumType"), issues);

@@ -20,6 +20,7 @@ import type {
 } from "../../../model/rich-document";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum } from "../../../tables/table-format";
+import { saysNothing } from "../says-nothing";
 import { childValue, enabled, isWithin, type ImportIssues } from "../word-values";
 import { margins } from "./table-margins";
 
@@ -67,7 +68,8 @@ function readRow(
   for (const part of elements(element))
     if (!isOneOf(part, ["trPr", "tc"])) issues.add(`table row content: ${part.local}`);
   for (const part of elements(format))
-    if (!isOneOf(part, ["tblHeader"])) issues.add(`table row formatting: ${part.local}`);
+    if (!isOneOf(part, ["tblHeader"]) && !saysNothing(part))
+      issues.add(`table row formatting: ${part.local}`);
 
   const isHeader = enabled(child(format, NS.word, "tblHeader"));
   const cells: CellNode[] = [];
@@ -111,7 +113,8 @@ function checkCellFormat(properties: XmlElement | undefined, issues: ImportIssue
   for (const part of elements(properties)) {
     if (seen.has(part.local)) issues.add("duplicate table cell formatting");
     seen.add(part.local);
-    if (!isOneOf(part, knownInCell)) issues.add(`table cell formatting: ${part.local}`);
+    if (!isOneOf(part, knownInCell) && !saysNothing(part))
+      issues.add(`table cell formatting: ${part.local}`);
   }
 }
 

@@ -3,6 +3,7 @@
 
 import { NS } from "../../../../core/office/office-xml";
 import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
+import { saysNothing } from "../says-nothing";
 import { childValue, type ImportIssues } from "../word-values";
 import { joinLines, readLines, type TableLines } from "./table-borders";
 
@@ -89,7 +90,7 @@ export function tableProperties(
     if (seen.has(local)) issues.add("duplicate table formatting");
     seen.add(local);
     if (namespace === NS.word && knownProperties.has(local)) properties.set(local, part);
-    else issues.add(`table formatting: ${local}`);
+    else if (!saysNothing(part)) issues.add(`table formatting: ${local}`);
   }
   return properties;
 }

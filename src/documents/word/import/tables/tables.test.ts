@@ -74,7 +74,7 @@ describe("the format of a table", () => {
       style("TableGrid", `<w:tblPr>${w("tblCellMar")}</w:tblPr>`),
     ],
     ["duplicate table formatting", table(w("tblLook") + w("tblLook"))],
-    ["table formatting: tblInd", table(w("tblInd"))],
+    ["table formatting: tblInd", table(`<w:tblInd w:w="-5" w:type="dxa"/>`)],
     ["duplicate table borders", table(borders(line(), [...sides, "top"]))],
     [custom, table(borders(line(), ["top"]))],
     [custom, table(borders(line({ sz: 8 })))],
