@@ -61,6 +61,12 @@ export const hostedScreens: Partial<HostedScreens> = {
   ),
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
   MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel),
+  LibraryBrowser: onDemand(
+    async () => (await import("../../../library/photos/library-browser")).LibraryBrowser,
+  ),
+  PhotoViewer: onDemand(
+    async () => (await import("../../../library/photos/photo-viewer")).PhotoViewer,
+  ),
   MediaPlayer: onDemand(
     async () => (await import("../../../library/media/media-player")).MediaPlayer,
   ),

@@ -1,0 +1,15 @@
+// Photos, of this computer and of the user's server, or the files of that server.
+
+import type { ContentQuestion } from "./use-content";
+import { PhotoLibrary } from "./photo-library";
+import { ServerFiles } from "./server-files";
+
+type LibraryBrowserProps = Pick<ContentQuestion, "kind" | "connectionGeneration"> & {
+  serverAvailable?: boolean;
+  report: (message: string) => void;
+};
+
+export function LibraryBrowser({ kind, serverAvailable = false, ...props }: LibraryBrowserProps) {
+  if (kind === "files") return <ServerFiles {...props} />;
+  return <PhotoLibrary serverAvailable={serverAvailable} {...props} />;
+}

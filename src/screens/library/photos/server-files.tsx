@@ -1,0 +1,169 @@
+// The server's files below those of this computer, folder by folder. Nothing is asked of the
+// server before the user wants to see it.
+
+import { CornerLeftUp, Download, File, Folder, RefreshCw, Search, Server } from "lucide-react";
+import { useEffect, useRef, useState, type FormEvent } from "react";
+import type { ContentRow } from "../../../core/model/content";
+import { zezavavRequest } from "../../zezavav-request";
+import { useKeptPlace } from "../files/keep-place";
+import { kilobytes } from "./file-size";
+import "./server-files.css";
+import { useContent, type ContentQuestion } from "./use-content";
+
+const largestDownload = 20 * 1024 * 1024; // bytes
+
+type ServerFilesProps = {
+  connectionGeneration: number;
+  report: (message: string) => void;
+};
+
+type ServerFolder = { id: string; name: string };
+
+export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) {
+  const [source, setSource] = useState<ContentQuestion["source"]>("local");
+  const [trail, setTrail] = useState<readonly ServerFolder[]>([]);
+  const [words, setWords] = useState("");
+  const [q, setSearch] = useState("");
+  const folder = trail.at(-1)?.id ?? "";
+  const list = useContent({ kind: "files", source, folder, q, connectionGeneration });
+  const { rows, folders, more, isBusy, failure } = list;
+  const panel = useRef<HTMLElement>(null);
+  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy, ".entry-main");
+
+  useEffect(() => {
+    if (failure) report(failure);
+  }, [failure, report]);
+
+  function search(event: FormEvent) {
+    event.preventDefault();
+    setSearch(words);
+  }
+
+  function goTo(trail: readonly ServerFolder[]) {
+    beginAnew();
+    setTrail(trail);
+  }
+
+  function openFolder(folder: ServerFolder) {
+    goTo([...trail, folder]);
+    setWords("");
+    setSearch("");
+  }
+
+  function download({ key }: ContentRow) {
+    void list.act(
+      () => zezavavRequest("contentDownload", { key }),
+      (copy) => copy && report(`Saved a local copy: ${copy.path}`),
+      report,
+    );
+  }
+
+  return (
+    <section
+      className={`server-files ${source}`}
+      aria-label="Server files"
+      ref={panel}
+      onFocus={onFocus}
+    >
+      <header>
+        <h3>
+          <Server size={18} aria-hidden="true" />
+          Server files
+        </h3>
+        {source === "local" && (
+          <button type="button" className="primary" onClick={() => setSource("server")}>
+            Browse your server files
+          </button>
+        )}
+        {source === "server" && (
+          <form role="search" onSubmit={search}>
+            <input
+              type="search"
+              aria-label="Search this server folder"
+              placeholder="Search this folder"
+              maxLength={160}
+              value={words}
+              onChange={({ target }) => setWords(target.value)}
+            />
+            <button type="submit" disabled={isBusy}>
+              <Search size={18} aria-hidden="true" />
+              Search
+            </button>
+          </form>
+        )}
+        <button type="button" disabled={isBusy} onClick={() => void list.refresh()}>
+          <RefreshCw size={18} aria-hidden="true" />
+          Refresh
+        </button>
+      </header>
+      {source === "server" && (
+        <nav aria-label="Server folder path">
+          <button
+            type="button"
+            className="quiet"
+            disabled={isBusy || trail.length === 0}
+            onClick={() => goTo(trail.slice(0, -1))}
+          >
+            <CornerLeftUp size={18} aria-hidden="true" />
+            Up
+          </button>
+          <button type="button" className="quiet" onClick={() => goTo([])}>
+            Files
+          </button>
+          {trail.map((folder, depth) => (
+            <button
+              key={folder.id}
+              type="button"
+              className="quiet"
+              onClick={() => goTo(trail.slice(0, depth + 1))}
+            >
+              {folder.name}
+            </button>
+          ))}
+        </nav>
+      )}
+      <ul>
+        {folders.map((folder) => (
+          <li key={folder.id}>
+            <button
+              type="button"
+              className="quiet entry-main"
+              disabled={isBusy}
+              onClick={() => openFolder(folder)}
+            >
+              <Folder size={18} className="entry-icon folder" aria-hidden="true" />
+              <span>{folder.name}</span>
+            </button>
+          </li>
+        ))}
+        {rows.map((row) => (
+          <li key={row.key}>
+            <File size={18} className="entry-icon" aria-hidden="true" />
+            <span title={row.name}>{row.name}</span>
+            <small>{kilobytes(row.size)}</small>
+            <button
+              type="button"
+              className="entry-main"
+              disabled={isBusy || row.size > largestDownload}
+              aria-label={`Download copy of ${row.name}`}
+              onClick={() => download(row)}
+            >
+              <Download size={18} aria-hidden="true" />
+              Download copy
+            </button>
+          </li>
+        ))}
+      </ul>
+      <p role="status">
+        {isBusy
+          ? "Loading… Your documents remain available."
+          : !failure && rows.length + folders.length === 0 && "No matching files."}
+      </p>
+      {more && (
+        <button type="button" disabled={isBusy} onClick={() => void list.loadMore()}>
+          Load more
+        </button>
+      )}
+    </section>
+  );
+}

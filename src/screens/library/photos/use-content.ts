@@ -1,0 +1,94 @@
+// What a photo or file list shows at the moment, page by page. Only the answer to the latest
+// question counts.
+
+import { useEffect, useRef, useState } from "react";
+import type { ContentPage, ContentRow } from "../../../core/model/content";
+import { failureMessage } from "../../failure-message";
+import { zezavavRequest } from "../../zezavav-request";
+
+export type ContentQuestion = {
+  kind: "files" | "photos";
+  source: "server" | "local";
+  /** The id of a server folder, or empty. */
+  folder: string;
+  q: string;
+  connectionGeneration: number;
+};
+
+const nothing: ContentPage = { rows: [], folders: [], more: false, nextOffset: 0 };
+
+export function useContent({ kind, source, folder, q, connectionGeneration }: ContentQuestion) {
+  const [page, setPage] = useState(nothing);
+  const [isBusy, setIsBusy] = useState(true);
+  const [failure, setFailure] = useState("");
+  const [loads, setLoads] = useState(0);
+  const latest = useRef<object>(undefined);
+  // What lies on this disk stays, whoever is connected.
+  const account = source === "server" ? connectionGeneration : 0;
+
+  async function load(offset = 0) {
+    const question = (latest.current = {});
+    setIsBusy(true);
+    setFailure("");
+    try {
+      const found = await ask(offset);
+      if (question !== latest.current) return;
+      setPage(({ rows }) => (offset === 0 ? found : { ...found, rows: withNew(rows, found.rows) }));
+      if (offset === 0) setLoads((count) => count + 1);
+    } catch (error) {
+      if (question !== latest.current) return;
+      setFailure(failureMessage(error));
+    }
+    setIsBusy(false);
+  }
+
+  async function ask(offset: number): Promise<ContentPage> {
+    if (source === "server") return zezavavRequest("contentBrowse", { kind, folder, q, offset });
+    return kind === "photos" ? zezavavRequest("photosLocal", { offset }) : nothing;
+  }
+
+  /** Its result is for the list that it was begun with, or for nobody. */
+  async function act<Result>(
+    task: () => Promise<Result>,
+    onDone: (result: Result) => void,
+    onFailure: (message: string) => void,
+  ) {
+    const list = latest.current;
+    setIsBusy(true);
+    try {
+      const result = await task();
+      if (list === latest.current) onDone(result);
+    } catch (error) {
+      if (list === latest.current) onFailure(failureMessage(error));
+    }
+    if (list === latest.current) setIsBusy(false);
+  }
+
+  useEffect(() => {
+    setPage(nothing);
+    void load();
+    return () => void (latest.current = undefined);
+  }, [kind, source, folder, q, account]);
+
+  return {
+    ...page,
+    folders: page.folders ?? [],
+    isBusy,
+    failure,
+    /** How often the list began anew. */
+    loads,
+    refresh: () => load(),
+    loadMore: () => load(page.nextOffset),
+    act,
+    replace(page: ContentPage) {
+      setFailure("");
+      setPage(page);
+    },
+  };
+}
+
+/** When the library changes between two pages, the second one begins with a row of the first. */
+function withNew(shown: ContentRow[], rows: ContentRow[]): ContentRow[] {
+  const known = new Set(shown.map(({ key }) => key));
+  return [...shown, ...rows.filter(({ key }) => !known.has(key))];
+}
