@@ -1,11 +1,62 @@
 import { expect, test } from "vitest";
 import { contentTypesPart } from "../../core/office/content-types";
+import { smallWorkbook } from "../../calculation/testing/small-workbook";
 import { normalizeStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { readWorkbook } from "../../workbook/files/own/read-workbook";
 import { sampleWorkbook } from "../../workbook/testing/sample-workbook";
-import { writeSpreadsheetFormat } from "./spreadsheet-formats";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { formatCellValue } from "../../workbook/formats/format-cell-value";
+import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
+import { readSpreadsheetFormat, writeSpreadsheetFormat } from "./spreadsheet-formats";
+
+test.each(["ods", "xml"])("a workbook survives the way through %s", (format) => {
+  const model = smallWorkbook(
+    {
+      Data: {
+        ...{ A1: 1 / 3, A2: true, A3: { value: "#N/A", type: "error" }, A4: "007", A5: "" },
+        ...{ A6: "  two  blanks ", A7: "tab\t, line\n & <mark>\r", B1: "=(A1+1)*3", B2: '=""' },
+        ...{ B3: "=A3", B4: "=1>2", B5: '=TEXTJOIN("-",TRUE,A4,Rate)', B6: "=SUM(Orders[Net])" },
+        ...{ B7: '="see B2"&1' },
+      },
+      "Bob's": { A1: "Net", A2: 5, B1: "='2024'!$A$1+Own", B2: "=Above" },
+      2024: { A1: 43_889, A2: 1.5 },
+    },
+    {
+      date1904: true,
+      namedRanges: [
+        { name: "Rate", sheet: "Data", ref: "A1" },
+        { name: "Own", sheet: "Bob's", ref: "A2", scope: "Bob's" },
+        { name: "Above", sheet: "Bob's", formula: "='Bob''s'!A1048576*2" },
+      ],
+    },
+  );
+  const [year, data, other] = model.sheets;
+  data!.merges = ["A8:C8"];
+  other!.tables = [{ name: "Orders", ref: "A1:A2" }];
+  year!.cells.A1!.format = { numberFormat: "custom", formatCode: "[$-409]d-mmm-yy;@" };
+  year!.cells.A2!.format = { numberFormat: "custom", formatCode: '[h]:mm;[Red]-0.0" h"' };
+  const file = writeSpreadsheetFormat(model, format);
+  const copy = readSpreadsheetFormat(file, format).model as WorkbookModel;
+  expect(shownValues(copy)).toEqual(shownValues(model));
+  expect(copy.sheets[1]!.merges).toEqual(["A8:C8"]);
+});
+
+/** Formulas are calculated anew. */
+function shownValues(model: WorkbookModel): string[] {
+  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  const options = { date1904: model.date1904 };
+  return model.sheets.flatMap(({ name, cells }) =>
+    Object.entries(cells)
+      .map(([address, { value, formula, format }]) => {
+        const result = formula ? engine.forSheet(name).evaluate(formula, address) : value!;
+        const shown = formatCellValue(result as CellValue, format, options);
+        return `${name}!${address} ${JSON.stringify(result)} ${shown}`;
+      })
+      .sort(),
+  );
+}
 
 test("a Strict template opens again with the exact workbook", () => {
   const template = writeSpreadsheetFormat(sampleWorkbook(), "strictxltx", { sheetIndex: 99 });

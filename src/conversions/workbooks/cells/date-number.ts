@@ -5,12 +5,19 @@ const dayZero = Date.UTC(1899, 11, 30);
 const firstOfMarch1900 = 61;
 const shift1904 = 1_462;
 
-/** Reads 2024-05-06, with or without a time. Nothing for other texts. */
-export function isoDateNumber(text: string, date1904: boolean): number | undefined {
+/**
+ * Reads 2024-05-06, with or without a time. Nothing for other texts. Programs don't agree on
+ * the numbers of days before 1900: `firstShifted` is the first one that Excel counts.
+ */
+export function isoDateNumber(
+  text: string,
+  date1904: boolean,
+  firstShifted = 1,
+): number | undefined {
   const time = Date.parse(text.includes("T") ? `${text.replace(/Z$/, "")}Z` : text);
   if (!Number.isFinite(time)) return undefined;
   const days = (time - dayZero) / millisecondsPerDay;
   if (date1904) return days - shift1904;
   // Worksheets count a 29 February 1900 that never was, so the days before are one less.
-  return days >= 1 && days < firstOfMarch1900 ? days - 1 : days;
+  return days >= firstShifted && days < firstOfMarch1900 ? days - 1 : days;
 }

@@ -84,12 +84,18 @@ function importCell(
 }
 
 function checkedFormula(text: string, place: () => string): string {
-  const formula = formulaFromFile(text);
+  const formula = formulaFromFile(inOneLine(text));
   try {
     return `=${safeZezavavFormula(formula)}`;
   } catch (error) {
     throw new Error(`${place()}: ${(error as Error).message} The source file is unchanged.`);
   }
+}
+
+/** Long formulas are often broken into lines, which changes nothing but texts in them. */
+function inOneLine(formula: string): string {
+  if (!/[\t\r\n]/.test(formula)) return formula;
+  return formula.replace(/"[^"]*"|[\t\r\n]+/g, (part) => (part.startsWith('"') ? part : " "));
 }
 
 /** The cells of each worksheet whose formulas calculate with whole lists. */

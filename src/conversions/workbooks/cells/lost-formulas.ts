@@ -38,6 +38,7 @@ export function withoutLostFormulas(
 function showsSameResult(cell: WorksheetCell, address: string, engine: WorkbookEngine): boolean {
   if (unreadReference(cell.formula!)) return false;
   const result = engine.evaluateForImport(cell.formula!, address);
+  if (cell.type === "error" && typeof result.value === "object") return false;
   return !isNotUnderstood(cell, result) && !losesResult(cell, result);
 }
 

@@ -54,6 +54,7 @@ test.each([
   [{ Name: "Local", Ref: "1", Sheet: 2 }, "Invalid converted name scope."],
   [{ Name: "Not", Ref: NaN }, "Invalid converted workbook name."],
   [{ Name: "Link", Ref: "[Prices.xls]Data!$A$1" }, "External references"],
+  [{ Name: "Link", Ref: "'C:\\[Prices.xls]Data'!$A$1" }, "External references"],
 ])("refuses %j", (record, sentence) => {
   expect(() => readConvertedNames(workbook, [record])).toThrow(sentence);
 });

@@ -81,7 +81,8 @@ const absoluteRange = new RegExp(`^${cell}(?::${cell})?$`, "i");
 function absoluteTarget(text: string): Pick<WorkbookName, "sheet" | "ref"> | undefined {
   const qualifier = sheetQualifier(text, 0);
   const range = qualifier && text.slice(qualifier.end);
-  if (!qualifier?.sheet || !absoluteRange.test(range!)) return undefined;
+  const isElsewhere = qualifier?.sheet?.includes("["); // in another workbook, which is refused
+  if (!qualifier?.sheet || isElsewhere || !absoluteRange.test(range!)) return undefined;
   return { sheet: qualifier.sheet, ref: namedRangeAddress(range) };
 }
 

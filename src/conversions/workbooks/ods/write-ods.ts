@@ -69,11 +69,16 @@ function content({ model, book }: WorkbookCopy): Buffer {
   );
   return document(
     "content",
-    `<office:automatic-styles>${written.join("")}</office:automatic-styles>` +
+    `<office:automatic-styles>${truthStyle}${written.join("")}</office:automatic-styles>` +
       `<office:body><office:spreadsheet>${calculationSettings(book.date1904)}${tables.join("")}` +
       `${writtenNames(book.names, model)}</office:spreadsheet></office:body>`,
   );
 }
+
+/** Without it, some programs show TRUE as 1. */
+const truthStyle =
+  '<number:boolean-style style:name="Ntruth"><number:boolean/></number:boolean-style>' +
+  '<style:style style:name="truth" style:family="table-cell" style:data-style-name="Ntruth"/>';
 
 /** Criteria and lookups match there as they do here. */
 function calculationSettings(date1904: boolean): string {
@@ -135,7 +140,8 @@ class TableWriter {
   }
 
   #cell({ address, cell }: PlacedCell, kind: string, span = ""): string {
-    const style = cell.formatCode ? ` table:style-name="${this.#style(cell.formatCode)}"` : "";
+    const name = this.#style(cell);
+    const style = name ? ` table:style-name="${name}"` : "";
     const formula = this.#formula(address, cell);
     const written = formula ? ` table:formula="${escapeAttribute(formula)}"` : "";
     const { attributes, text } = valueParts(cell);
@@ -143,7 +149,8 @@ class TableWriter {
     return text ? `${start}>${text}</table:${kind}>` : `${start}/>`;
   }
 
-  #style(code: string): string {
+  #style({ type, formula, formatCode: code = "General" }: GridCell): string | undefined {
+    if (code === "General") return type === "boolean" && !formula ? "truth" : undefined;
     let name = this.#styles.get(code);
     if (!name) this.#styles.set(code, (name = `c${this.#styles.size + 1}`));
     return name;
@@ -185,7 +192,7 @@ function valueParts({ type, value, formula }: GridCell): { attributes: string; t
     case "error":
     case "text": {
       const isError = !!formula && isWorksheetError(value);
-      const exact = formula || value === "" || value.includes("\r");
+      const exact = formula || value === "" || /[\r\t]/.test(value);
       const string = exact ? ` office:string-value="${isError ? "" : escapeAttribute(value)}"` : "";
       const kind = isError ? ' calcext:value-type="error"' : "";
       return { attributes: ` office:value-type="string"${string}${kind}`, text: paragraphs(value) };

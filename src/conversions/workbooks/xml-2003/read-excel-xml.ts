@@ -149,7 +149,7 @@ function readValue(type: string, text: string, date1904: boolean): GridValue {
       break;
     }
     case "DateTime": {
-      const value = isoDateNumber(text, date1904);
+      const value = isoDateNumber(text, date1904, -Infinity);
       if (value !== undefined) return { type: "number", value };
       break;
     }

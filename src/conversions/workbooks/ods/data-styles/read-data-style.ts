@@ -73,7 +73,9 @@ export function dateCode(style: XmlElement): string | undefined {
   if (codes.includes(undefined)) return undefined;
   // The largest unit of a span of time goes on counting.
   const isElapsed = value(style, "truncate-on-overflow") === "false";
-  const first = isElapsed ? codes.findIndex((code) => /^[hms]/.test(code!)) : -1;
+  const first = isElapsed
+    ? elements(style).findIndex(({ local }) => /^(?:hours|minutes|seconds)$/.test(local))
+    : -1;
   if (first >= 0)
     codes[first] = codes[first]!.replace(/^(?:h+|m+|s+)/, (unit) => `[${unit.replace("hh", "h")}]`);
   return accepted(codes.join(""));

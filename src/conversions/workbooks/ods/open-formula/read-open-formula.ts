@@ -57,6 +57,10 @@ function piece(value: string, at: number, inArray: boolean): Piece {
     }
     case ";":
       return { text: ",", end: at + 1 };
+    case "\t":
+    case "\r":
+    case "\n": // a long formula in several lines
+      return { text: " ", end: at + 1 };
     case "|":
       return { text: inArray ? ";" : character, end: at + 1 }; // the next row of an array
     case "!":
