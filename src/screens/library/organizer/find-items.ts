@@ -17,8 +17,9 @@ export function findItems(items: readonly OrganizerItem[], search: string): Orga
 function searchedText(item: OrganizerItem): string {
   let text = texts.get(item);
   if (text === undefined) {
-    const fields = Object.entries(item).filter(([field]) => !hiddenFields.has(field));
-    text = textsIn(fields.map(([, value]) => value)).toLowerCase();
+    text = "";
+    for (const field in item) if (!hiddenFields.has(field)) text += `${textsIn(item[field])}\n`;
+    text = text.toLowerCase();
     texts.set(item, text);
   }
   return text;

@@ -127,8 +127,8 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
         <>
           <TextField caption="Title" {...line("title")} required />
           <TextField caption="Description" {...notes("description")} />
+          <TimeField caption="Due date" {...time("due_date")} />
           <div className="field-grid">
-            <TimeField caption="Due date" {...time("due_date")} />
             <ChoiceField
               caption="Status"
               {...choice("status", ["pending", "in_progress", "completed"])}

@@ -37,7 +37,7 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
   const [dialog, setDialog] = useState<OpenDialog>(null);
   const [isSyncing, setSyncing] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
-  const { onFocus } = useKeptPlace(panel, !dialog, ".open-item");
+  const { onFocus } = useKeptPlace(panel, !dialog && !isSyncing, ".open-item");
   const items = view?.items ?? noItems;
   const sorted = useMemo(() => sortItems(kind, items), [kind, items]);
   const found = useMemo(() => findItems(sorted, search.trim()), [sorted, search]);

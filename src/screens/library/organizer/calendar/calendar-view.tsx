@@ -186,26 +186,26 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
         const isSelected = isSameDay(day, selected);
         const isAdjacent = day.getMonth() !== selected.getMonth();
         return (
-          <button
-            key={day.getTime()}
-            type="button"
-            className={isAdjacent ? "day adjacent" : "day"}
-            tabIndex={isSelected ? 0 : -1}
-            aria-label={`${dayTitle.format(day)}, ${appointments.length} events`}
-            aria-pressed={isSelected}
-            aria-current={isSameDay(day, today) ? "date" : undefined}
-            onClick={() => onSelect(day)}
-          >
-            <span className="number">{day.getDate()}</span>
-            {appointments.slice(0, 2).map(({ row, start }) => (
-              <span key={`${row.id} ${start}`} className="event" style={colorOf(row)}>
-                {textIn(row, "title")}
-              </span>
-            ))}
-            {appointments.length > 2 && (
-              <span className="more">+{appointments.length - 2} more</span>
-            )}
-          </button>
+          <div key={day.getTime()} className={isAdjacent ? "day adjacent" : "day"}>
+            <button
+              type="button"
+              tabIndex={isSelected ? 0 : -1}
+              aria-label={`${dayTitle.format(day)}, ${appointments.length} events`}
+              aria-pressed={isSelected}
+              aria-current={isSameDay(day, today) ? "date" : undefined}
+              onClick={() => onSelect(day)}
+            >
+              <span>{day.getDate()}</span>
+            </button>
+            <div aria-hidden="true">
+              {appointments.slice(0, 2).map(({ row, start }) => (
+                <p key={`${row.id} ${start}`} className="event" style={colorOf(row)}>
+                  {textIn(row, "title")}
+                </p>
+              ))}
+              {appointments.length > 2 && <p>+{appointments.length - 2} more</p>}
+            </div>
+          </div>
         );
       })}
     </div>
