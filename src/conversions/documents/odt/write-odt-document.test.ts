@@ -65,9 +65,12 @@ test("the first block names the page, also when it is a table in a list", () => 
   const first = (...content: RichDocument["doc"]["content"] & object) =>
     part(documentOf(...content));
   const table = { type: "table" as const, content: [row(cell("a"))] };
-  expect(first({ type: "horizontalRule" }, heading(2, "a"), paragraph("b"))).toContain(
+  const withHeading = first({ type: "horizontalRule" }, heading(2, "a"), paragraph("b"));
+  expect(withHeading).toContain(
     `<text:h text:style-name="TamwickPageStart" text:outline-level="2">a</text:h><text:p>b</text:p>`,
   );
+  // Without it, other programs show the title as plain text.
+  expect(withHeading).toContain(`style:parent-style-name="Heading 2"`);
   const withTable = first({ type: "bulletList", content: [item(table)] }, paragraph("b"));
   expect(withTable).toContain(
     `<style:style style:name="TamwickTable1" style:family="table" style:master-page-name="TamwickStandard">`,

@@ -54,10 +54,13 @@ class BlockWriter {
   readonly #text = odtStyleWriter();
   readonly #tables = odtTableWriter();
   #isFirst = true;
+  #firstHeading?: number; // its level, where the document begins with one
 
   /** Complete only once the blocks are written. */
   styles(): string {
-    return this.#text.definitions(odtFirstPageDefinition + this.#tables.definitions());
+    return this.#text.definitions(
+      odtFirstPageDefinition(this.#firstHeading) + this.#tables.definitions(),
+    );
   }
 
   blocks(nodes: readonly BlockNode[] = [], place: Place): string {
@@ -69,8 +72,11 @@ class BlockWriter {
       case "paragraph":
       case "codeBlock":
         return this.#paragraph("p", "", node.content);
-      case "heading":
-        return this.#paragraph("h", ` text:outline-level="${node.attrs.level}"`, node.content);
+      case "heading": {
+        const { level } = node.attrs;
+        if (this.#isFirst) this.#firstHeading = level;
+        return this.#paragraph("h", ` text:outline-level="${level}"`, node.content);
+      }
       case "table": {
         const firstPage = this.#takeFirst();
         return this.#tables.table(node, (inner, where) => this.blocks(inner, where), {
