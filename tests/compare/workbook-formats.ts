@@ -1,14 +1,23 @@
-// Exports a workbook with every function in several formats and lets LibreOffice calculate all
-// of them anew: each formula gives what it gives in XLSX, but for those that LibreOffice reads
-// otherwise itself.
+// A workbook with every function goes to LibreOffice and back in several formats.
+//
+// There, each formula gives what it gives in XLSX, but for those that LibreOffice reads
+// otherwise itself. Here, each formula of a file that LibreOffice wrote gives what it gave before.
 
-import { writeSpreadsheetFormat } from "../../src/conversions/workbooks/spreadsheet-formats";
-import type { ScalarValue } from "../../src/formula/types";
+import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
+import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
+import {
+  readSpreadsheetFormat,
+  writeSpreadsheetFormat,
+} from "../../src/conversions/workbooks/spreadsheet-formats";
+import type { FormulaValue } from "../../src/formula/types";
+import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
+import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { formulas, formulaWorkbook } from "./lib/formula-workbook";
 import { convertedByLibreOffice } from "./lib/other-programs";
 import { cellValues, recalculated } from "./lib/recalculated";
 
 const texts = Object.values(formulas).flat();
+await loadCodePages();
 
 /** What LibreOffice makes of these formats, also where other programs wrote them. */
 const otherReadings: Record<string, RegExp[]> = {
@@ -22,30 +31,72 @@ const otherReadings: Record<string, RegExp[]> = {
     /^\w+\([^()]*,\)$/, // a missing last argument is left out
     /^ERROR\.TYPE\(#NUM!\)/,
   ],
+  ods: [
+    /^TYPE\(Data!D3\)/, // in XLSX, it takes TRUE for a formula
+    /^COUNTIF\(Data!C1:C10,"<>"\)/, // an empty text is the result of a formula
+  ],
+  xml: [
+    /Data!D3\b|Data!D1:D10/, // cells with TRUE or FALSE are left out
+    /^ISLOGICAL\(TRUE\)/,
+    /^(?:CEILING|FLOOR)\(-/, // those of OpenDocument, which treat negative numbers otherwise
+    /^"a"="A"/, // letter case counts
+  ],
 };
 
 for (const [format, patterns] of Object.entries(otherReadings)) {
-  for (const date1904 of [false, true]) {
+  // It counts all days of Excel 2003 XML from 1900.
+  for (const date1904 of format === "xml" ? [false] : [false, true]) {
     const model = formulaWorkbook(texts, date1904);
     const expected = recalculated(model).get("Formulas")!;
     const file = writeSpreadsheetFormat(model, format);
     const values = cellValues(convertedByLibreOffice(file, format, "xlsx"), model).get("Formulas")!;
-    let agreeing = 0;
-    texts.forEach((text, row) => {
-      const [one, other] = [values, expected].map((all) => all.get(`A${row + 1}`) ?? "");
-      if (isSame(one!, other!)) agreeing++;
-      else if (!patterns.some((pattern) => pattern.test(text))) {
-        process.exitCode = 1;
-        console.log(`=${text}: ${JSON.stringify(one)}, in XLSX ${JSON.stringify(other)}`);
-      }
-    });
-    const dates = date1904 ? " with dates from 1904" : "";
-    console.log(`${agreeing} of ${texts.length} formulas agree in ${format}${dates}.`);
+    compare(`in ${format}${date1904 ? " with dates from 1904" : ""}`, values, expected, patterns);
   }
 }
 
+/** Where it finds a value and we an error, its value stays. It also drops empty texts. */
+const otherResults = [/\(-(?:0\.5|1)\b/, /^SYD\(/, /^COUNTIF\(Data!C1:C10,"<>"\)/];
+const otherFormulas: Record<string, RegExp[]> = {
+  xls: [...otherResults, /Sales\[/i, /^ERROR\.TYPE\(#NUM!\)/], // it writes these as #N/A
+  ods: otherResults,
+};
+
+for (const [format, patterns] of Object.entries(otherFormulas)) {
+  const model = formulaWorkbook(texts);
+  const file = convertedByLibreOffice(writeWorkbook(model), "xlsx", format);
+  const copy = readSpreadsheetFormat(file, format).model as WorkbookModel;
+  compare(`in ${format} of LibreOffice`, resultsHere(copy), resultsHere(model), patterns);
+}
+
+type Values = ReadonlyMap<string, FormulaValue>;
+
+function resultsHere(model: WorkbookModel): Values {
+  const engine = createWorkbookEngine(model.sheets, "Formulas", model);
+  const { cells } = model.sheets.find(({ name }) => name === "Formulas")!;
+  return new Map(
+    Object.entries(cells).map(([address, { formula, value }]) => [
+      address,
+      formula ? engine.evaluate(formula, address) : value!,
+    ]),
+  );
+}
+
+function compare(where: string, values: Values, expected: Values, patterns: readonly RegExp[]) {
+  let agreeing = 0;
+  texts.forEach((text, row) => {
+    const [one, other] = [values, expected].map((all) => all.get(`A${row + 1}`) ?? "");
+    if (isSame(one!, other!)) agreeing++;
+    else if (!patterns.some((pattern) => pattern.test(text))) {
+      process.exitCode = 1;
+      console.log(`=${text}: ${JSON.stringify(one)}, not ${JSON.stringify(other)}`);
+    }
+  });
+  console.log(`${agreeing} of ${texts.length} formulas agree ${where}.`);
+}
+
 /** Some formats don't tell TRUE from 1 in results. */
-function isSame(one: ScalarValue, other: ScalarValue): boolean {
-  if (typeof one === "string" || typeof other === "string") return one === other;
+function isSame(one: FormulaValue, other: FormulaValue): boolean {
+  const isNumber = (value: FormulaValue) => typeof value === "number" || typeof value === "boolean";
+  if (!isNumber(one) || !isNumber(other)) return String(one) === String(other);
   return Math.abs(Number(one) - Number(other)) <= 1e-12 * Math.max(1, Math.abs(Number(other)));
 }
