@@ -2,7 +2,7 @@
 // done with it.
 
 import { FileDown, Printer, X, ZoomIn, ZoomOut } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { PreviewAction, TamwickPrint } from "../../core/bridge/tamwick";
 import { IconButton } from "../look/icon-button";
 import { shortcutKey } from "../shortcut-key";
@@ -19,14 +19,6 @@ const act = (action: PreviewAction) => void window.tamwickPrint.request(action);
 
 export function PrintPreview() {
   const [zoom, setZoom] = useState(trueSize);
-  const frame = useRef<HTMLIFrameElement>(null);
-  /** The arrow keys turn pages from the beginning on, and still do after a zoom by keys. */
-  const hadKeyboard = useRef(true);
-
-  function zoomTo(change: (zoom: number) => number) {
-    hadKeyboard.current = document.activeElement === frame.current;
-    setZoom(change);
-  }
 
   useEffect(() => {
     function follow(event: KeyboardEvent) {
@@ -34,7 +26,7 @@ export function PrintPreview() {
       if (!shortcut) return;
       event.preventDefault();
       if (typeof shortcut === "string") act(shortcut);
-      else zoomTo(shortcut);
+      else setZoom(shortcut);
     }
     window.addEventListener("keydown", follow);
     return () => window.removeEventListener("keydown", follow);
@@ -61,14 +53,14 @@ export function PrintPreview() {
             label="Zoom out"
             icon={ZoomOut}
             disabled={zoom === smallest}
-            onClick={() => zoomTo(zoomOut)}
+            onClick={() => setZoom(zoomOut)}
           />
           <button
             type="button"
             className="quiet"
             title="Reset zoom"
             aria-label={`Reset zoom, now ${zoom}%`}
-            onClick={() => zoomTo(resetZoom)}
+            onClick={() => setZoom(resetZoom)}
           >
             {zoom}%
           </button>
@@ -76,19 +68,13 @@ export function PrintPreview() {
             label="Zoom in"
             icon={ZoomIn}
             disabled={zoom === largest}
-            onClick={() => zoomTo(zoomIn)}
+            onClick={() => setZoom(zoomIn)}
           />
         </div>
         <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
       </header>
       {/* The browser takes a new size only in a new frame. */}
-      <iframe
-        key={zoom}
-        ref={frame}
-        title="Pages"
-        src={`./preview.pdf#toolbar=0&zoom=${zoom}`}
-        onLoad={() => hadKeyboard.current && frame.current?.focus()}
-      />
+      <iframe key={zoom} title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
     </main>
   );
 }

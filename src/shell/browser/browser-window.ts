@@ -3,7 +3,7 @@
 
 import { Listeners } from "../listeners";
 import type { AppWindow, WindowOptions } from "../shell";
-import { keepBrowserOutScript, reportTo, type PressedKey, type Report } from "./keep-browser-out";
+import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
 import { systemWindow } from "../x11/system-window";
@@ -79,7 +79,7 @@ export class BrowserWindow implements AppWindow {
       page.send("Inspector.enable"),
       hearReports(page),
       this.#channel.open(page, this.options.script),
-      keepBrowserOut(page, (key) => pressIn(page, key)),
+      keepBrowserOut(page, (report, frame) => followPdf(page, frame, report)),
     ]);
     const { width, height } = this.options;
     if (!this.services.isFirst) await setBounds(attached, { width, height });
@@ -252,24 +252,38 @@ async function hearReports(frame: Session) {
   ]);
 }
 
+/** Of a PDF in the page, which is a frame within frames. */
+function followPdf(page: Session, frame: Session, report: PdfReport) {
+  const followed = report === "stands" ? giveKeyboardTo(frame, page) : pressIn(page, report);
+  followed.catch(() => {}); // the page has just gone
+}
+
+/** Its keys turn pages from the beginning on, unless the person is elsewhere in the page. */
+async function giveKeyboardTo(pdf: Session, page: Session) {
+  const { result } = await page.send<{ result: { value: boolean } }>("Runtime.evaluate", {
+    expression: "document.activeElement === document.body",
+  });
+  if (result.value) await pdf.send("Runtime.evaluate", { expression: "focus()" });
+}
+
 /** Tells the page of a shortcut that it can't hear itself. */
-function pressIn(page: Session, key: PressedKey) {
+async function pressIn(page: Session, key: object) {
   const event = JSON.stringify({ ...key, bubbles: true, cancelable: true });
   const expression = `document.dispatchEvent(new KeyboardEvent("keydown", ${event}))`;
-  page.send("Runtime.evaluate", { expression }).catch(() => {}); // the page has just gone
+  await page.send("Runtime.evaluate", { expression });
 }
 
 /** In every frame, also in those that the browser keeps in processes of their own. */
-async function keepBrowserOut(page: Session, onKey: (key: PressedKey) => void) {
+async function keepBrowserOut(page: Session, onPdf: (report: PdfReport, frame: Session) => void) {
   page.on<{ sessionId: string; targetInfo: { type: string } }>(
     "Target.attachedToTarget",
     ({ sessionId, targetInfo }) => {
       if (targetInfo.type !== "iframe") return;
       const frame = page.sibling(sessionId);
       frame.on<{ payload: string }>("Runtime.bindingCalled", ({ payload }) =>
-        onKey(JSON.parse(payload) as PressedKey),
+        onPdf(JSON.parse(payload) as PdfReport, frame),
       );
-      Promise.all([hearReports(frame), keepBrowserOut(frame, onKey)]).catch(() => {});
+      Promise.all([hearReports(frame), keepBrowserOut(frame, onPdf)]).catch(() => {});
     },
   );
   await Promise.all([

@@ -11,8 +11,8 @@ export type Report = {
   fillsScreen: boolean;
 };
 
-/** Of a key that was pressed in a PDF. */
-export type PressedKey = Key;
+/** What a shown PDF reports: that it stands, or a key that was pressed in it. */
+export type PdfReport = "stands" | Key;
 
 export const reportTo = "tamwickReport";
 
@@ -86,13 +86,15 @@ function keepBrowserOut(reportTo: string) {
   // The window's page hears no key that is pressed in a PDF, so its shortcuts are passed on.
   // The browser would take those for the zoom, and enlarge the whole window.
   const viewer = Array.from(page.location.ancestorOrigins);
-  if (viewer.some((origin) => origin.startsWith("chrome-extension:")))
+  if (viewer.some((origin) => origin.startsWith("chrome-extension:"))) {
+    report(JSON.stringify("stands"));
     page.addEventListener("keydown", (event) => {
       const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
       if (!ctrlKey && !metaKey) return;
       if (/^[-+=0]$/.test(key)) event.preventDefault();
       report(JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey }));
     });
+  }
   page.addEventListener("contextmenu", (event) => event.preventDefault());
 
   // Links lead nowhere by themselves, whichever way they are clicked.
