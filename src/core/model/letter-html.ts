@@ -8,6 +8,8 @@ const mostFormats = 12; // open at once
 
 /** What sanitising costs, roughly, in µs. */
 const cost = { element: 16, attribute: 4, openElement: 0.2 };
+/** What styling costs, in µs. Most selectors look at an element alone, some at all around it. */
+const stylingCost = { selectorAndElement: 0.02, selectorAndPair: 0.0005 };
 const mostWork = 1_200_000; // µs
 
 const markup =
@@ -46,11 +48,12 @@ export function plainLetterHtml(html: string): string {
     if (isEnd) written.push(`</${name}>`);
     else if (!formats.has(name) || load.formats <= mostFormats)
       written.push(`<${name}${attributes.join("")}>`);
+    if (name === "style") load.addStyle(content ?? "");
     if (content !== undefined)
       written.push(name === "style" ? plainStyle(content) : content.replaceAll("<", "&lt;"));
     if (isClosed && load.isInDrawing) written.push(`</${name}>`);
   }
-  return written.join("");
+  return load.isTooMuch ? wordsOf(html) : written.join("");
 }
 
 /** What a browser will have to do for the tags so far. */
@@ -59,9 +62,21 @@ class Load {
   readonly #open = new Map<string, number>();
   #depth = 0;
   #work = 0;
+  #elements = 0;
+  #selectors = 0;
+  /** Of the selectors, those that look at the elements around. */
+  #wideSelectors = 0;
 
   get isTooMuch(): boolean {
-    return this.#work > mostWork;
+    const forEach = stylingCost.selectorAndElement * this.#selectors;
+    const forPairs = stylingCost.selectorAndPair * this.#wideSelectors * this.#elements;
+    return this.#work + (forEach + forPairs) * this.#elements > mostWork;
+  }
+
+  addStyle(style: string) {
+    this.#selectors += style.match(/[{,]/g)?.length ?? 0;
+    // A letter behind a stroke may be part of a hidden ":has".
+    this.#wideSelectors += style.match(/~|:has|\\[\da-z]/gi)?.length ?? 0;
   }
 
   /** Only there have elements no end of their own; elsewhere, the stroke in a tag means nothing. */
@@ -74,6 +89,7 @@ class Load {
     const count = this.#open.get(name) ?? 0;
     this.#work += cost.openElement * this.#depth;
     if (!isFormat) this.#work += cost.element * Math.min(this.formats, mostFormats);
+    if (!isEnd) this.#elements += 1;
     if (!isEnd) this.#work += cost.element + cost.attribute * attributes.length;
 
     const staysOpen = !shortElements.has(name) && !(isClosed && this.isInDrawing);
