@@ -9,6 +9,7 @@ import {
   readDocumentFormat,
   writeDocumentFormat,
 } from "../../src/conversions/documents/document-formats";
+import { namespaceDeclarations } from "../../src/conversions/documents/odt/vocabulary";
 import { readLegacyWord } from "../../src/conversions/documents/word-binary/read-legacy-word";
 import { writeLegacyWordText } from "../../src/conversions/documents/word-binary/write-legacy-word";
 import {
@@ -85,8 +86,22 @@ const worstFiles: Record<string, () => [string, Uint8Array]> = {
   "rtf: every letter is a number": () => ["rtf", rtf("\\u1078?")],
   "rtf: every second letter is a number": () => ["rtf", rtf("\\'e9\\u9?")],
   "rtf: another look for each letter": () => ["rtf", rtf("\\b a\\b0 a")],
+  "odt: every blank is counted, in both parts": () => ["odt", countedBlanks()],
   "doc: a million page breaks": () => ["doc", binaryWord("\f".repeat(1_000_000))],
 };
+
+/** Two parts of nearly 8 MiB each, more than which no part may have. */
+function countedBlanks(): Uint8Array {
+  const names = namespaceDeclarations("office", "text");
+  const blanks = `<text:p>${'<text:s text:c="2"/>'.repeat(40_000)}</text:p>`.repeat(10);
+  const parts = {
+    "content.xml": `<office:document-content${names}><office:body><office:text>${blanks}</office:text></office:body></office:document-content>`,
+    "styles.xml": `<office:document-styles${names}>${blanks}</office:document-styles>`,
+  };
+  return writeOfficeArchive(
+    new Map(Object.entries(parts).map(([name, text]) => [name, Buffer.from(text)])),
+  );
+}
 
 /** The text of a binary Word file, which our writer would find too long. */
 function binaryWord(text: string): Uint8Array {
