@@ -7,3 +7,7 @@ export type StatusError = Error & { status: number };
 export function fail(status: number, message: string): never {
   throw Object.assign(new Error(message), { status });
 }
+
+export function hasStatus(error: unknown): error is StatusError {
+  return typeof (error as Partial<StatusError> | undefined)?.status === "number";
+}

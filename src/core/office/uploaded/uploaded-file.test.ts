@@ -157,6 +157,10 @@ test.each<[string, () => unknown]>([
     "Worksheet exceeds 20,000 existing cells",
     sheet(`<sheetData><row>${"<c/>".repeat(20_001)}</row></sheetData>`),
   ],
+  [
+    "Worksheet exceeds 20,000 existing cells", // and more than any part may hold
+    sheet(`<sheetData>${`<row>${"<c/>".repeat(1_000)}</row>`.repeat(501)}</sheetData>`),
+  ],
   ["Invalid edit list", () => openWord(wordFiles()).save({})],
   ["Unknown paragraph", () => openWord(wordFiles()).save({ edits: [{ id: "01" }] })],
   ["Unknown worksheet", save({ sheet: "1" })],

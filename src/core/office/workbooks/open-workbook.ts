@@ -5,6 +5,7 @@ import { fail } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { NS } from "../office-xml";
+import type { XmlVisitor } from "../xml/bounded-xml";
 import { requiredPart, sheetXml, xml } from "../xml/edit-xml";
 import {
   attribute,
@@ -12,10 +13,12 @@ import {
   childrenNamed,
   descendants,
   elements,
+  isElement,
   type XmlDocument,
   type XmlElement,
+  type XmlNode,
 } from "../xml/xml-tree";
-import { addressedCells } from "./sheet-cells";
+import { rowReader } from "./sheet-cells";
 
 /** A worksheet while it is edited. */
 export type OpenSheet = {
@@ -68,10 +71,15 @@ function isProtected(workbook: XmlElement): boolean {
   );
 }
 
+/** Is given each cell in turn, with its address. */
+export type CellTaker = (address: string, cell: XmlElement) => void;
+
+/** With a taker, the cells are in neither the document nor the list. */
 export function openSheet(
   { files, relationships }: Pick<OpenBook, "files" | "relationships">,
   node: XmlElement,
   position: number,
+  take?: CellTaker,
 ): OpenSheet {
   const id = attribute(node, NS.relationship, "id");
   const relationship = elements(relationships.root).find(
@@ -82,17 +90,32 @@ export function openSheet(
   const target = attribute(relationship, "", "Target");
   const part = target.startsWith("/") ? target.slice(1) : posix.normalize(`xl/${target}`);
   if (!part.startsWith("xl/worksheets/")) fail(400, "Unsupported worksheet location");
-  const document = sheetXml(requiredPart(files, part));
+  const cells: OpenSheet["cells"] = new Map();
+  const document = sheetXml(
+    requiredPart(files, part),
+    rowVisitor(take ?? ((address, cell) => void cells.set(address, cell)), !take),
+  );
   if (descendants(document.root, NS.sheet, "sheetProtection").length > 0)
     fail(400, "Protected worksheets must be edited in Excel");
-  const cells = addressedCells(document.root);
-  if (cells.length > mostCells) fail(413, "Worksheet exceeds 20,000 existing cells");
+  const name = attribute(node, "", "name");
+  return { id: String(position), name, part, document, cells, isChanged: false };
+}
+
+/** Counts the cells as they come: a worksheet with too many is refused after the first of them. */
+function rowVisitor(take: CellTaker, keepsCells: boolean): XmlVisitor {
+  const cellsOf = rowReader();
+  let count = 0;
   return {
-    id: String(position),
-    name: attribute(node, "", "name"),
-    part,
-    document,
-    cells: new Map(cells.map((cell) => [attribute(cell, "", "r"), cell])),
-    isChanged: false,
+    local: "row",
+    visit(row) {
+      if (!isElement(row.parent, NS.sheet, "sheetData") || row.namespace !== NS.sheet) return;
+      const cells = cellsOf(row);
+      count += cells.length;
+      if (count > mostCells) fail(413, "Worksheet exceeds 20,000 existing cells");
+      for (const cell of cells) take(attribute(cell, "", "r"), cell);
+      if (!keepsCells) row.children = row.children.filter((each) => !isCell(each));
+    },
   };
 }
+
+const isCell = (node: XmlNode) => isElement(node, NS.sheet, "c");

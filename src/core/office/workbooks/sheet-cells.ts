@@ -26,25 +26,33 @@ export type StoredCell = {
   type: "boolean" | "number" | "text";
 };
 
-/**
- * The cells in their order. Rows and cells may leave out their address and then follow
- * the one before; they get it here, so that it can be relied on from now on.
- */
+/** The cells in their order, each with its address. */
 export function addressedCells(worksheet: XmlElement): XmlElement[] {
   const cells: XmlElement[] = [];
+  const cellsOf = rowReader();
+  for (const row of childrenNamed(child(worksheet, NS.sheet, "sheetData"), NS.sheet, "row"))
+    for (const cell of cellsOf(row)) cells.push(cell);
+  return cells;
+}
+
+/**
+ * Gives the cells of one row after the other. Rows and cells may leave out their address
+ * and then follow the one before; they get it here, so that it can be relied on from now on.
+ */
+export function rowReader(): (row: XmlElement) => XmlElement[] {
   let lastRow = 0;
-  for (const row of childrenNamed(child(worksheet, NS.sheet, "sheetData"), NS.sheet, "row")) {
+  return (row) => {
     if (attribute(row, "", "r") === "") setAttribute(row, "", "r", lastRow + 1);
     lastRow = Number(attribute(row, "", "r"));
     let lastColumn = 0;
-    for (const cell of childrenNamed(row, NS.sheet, "c")) {
-      if (attribute(cell, "", "r") === "")
-        setAttribute(cell, "", "r", columnLetters(lastColumn + 1) + lastRow);
-      lastColumn = columnOf(attribute(cell, "", "r")) ?? lastColumn + 1;
-      cells.push(cell);
+    const cells = childrenNamed(row, NS.sheet, "c");
+    for (const cell of cells) {
+      const address = attribute(cell, "", "r");
+      if (address === "") setAttribute(cell, "", "r", columnLetters(++lastColumn) + lastRow);
+      else lastColumn = columnOf(address) ?? lastColumn + 1;
     }
-  }
-  return cells;
+    return cells;
+  };
 }
 
 /** A broken address is for the caller to refuse; the count goes on. */

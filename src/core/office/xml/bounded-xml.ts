@@ -4,6 +4,7 @@
 // repaired, and no tree ever grows beyond its budget.
 
 import { SaxesParser } from "saxes";
+import { hasStatus } from "../../model/fail";
 import { decodeXmlText, textLimits, type XmlInput, type XmlTextLimits } from "./decode-xml-text";
 import { mayDeclare, namespaceOf, type Scope } from "./namespace-scope";
 import {
@@ -46,9 +47,16 @@ export function parseBoundedXml(input: XmlInput, limits: XmlLimits = {}): XmlDoc
   return parseWithin(budget, input);
 }
 
-/** Parses a part that grows with the user's work: a worksheet, shared strings, a long text. */
-export function parseLargeXml(input: XmlInput, label: string): XmlDocument {
-  return parseWithin({ ...defaults, ...largePart, label }, input);
+/** Is shown each element of one local name as it ends, with all that is in it. */
+export type XmlVisitor = { local: string; visit(element: XmlElement): void };
+
+/**
+ * Parses a part that grows with the user's work: a worksheet, shared strings, a long text.
+ * A visitor may empty what it is shown: then the tree of a long list never stands whole in
+ * memory. What it refuses with a status ends the parsing.
+ */
+export function parseLargeXml(input: XmlInput, label: string, visitor?: XmlVisitor): XmlDocument {
+  return parseWithin({ ...defaults, ...largePart, label }, input, visitor);
 }
 
 const handedOver = new WeakMap<Uint8Array, XmlDocument>();
@@ -61,22 +69,31 @@ export function handOverXml(bytes: Uint8Array, document: XmlDocument): void {
   handedOver.set(bytes, document);
 }
 
-function parseWithin(budget: Required<XmlLimits>, input: XmlInput): XmlDocument {
-  const waiting = input instanceof Uint8Array ? handedOver.get(input) : undefined;
+function parseWithin(
+  budget: Required<XmlLimits>,
+  input: XmlInput,
+  visitor?: XmlVisitor,
+): XmlDocument {
+  const waiting = input instanceof Uint8Array && !visitor ? handedOver.get(input) : undefined;
   if (waiting) {
     handedOver.delete(input as Uint8Array);
     return waiting;
   }
   const text = decodeXmlText(input, budget);
   try {
-    return buildTree(text, budget);
+    return buildTree(text, budget, visitor);
   } catch (error) {
+    if (hasStatus(error)) throw error;
     if (error instanceof LimitError) throw new Error(error.message);
     throw new Error(`Invalid ${budget.label}.`);
   }
 }
 
-function buildTree(text: string, budget: Required<XmlLimits>): XmlDocument {
+function buildTree(
+  text: string,
+  budget: Required<XmlLimits>,
+  visitor: XmlVisitor | undefined,
+): XmlDocument {
   const { label, maxNodes, maxAttributes } = budget;
   // Namespaces are resolved here: names repeat thousands of times, and looking each
   // up once for its scope saves most of the work and memory.
@@ -159,8 +176,10 @@ function buildTree(text: string, budget: Required<XmlLimits>): XmlDocument {
   });
   parser.on("closetag", () => {
     const { firstChild, outerScope } = open.pop()!;
-    if (firstChild < waiting.length) parent!.children = waiting.splice(firstChild);
-    parent = parent!.parent;
+    const element = parent!;
+    if (firstChild < waiting.length) element.children = waiting.splice(firstChild);
+    if (element.local === visitor?.local) visitor.visit(element);
+    parent = element.parent;
     scope = outerScope;
     markupEnd = parser.position;
   });

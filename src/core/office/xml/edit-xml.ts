@@ -1,10 +1,10 @@
 // Parses parts for editing. What is wrong with a part is of no use to somebody who
 // wants to change a cell, so all refusals become two sentences.
 
-import { fail } from "../../model/fail";
+import { fail, hasStatus } from "../../model/fail";
 import type { OfficeFiles } from "../office-files";
 import { parseOfficeXml } from "../office-xml";
-import { parseLargeXml } from "./bounded-xml";
+import { parseLargeXml, type XmlVisitor } from "./bounded-xml";
 import type { XmlInput } from "./decode-xml-text";
 import type { XmlDocument } from "./xml-tree";
 
@@ -13,8 +13,8 @@ export function xml(bytes: XmlInput): XmlDocument {
 }
 
 /** For parts that grow with the number of cells. */
-export function sheetXml(bytes: XmlInput): XmlDocument {
-  return withStatus(() => parseLargeXml(bytes, "Office XML"));
+export function sheetXml(bytes: XmlInput, visitor?: XmlVisitor): XmlDocument {
+  return withStatus(() => parseLargeXml(bytes, "Office XML", visitor));
 }
 
 export function requiredPart(files: OfficeFiles, name: string): Uint8Array {
@@ -25,6 +25,7 @@ function withStatus(parse: () => XmlDocument): XmlDocument {
   try {
     return parse();
   } catch (error) {
+    if (hasStatus(error)) throw error;
     const aboutEntities = error instanceof Error && error.message.includes("entities");
     return fail(400, aboutEntities ? "XML entities are not supported" : "Invalid Office XML");
   }

@@ -42,7 +42,7 @@ import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
 import { worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
-import type { CellContext } from "./sheet/import-cells";
+import { importCell, type CellContext, type ImportedCells } from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
@@ -82,7 +82,7 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
 }
 
 /**
- * One after the other, so that never more than one parsed worksheet fills the memory.
+ * Cells become part of the model as they are parsed: no tree ever holds them all.
  * What makes a package unreadable, on any of them, goes before all other failures.
  */
 function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] {
@@ -90,17 +90,25 @@ function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] 
   const parts = new Set<string>();
   const sheets: WorksheetModel[] = [];
   let failure: { error: unknown } | undefined;
-  nodes.forEach((node, position) => {
-    const sheet = openSheet(opened, node, position);
+  function unlessFailed(read: () => void) {
     if (failure) return;
     try {
-      parts.add(worksheetPart(relationships, node));
-      sheets.push(importSheet(sheet, { files, book, node, position }, context));
+      read();
     } catch (error) {
       failure = { error };
     }
+  }
+  nodes.forEach((node, position) => {
+    const found: ImportedCells = { cells: {}, names: new Set() };
+    const sheet = openSheet(opened, node, position, (address, cell) =>
+      unlessFailed(() => importCell(found, address, cell, context)),
+    );
+    unlessFailed(() => {
+      parts.add(worksheetPart(relationships, node));
+      sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
+    });
   });
-  if (failure) throw failure.error;
+  if (failure) throw (failure as { error: unknown }).error;
   if (parts.size < nodes.length) context.issues.add("worksheets that share their content");
   return sheets;
 }

@@ -13,12 +13,14 @@ import {
   child,
   givenAttribute,
   type XmlElement,
+  type XmlNode,
 } from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import type { WorksheetCell } from "../../../model/workbook-model";
 import { formulaFromFile } from "../formula-from-file";
 import type { ImportIssues } from "../issues/import-issues";
+import { elementNames } from "../issues/worksheet-objects";
 import type { CellLook } from "./cell-look";
 
 export type CellContext = SheetContext & {
@@ -28,20 +30,28 @@ export type CellContext = SheetContext & {
   textLength: number; // of all cells so far
 };
 
+export type ImportedCells = {
+  cells: Record<string, WorksheetCell>;
+  names: Set<string>; // of the elements in them, formulas and values aside
+};
+
 /** Fails for an address that is none, before it becomes a key. */
-export function importCells(
-  cells: ReadonlyMap<string, XmlElement>,
+export function importCell(
+  { cells, names }: ImportedCells,
+  address: string,
+  cell: XmlElement,
   context: CellContext,
-): Record<string, WorksheetCell> {
-  const imported: Record<string, WorksheetCell> = {};
-  for (const [address, cell] of cells) {
-    cellAddress(address);
-    imported[address] = importCell(cell, context);
-  }
-  return imported;
+): void {
+  cellAddress(address);
+  if (!cell.children.every(isFormulaOrValue)) elementNames(cell, names);
+  cells[address] = readCell(cell, context);
 }
 
-function importCell(cell: XmlElement, context: CellContext): WorksheetCell {
+function isFormulaOrValue(node: XmlNode): boolean {
+  return node.kind === "element" && (node.local === "v" || node.local === "f");
+}
+
+function readCell(cell: XmlElement, context: CellContext): WorksheetCell {
   const { issues, look } = context;
   const stored = storedCell(cell, context);
   // A long text that thousands of cells share is short in the file.

@@ -13,7 +13,7 @@ import type { WorksheetModel } from "../../../model/workbook-model";
 import type { ImportIssue, ImportIssues } from "../issues/import-issues";
 import { elementNames, findWorksheetObjects } from "../issues/worksheet-objects";
 import { readNativeIconRules } from "./icon-rules";
-import { type CellContext, importCells } from "./import-cells";
+import type { CellContext, ImportedCells } from "./import-cells";
 import { readNativeListValidation } from "./list-validation";
 import { importLayout } from "./sheet-layout";
 import { readNativeWorksheetPrint } from "./worksheet-print";
@@ -25,15 +25,16 @@ export type SheetPlace = {
   position: number; // from 0
 };
 
+/** `sheet` has no cells any more: they were taken from it while it was parsed. */
 export function importSheet(
   sheet: OpenSheet,
+  { cells, names: namesInCells }: ImportedCells,
   { files, book, node, position }: SheetPlace,
   context: CellContext,
 ): WorksheetModel {
   const { issues } = context;
   const { name, document } = sheet;
-  const cells = importCells(sheet.cells, context);
-  const names = elementNames(document.root);
+  const names = elementNames(document.root, namesInCells);
   if (names.has("r")) context.hasRichText = true; // only runs of text are called so
   findWorksheetObjects(files, sheet, names, issues);
   const conditionalFormats = rules(
