@@ -1,19 +1,18 @@
 // Music and films in the real window, as people use them: from the disk, and from a server
 // whose tickets end while a film plays.
 
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { createRequire } from "node:module";
+import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import { provideCredentialStore } from "../../../shell/testing/credential-store";
 import { provideDisplay } from "../../../shell/testing/display";
+import { accessibilityFaults } from "../../../testing/accessibility-faults";
 import { openApplication, untilItWorks } from "../../../testing/open-application";
+import { pairInWindow } from "../../../testing/pair-in-window";
 import { clip } from "../../../testing/server/media";
 import { serverForTest } from "../../../testing/server/server-for-test";
-
-const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 async function computer() {
   const display = await provideDisplay();
@@ -53,11 +52,6 @@ function plays(page: Page, name: string, second = 0) {
   });
 }
 
-async function faults(page: Page) {
-  return (await page.evaluate(`${checker}; axe.run().then(({ violations }) =>
-    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
-}
-
 test("songs of the disk follow each other, and are there after a restart", async () => {
   const { choose, open } = await computer();
   const first = await open("Music");
@@ -80,7 +74,7 @@ test("songs of the disk follow each other, and are there after a restart", async
   await second.press(/Evening.*3 files/);
   await second.press(/song\.opus/);
   await plays(second.page, "song.opus");
-  expect(await faults(second.page)).toEqual([]);
+  expect(await accessibilityFaults(second.page)).toEqual([]);
 });
 
 test(
@@ -98,24 +92,17 @@ test(
     onTestFinished(() => void delete process.env.NODE_EXTRA_CA_CERTS);
 
     const first = await open("Video");
-    await first.press("Settings & connection");
-    const dialog = first.page.getByRole("dialog");
-    await dialog.getByLabel("Trusted HTTPS server address").fill(server.origin);
-    await dialog.getByLabel("Automatic sync").selectOption("Any network");
-    await dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
-    await dialog.getByRole("button", { name: "Pair and enable sync" }).click();
-    await dialog.getByText("Access: Tamwick Zezavav").first().waitFor();
-    await first.page.keyboard.press("Escape");
+    await pairInWindow(first.page, server);
     await first.press("Browse server library");
     await first.press("Play: Estuary");
     await plays(first.page, "Estuary", 1);
-    expect(await faults(first.page)).toEqual([]);
+    expect(await accessibilityFaults(first.page)).toEqual([]);
 
     const opened = first.page.context().waitForEvent("page");
     await first.press("Open in separate window");
     const window = await opened;
     await plays(window, "Estuary", 2);
-    expect(await faults(window)).toEqual([]);
+    expect(await accessibilityFaults(window)).toEqual([]);
     await window.close();
     await first.press("Play: Harbour"); // another one, and its place is kept
     await plays(first.page, "Harbour");

@@ -1,11 +1,26 @@
-// Times as fields for date and time show them: local, to the minute, without a zone.
+// Local times: as fields for date and time show them, to the minute and without a zone, and as
+// people read them.
 
 import { calendarTime } from "../../../core/model/calendar-time";
 
+/** The moment at which clocks in UTC show what the local ones show now. */
+function inUtc(time: Date | number): Date {
+  const date = new Date(time);
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000);
+}
+
 /** Of a moment in milliseconds since 1970, such as "2026-05-01T09:30". */
 export function localDateTimeValue(time: number): string {
-  const zone = new Date(time).getTimezoneOffset() * 60_000;
-  return new Date(time - zone).toISOString().slice(0, 16);
+  return inUtc(time).toISOString().slice(0, 16);
+}
+
+/**
+ * Writes local dates and times as the user's language does. A format of the browser's own would
+ * stay in the zone in which the window was opened, wherever the computer goes.
+ */
+export function localFormat(options: Intl.DateTimeFormatOptions): (time: Date | number) => string {
+  const { format } = new Intl.DateTimeFormat(undefined, { ...options, timeZone: "UTC" });
+  return (time) => format(inUtc(time));
 }
 
 /** What a field shows of a stored time. `isDay` is true for those that stand for whole days. */

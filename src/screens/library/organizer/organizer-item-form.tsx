@@ -161,5 +161,5 @@ function LastDay({ start_time = "", end_time = "" }: Partial<Record<TimeName, st
   if (!(start! < end!)) return null;
   const last = new Date(end!);
   last.setDate(last.getDate() - 1);
-  return <p className="field-hint">The last day of this event is {dayTitle.format(last)}.</p>;
+  return <p className="field-hint">The last day of this event is {dayTitle(last)}.</p>;
 }

@@ -3,16 +3,16 @@
 
 import { calendarTime } from "../../../../core/model/calendar-time";
 import type { OrganizerItem } from "../../../../core/model/organizer";
+import { localFormat } from "../local-time";
 
 export const calendarViews = ["Day", "Week", "Month", "Agenda"] as const;
 export type CalendarViewName = (typeof calendarViews)[number];
 
-const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(undefined, options);
-export const monthTitle = format({ month: "long", year: "numeric" });
-export const dayTitle = format({ weekday: "long", month: "long", day: "numeric" });
-export const shortDate = format({ month: "short", day: "numeric", year: "numeric" });
-export const timeOfDay = format({ hour: "numeric", minute: "2-digit" });
-export const shortWeekday = format({ weekday: "short" });
+export const monthTitle = localFormat({ month: "long", year: "numeric" });
+export const dayTitle = localFormat({ weekday: "long", month: "long", day: "numeric" });
+export const shortDate = localFormat({ month: "short", day: "numeric", year: "numeric" });
+export const timeOfDay = localFormat({ hour: "numeric", minute: "2-digit" });
+export const shortWeekday = localFormat({ weekday: "short" });
 
 export function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());

@@ -130,7 +130,7 @@ function AppointmentName({ event }: { event: OrganizerItem }) {
   return (
     <p>
       <strong>{textIn(event, "title")}</strong>
-      {!Number.isNaN(start) && <> · {shortDate.format(start)}</>}
+      {!Number.isNaN(start) && <> · {shortDate(start)}</>}
     </p>
   );
 }

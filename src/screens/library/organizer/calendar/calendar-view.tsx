@@ -64,7 +64,7 @@ export function CalendarView({ rows, search, onEdit, onDelete }: CalendarViewPro
     else setSelected(addDays(selected, direction * days.length));
   }
 
-  const heading = search ? "Search results" : view === "Agenda" ? view : dayTitle.format(selected);
+  const heading = search ? "Search results" : view === "Agenda" ? view : dayTitle(selected);
   return (
     <div className="calendar-view">
       <header>
@@ -136,9 +136,9 @@ export function CalendarView({ rows, search, onEdit, onDelete }: CalendarViewPro
 const usualHeight = 61; // px
 
 function titleOf(view: CalendarViewName, days: Date[], selected: Date): string {
-  if (view === "Month") return monthTitle.format(selected);
-  if (view === "Day") return dayTitle.format(selected);
-  return `${shortDate.format(days[0])} – ${shortDate.format(days.at(-1))}`;
+  if (view === "Month") return monthTitle(selected);
+  if (view === "Day") return dayTitle(selected);
+  return `${shortDate(days[0]!)} – ${shortDate(days.at(-1)!)}`;
 }
 
 type DayGridProps = {
@@ -178,7 +178,7 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
     <div className="day-grid" ref={grid} onKeyDown={move}>
       {days.slice(0, 7).map((day) => (
         <span key={day.getDay()} className="weekday" aria-hidden="true">
-          {shortWeekday.format(day)}
+          {shortWeekday(day)}
         </span>
       ))}
       {days.map((day, at) => {
@@ -190,7 +190,7 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
             <button
               type="button"
               tabIndex={isSelected ? 0 : -1}
-              aria-label={`${dayTitle.format(day)}, ${appointments.length} events`}
+              aria-label={`${dayTitle(day)}, ${appointments.length} events`}
               aria-pressed={isSelected}
               aria-current={isSameDay(day, today) ? "date" : undefined}
               onClick={() => onSelect(day)}
@@ -220,9 +220,9 @@ function AppointmentText({ appointment: { row, start, end }, withDate }: Appoint
   return (
     <span className="item-text event" style={colorOf(row)}>
       <small>
-        {withDate && hasTime && `${shortDate.format(start)} · `}
+        {withDate && hasTime && `${shortDate(start)} · `}
         {!!row.all_day && "All day"}
-        {!row.all_day && hasTime && `${timeOfDay.format(start)} – ${timeOfDay.format(end)}`}
+        {!row.all_day && hasTime && `${timeOfDay(start)} – ${timeOfDay(end)}`}
       </small>
       <strong>{textIn(row, "title")}</strong>
       {location && (

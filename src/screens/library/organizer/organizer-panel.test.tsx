@@ -1,0 +1,224 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../../core/model/organizer";
+import { alertText, button, dialog, fieldValue, fill } from "../../testing/dialog-controls";
+import { fakeTamwick } from "../../testing/fake-tamwick";
+import { OrganizerPanel } from "./organizer-panel";
+
+Element.prototype.scrollIntoView ??= () => {};
+vi.stubGlobal(
+  "IntersectionObserver",
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
+
+afterEach(() => vi.unstubAllEnvs());
+
+async function panel(
+  kind: OrganizerKind,
+  items: OrganizerItem[],
+  more: Partial<OrganizerView> = {},
+) {
+  const view = { items, conflicts: [], pending: 0, updated: 1, status: "", local: false, ...more };
+  const tamwick = fakeTamwick({
+    organizerView: () => view,
+    organizerSave: ({ value }) => ({ id: "new", ...value }),
+    organizerSync: () => ({ synced: true }),
+    organizerResolve: () => true,
+    deleteProviderTask: () => {},
+  });
+  Object.assign(window, { tamwick });
+  const place = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(place);
+  const reports: string[] = [];
+  const report = (message: string) => void reports.push(message);
+  await act(async () => root.render(<OrganizerPanel kind={kind} report={report} />));
+  onTestFinished(async () => {
+    await act(async () => root.unmount());
+    place.remove();
+  });
+  return {
+    tamwick,
+    view,
+    reports,
+    text: () => place.textContent,
+    titles: () => [...place.querySelectorAll(".open-item strong")].map((each) => each.textContent),
+    sent: (command: string) =>
+      tamwick.requests.filter((each) => each.command === command).map(({ payload }) => payload),
+  };
+}
+
+const press = (name: string) => act(async () => button(name).click());
+
+/** In the calendar, the days of all that is found don't matter. */
+async function search(text: string) {
+  const field = document.querySelector<HTMLInputElement>('[type="search"]')!;
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
+  await act(async () => field.dispatchEvent(new Event("input", { bubbles: true })));
+}
+
+const open = (title: string) =>
+  act(async () => {
+    const rows = [...document.querySelectorAll<HTMLElement>(".open-item")];
+    rows.find((row) => row.querySelector("strong")!.textContent === title)!.click();
+  });
+
+const lake = {
+  id: "lake",
+  title: "At the lake",
+  all_day: true,
+  start_time: "2026-05-01",
+  end_time: "2026-05-03T00:00:00Z",
+  updated_at: "2026-01-01T00:00:00.000Z",
+};
+const call = {
+  id: "call",
+  title: "Call",
+  all_day: false,
+  start_time: "2026-05-01T12:00:30.123Z",
+  end_time: "2026-05-01T13:00:00Z",
+};
+
+test.each<[string, OrganizerItem, Record<string, string | boolean>, object | undefined]>([
+  ["nothing", lake, {}, undefined],
+  ["a text", call, { Description: "By phone" }, { description: "By phone" }],
+  ["a day", lake, { End: "2026-05-04" }, { end_time: "2026-05-04T00:00:00.000Z" }],
+  ["a time", call, { End: "2026-05-01T16:30" }, { end_time: "2026-05-01T20:30:00.000Z" }],
+  [
+    "hours into days",
+    call,
+    { "All-day event": true },
+    {
+      all_day: true,
+      start_time: "2026-05-01T00:00:00.000Z",
+      end_time: "2026-05-01T00:00:00.000Z",
+    },
+  ],
+  [
+    "days into hours",
+    lake,
+    { "All-day event": false },
+    {
+      all_day: false,
+      start_time: "2026-05-01T04:00:00.000Z",
+      end_time: "2026-05-03T04:00:00.000Z",
+    },
+  ],
+])("a form in which somebody changes %s sends nothing else", async (_, item, changes, sent) => {
+  vi.stubEnv("TZ", "America/New_York");
+  const { sent: sentTo } = await panel("calendar", [item]);
+  await search(item.title as string);
+  await open(item.title as string);
+  await fill(changes);
+  await press("Save");
+  expect(dialog()).toBeNull();
+  const expected = { kind: "calendar", value: { id: item.id, ...sent }, shown: item };
+  expect(sentTo("organizerSave")).toEqual(sent ? [expected] : []);
+});
+
+test("a new task has all its fields, and stays in its form when it can't be saved", async () => {
+  const { tamwick, sent } = await panel("tasks", []);
+  tamwick.answer({
+    organizerSave: () => {
+      throw new Error("Organizer limit reached.");
+    },
+  });
+  await press("New task");
+  await fill({ Title: "Sweep", Status: "in_progress" });
+  await press("Save");
+  expect([alertText(), fieldValue("Title")]).toEqual(["Organizer limit reached.", "Sweep"]);
+  expect(sent("organizerSave")).toMatchObject([
+    {
+      value: {
+        title: "Sweep",
+        description: "",
+        status: "in_progress",
+        priority: "medium",
+        due_date: null,
+      },
+    },
+  ]);
+});
+
+test("a task of a connected account can only be read, and deleted there, too", async () => {
+  const stamps = { id: "s", title: "Stamps", listName: "Errands", external: true, readOnly: true };
+  const { text, sent } = await panel("tasks", [
+    { ...stamps, status: "in_progress", priority: "low", due_date: null },
+  ]);
+  expect(text()).toContain("Errands / in progress · low");
+  await open("Stamps");
+  expect(dialog()!.ariaLabel).toBe("View task");
+  expect(() => button("Save")).toThrow();
+  await press("Cancel");
+  await press("Delete Stamps");
+  expect(dialog()!.textContent).toContain("and its connected account");
+  await press("Delete");
+  expect(sent("deleteProviderTask")).toEqual([{ id: "s" }]);
+});
+
+test("the search finds what people see in any field, but not the fields' names", async () => {
+  const { titles } = await panel("contacts", [
+    { id: "7a11", name: "Tom", email: "tom@harbour.example", notes: "" },
+    { id: "b", name: "Ada", email: "", notes: "Sings\nin the choir" },
+  ]);
+  expect(titles()).toEqual(["Ada", "Tom"]);
+  await search("HARBOUR");
+  expect(titles()).toEqual(["Tom"]);
+  await search("choir ");
+  expect(titles()).toEqual(["Ada"]);
+  await search("mail");
+  expect(titles()).toEqual([]);
+  await search("7a");
+  expect(titles()).toEqual([]);
+});
+
+test("the user decides about a conflict, and the server hears of it at once", async () => {
+  const value = { id: "a", name: "Ada" };
+  const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
+  const { text, sent } = await panel("contacts", [value], {
+    conflicts: [{ ...conflict, error: "This item was changed." }],
+  });
+  expect(text()).toContain("Changed on another device: Ada");
+  await press("Keep a separate copy");
+  expect(sent("organizerResolve")).toEqual([{ operationId: "o", choice: "copy" }]);
+  expect(sent("organizerSync")).toHaveLength(1);
+});
+
+test("exactly what was previewed is deleted, and a failure leads back to the choices", async () => {
+  const { tamwick, sent } = await panel("calendar", []);
+  tamwick.answer({
+    calendarDeletePreview: () => ({ token: "t", appointments: 0, tasks: 1 }),
+    calendarDeleteConfirm: () => {
+      throw new Error("The calendar changed. Preview the deletion again.");
+    },
+  });
+  await press("Clean up past items");
+  await fill({ "Past appointments": false });
+  expect(button("Preview deletion").disabled).toBe(true);
+  await fill({ "Past-due tasks, including unfinished tasks": true });
+  await press("Preview deletion");
+  expect(sent("calendarDeletePreview")).toEqual([
+    { options: { scope: "cleanup", appointments: false, tasks: true } },
+  ]);
+  await press("Delete 1 item");
+  expect(alertText()).toBe("The calendar changed. Preview the deletion again.");
+  tamwick.answer({ calendarDeleteConfirm: () => 1 });
+  await press("Preview deletion");
+  await press("Delete 1 item");
+  expect(dialog()).toBeNull();
+});
+
+test.each<[Partial<OrganizerView>, string]>([
+  [{ local: true, status: "Up to date." }, "Saved locally"],
+  [{ pending: 2, status: "Up to date." }, "2 changes saved offline, waiting to sync."],
+  [{ status: "Waiting for your home network." }, "Waiting for your home network."],
+  [{}, "Protected offline cache."],
+])("%j reads “%s”", async (view, words) => {
+  const { text } = await panel("contacts", [], view);
+  expect(text()).toContain(words);
+  expect(button("Sync now").disabled).toBe(!!view.local);
+});

@@ -1,0 +1,85 @@
+// Two computers of one user in the real window, one in New York and one in Berlin, with and
+// without a connection.
+
+import path from "node:path";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import { provideCredentialStore } from "../../../shell/testing/credential-store";
+import { provideDisplay } from "../../../shell/testing/display";
+import { accessibilityFaults } from "../../../testing/accessibility-faults";
+import { openApplication } from "../../../testing/open-application";
+import { pairInWindow } from "../../../testing/pair-in-window";
+import { serverForTest } from "../../../testing/server/server-for-test";
+
+async function office() {
+  const display = await provideDisplay();
+  onTestFinished(display.end);
+  const folder = scratchFolder();
+  const store = await provideCredentialStore(path.join(folder, "store"));
+  onTestFinished(store.end);
+  const server = await serverForTest();
+  vi.stubEnv("NODE_EXTRA_CA_CERTS", server.certificateFile);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return {
+    server,
+    async computer(zone: string) {
+      vi.stubEnv("TZ", zone);
+      const { page, end } = await openApplication(path.join(folder, path.basename(zone)));
+      onTestFinished(end);
+      await pairInWindow(page, server);
+      return page;
+    },
+  };
+}
+
+const press = (page: Page, name: string) =>
+  page.getByRole("button", { name, exact: true }).first().click();
+
+async function type(page: Page, ...fields: string[]) {
+  for (const text of fields) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Tab");
+  }
+}
+
+test("what was planned without a connection is on the same day everywhere", async () => {
+  const { server, computer } = await office();
+  const newYork = await computer("America/New_York");
+  await press(newYork, "Calendar");
+  await newYork.getByText("Up to date.").nth(1).waitFor();
+  await server.goOffline();
+
+  await press(newYork, "New event");
+  await type(newYork, "At the lake");
+  await newYork.getByLabel("All-day event").check();
+  const dialog = newYork.getByRole("dialog");
+  await dialog.getByRole("textbox", { name: "Start" }).fill("2026-05-01");
+  await dialog.getByRole("textbox", { name: "End" }).fill("2026-05-03");
+  await dialog.getByText("The last day of this event is Saturday, May 2.").waitFor();
+  await newYork.keyboard.press("Enter");
+  await newYork.getByText("1 changes saved offline").waitFor();
+  await press(newYork, "Contacts");
+  await press(newYork, "New contact");
+  await type(newYork, "Ada Winter", "ada@example.com");
+  await newYork.keyboard.press("Enter");
+  await newYork.getByText("ada@example.com").waitFor();
+
+  await server.goOnline();
+  await press(newYork, "Sync now");
+  await expect.poll(() => server.organizer.items("contacts")).toHaveLength(1);
+
+  const berlin = await computer("Europe/Berlin");
+  for (const section of ["Tasks", "Contacts", "Calendar"]) {
+    await press(berlin, section);
+    await berlin.getByText("Up to date.").nth(1).waitFor();
+    expect(await accessibilityFaults(berlin)).toEqual([]);
+  }
+  await berlin.getByRole("searchbox").fill("lake");
+  await berlin.getByText("May 1, 2026 · All day").waitFor();
+  await berlin.locator(".open-item").click();
+  await expect
+    .poll(() => berlin.getByLabel("Start", { exact: true }).inputValue())
+    .toBe("2026-05-01");
+  expect(await accessibilityFaults(berlin)).toEqual([]);
+});
