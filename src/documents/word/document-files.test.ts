@@ -100,11 +100,7 @@ test("after larger edits, what other programs keep in the file is still there", 
     };
     await store.save(id, edited);
     const outside = differences(original, parts(file)).filter((name) => !name.startsWith("word/"));
-    expect(outside).toEqual([
-      "[Content_Types].xml",
-      "_rels/.rels",
-      "customXml/tamwick-zezavav.xml",
-    ]);
+    expect(outside).toEqual(["customXml/tamwick-zezavav.xml"]);
     expect(reopened(file)).toEqual(edited);
   }
 });

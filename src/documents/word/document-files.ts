@@ -15,6 +15,8 @@ export const documentFiles: KindFormat<RichDocument> = {
   isUnchanged: sameDocument,
   read: readRichDocument,
   write: (model, source) =>
-    source ? saveOverImport(model, source.archive) : writeRichDocument(model),
+    source
+      ? saveOverImport(model, source.archive, { saved: source.model })
+      : writeRichDocument(model),
   renewsSource: true,
 };

@@ -4,17 +4,19 @@ import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { sameDocument } from "../model/canonical";
+import type { BlockNode } from "../model/rich-document";
 import { paragraph } from "../testing/documents";
 import { importWordDocument } from "./import/import-document";
 import { p, r, w, wordPackage } from "./import/testing/read-word";
 import { saveOverImport } from "./save-over-import";
 
-/** What is there after two larger edits, each saved over the file before it. */
+/** What is there after two edits that write the text anew, each saved over the file before it. */
 async function savedTwice(original: OfficeFiles): Promise<OfficeFiles> {
   const { model } = importWordDocument(original);
   let archive: Uint8Array = writeOfficeArchive(original);
   for (const words of ["one", "two"]) {
-    const content = [...model.doc.content!, paragraph(words)];
+    const quote: BlockNode = { type: "blockquote", content: [paragraph(words)] };
+    const content = [...model.doc.content!, quote];
     archive = await saveOverImport({ ...model, doc: { type: "doc", content } }, archive);
   }
   return validateOfficeArchive(archive);

@@ -1,13 +1,17 @@
 // Saves over a Word file that was imported, or that was saved this way before. Edited
-// words alone change nothing but the words; after larger edits the content is written
-// anew and joined by what else the file holds.
+// words alone change nothing but the words, and edited paragraphs nothing but themselves.
+// After other edits the content is written anew and joined by what else the file holds.
 
 import { setImmediate as othersTurn } from "node:timers/promises";
 import type { OfficeFiles } from "../../core/office/office-files";
+import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
-import { documentStates, packDocument } from "./document-state";
+import { addDocumentState, documentStates, packDocument } from "./document-state";
+import { editImported, showsEdit } from "./edit/edit-document";
+import { leafBlocks } from "./edit/leaf-blocks";
+import { relateState } from "./edit/relate";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch/patch-text";
@@ -16,35 +20,74 @@ import { pageDetails } from "./preserve/page-details";
 import { preserveWordArchive } from "./preserve/preserve-archive";
 import { freshParts } from "./write-document";
 
+type SaveOptions = {
+  saved?: RichDocument; // the document of the archive, where it isn't what an import gives
+  now?: Date;
+};
+
 export async function saveOverImport(
   model: RichDocument,
   archive: Uint8Array,
-  { now = new Date() }: { now?: Date } = {},
+  { saved, now = new Date() }: SaveOptions = {},
 ): Promise<Uint8Array> {
   const original = validateOfficeArchive(archive);
-  const isOurs = documentStates(original).length > 0;
-  const before = knownImport(archive) ?? (isOurs ? undefined : importWordDocument(original).model);
+  const states = documentStates(original);
+  const isOurs = states.length > 0;
+  const mayStay =
+    states.every((part) => part === documentStatePart) && leafBlocks(model.doc.content!);
+  const before =
+    knownImport(archive) ?? (mayStay || !isOurs ? importWordDocument(original).model : undefined);
+
   const patched = before && !isOurs && (await provenPatch(original, before, model));
   await othersTurn();
-  if (patched) {
-    const bytes = packDocument(patched.files, now);
-    rememberImport(bytes, patched.model);
+  const edited =
+    patched || (before && mayStay && (await provenEdit(original, before, model, saved ?? before)));
+  if (edited) {
+    const bytes = packDocument(edited.files, now);
+    rememberImport(bytes, edited.model);
     return bytes;
   }
   const fresh = freshParts(model, now, {
-    headings: headingLooks(original, before),
+    headings: headingLooks(original, isOurs ? undefined : before),
     page: pageDetails(original),
   });
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }
 
+type ProvenEdit = { files: OfficeFiles; model: RichDocument }; // as an import reads the files
+
 /** Reading the patched file back must give the edited document. */
-async function provenPatch(original: OfficeFiles, before: RichDocument, model: RichDocument) {
+async function provenPatch(
+  original: OfficeFiles,
+  before: RichDocument,
+  model: RichDocument,
+): Promise<ProvenEdit | undefined> {
   const files = patchImportedText(original, before, model);
   if (!files) return undefined;
   await othersTurn();
   const proof = importWordDocument(files);
   const isProven = proof.issues.length === 0 && sameDocument(proof.model, model);
   return isProven ? { files, model: proof.model } : undefined;
+}
+
+/** Where the file can't say exactly what the document says, it also gets the exact model. */
+async function provenEdit(
+  original: OfficeFiles,
+  imported: RichDocument,
+  edited: RichDocument,
+  saved: RichDocument,
+): Promise<ProvenEdit | undefined> {
+  const versions = { saved, imported, edited };
+  const files = editImported(original, versions);
+  if (!files) return undefined;
+  await othersTurn();
+  const { model, issues } = importWordDocument(files);
+  if (issues.length > 0 || !showsEdit(model, versions)) return undefined;
+  await othersTurn();
+  if (files.has(documentStatePart) || !sameDocument(model, edited)) {
+    relateState(files);
+    addDocumentState(files, edited, { preserveArchive: true });
+  }
+  return { files, model };
 }

@@ -4,6 +4,7 @@ import { formatting } from "../../model/formatting";
 import { NS } from "../office-xml";
 import type { StatedFormat } from "../workbooks/cell-format";
 import { ensureChild } from "../xml/ensure-child";
+import { paragraphOrder, runOrder } from "../xml/word-order";
 import {
   attribute,
   child,
@@ -12,17 +13,6 @@ import {
   insertBefore,
   type XmlElement,
 } from "../xml/xml-tree";
-
-/** After these come the properties that follow an alignment. */
-const paragraphOrder =
-  "jc textDirection textAlignment textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange".split(
-    " ",
-  );
-const runOrder = (
-  "rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof " +
-  "snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd " +
-  "fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange"
-).split(" ");
 
 /** The look of a paragraph's first run properties, which may be those of its own mark. */
 export function wordFormat(paragraph: XmlElement): StatedFormat {

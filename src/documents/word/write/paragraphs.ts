@@ -84,7 +84,7 @@ function ownIndent({ indentLeft, indentRight, indentFirst }: ParagraphAttributes
   };
 }
 
-function spacing(attrs: ParagraphAttributes) {
+export function spacing(attrs: ParagraphAttributes) {
   const { spaceBefore, spaceAfter, lineHeight, lineRule, lineSpacing } = attrs;
   const before = twips(spaceBefore ?? 0);
   const after = twips(spaceAfter ?? defaultSpaceAfter);

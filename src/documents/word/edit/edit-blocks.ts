@@ -1,0 +1,231 @@
+// Changes the blocks of the body, or of a table cell, of an imported Word file. What was not
+// edited keeps its elements.
+
+import { NS } from "../../../core/office/office-xml";
+import {
+  child,
+  childrenNamed,
+  copyNode,
+  elements,
+  isElement,
+  setChildren,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import { sameNode } from "../../model/canonical";
+import type { BlockNode, TableNode } from "../../model/rich-document";
+import { childValue } from "../import/word-values";
+import { editedParagraph, type ListPlace } from "./edit-paragraph";
+import { NotInPlace, type Editing, type OldBlock } from "./editing";
+import { isTextBlock, leafBlocks, type Leaf } from "./leaf-blocks";
+import { matchLeaves } from "./match-leaves";
+import { newElements } from "./new-elements";
+import { isSameFormat, paragraphFormat } from "./paragraph-format";
+
+/** The blocks of one place, three times. */
+export type Versions = {
+  saved: readonly BlockNode[]; // when the file was saved or opened
+  imported: readonly BlockNode[]; // as the file alone says it
+  edited: readonly BlockNode[];
+};
+
+export function editBlocks(container: XmlElement, versions: Versions, editing: Editing): void {
+  const old = oldBlocks(container, versions);
+  const leaves = leafBlocks(versions.edited);
+  if (!leaves) throw new NotInPlace("Some blocks take more than one element.");
+  const matches = matchLeaves(
+    old.map(({ leaf }) => leaf),
+    leaves,
+  );
+  const owners = ownersOf(matches, old.length);
+  matches.forEach((match, index) => {
+    if (match !== undefined) rememberList(leaves[index], old[match], editing);
+  });
+
+  const used = new Set<OldBlock>();
+  const blocks = leaves.flatMap((leaf, index) => {
+    const match = matches[index];
+    if (match !== undefined) return old[match].element;
+    const owner = owners[index] === undefined ? undefined : old[owners[index]];
+    const isOwn = owner !== undefined && !used.has(owner);
+    if (owner) used.add(owner);
+    const before = matches.slice(0, index).findLast((match) => match !== undefined);
+    return changedBlock(leaf, { owner, isOwn, near: nearby(old, before ?? 0) }, editing);
+  });
+  checkTables(blocks, container);
+  const isBefore = (part: XmlElement) => part.local === "tcPr";
+  const others = elements(container).filter((part) => !isBlock(part));
+  setChildren(container, [
+    ...others.filter(isBefore),
+    ...blocks,
+    ...others.filter((part) => !isBefore(part)),
+  ]);
+}
+
+const isBlock = (part: XmlElement) =>
+  isElement(part, NS.word, "p") || isElement(part, NS.word, "tbl");
+
+function oldBlocks(container: XmlElement, { saved, imported }: Versions): OldBlock[] {
+  const blocks = elements(container).filter(isBlock);
+  const leaves = leafBlocks(saved);
+  const read = leafBlocks(imported);
+  if (leaves?.length !== blocks.length || read?.length !== blocks.length)
+    throw new NotInPlace("The file has other blocks than the document.");
+  return blocks.map((element, index) => ({
+    element,
+    leaf: leaves[index],
+    imported: read[index].block,
+  }));
+}
+
+/** Which old block stood where a changed one stands, if there was any. */
+function ownersOf(matches: readonly (number | undefined)[], count: number) {
+  const owners: (number | undefined)[] = [];
+  let next = 0; // the first old block that may own one
+  matches.forEach((match, index) => {
+    if (match !== undefined) {
+      next = match + 1;
+      return;
+    }
+    const end = matches.slice(index).find((match) => match !== undefined) ?? count;
+    if (next < end) owners[index] = next;
+    // The last one of a stretch may have been parted.
+    if (next < end - 1) next += 1;
+  });
+  return owners;
+}
+
+/** Two tables that touch would become one, and a cell ends with a paragraph. */
+function checkTables(blocks: readonly XmlElement[], container: XmlElement): void {
+  const isTable = (block: XmlElement | undefined) => isElement(block, NS.word, "tbl");
+  const touches = blocks.some((block, at) => isTable(block) && isTable(blocks[at + 1]));
+  if (touches || (container.local === "tc" && isTable(blocks.at(-1))))
+    throw new NotInPlace("A paragraph must follow this table.");
+}
+
+// ── One block ────────────────────────────────────────────────────────────────
+
+type Around = {
+  owner: OldBlock | undefined;
+  isOwn: boolean; // not a second part of the owner
+  near: readonly OldBlock[]; // other blocks, the nearest first
+};
+
+function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement[] {
+  const { owner, isOwn, near } = around;
+  const { block, lists } = leaf;
+  if (isTextBlock(block)) {
+    const place = listPlace(leaf, owner, editing);
+    const known = [...(owner ? [owner] : []), ...near];
+    const source =
+      known.find((old) => isAlike(old.leaf, leaf)) ?? known.find((old) => isAkin(old.leaf, leaf));
+    const paragraph = editedParagraph({ block, lists }, { source, owner, isOwn, place }, editing);
+    return [paragraph];
+  }
+  const moved = near.find((old) => sameNode(old.leaf.block, block));
+  if (moved) return [copyNode(moved.element)];
+  const table = owner && block.type === "table" && editedTable(owner, block, editing);
+  return table ? [table] : newElements([block], editing);
+}
+
+function nearby(old: readonly OldBlock[], at: number): OldBlock[] {
+  return [...old.slice(0, at + 1).reverse(), ...old.slice(at + 1)];
+}
+
+/** Whether both are headings of one level, items, or plain paragraphs. */
+function isAkin({ block: one, lists }: Leaf, { block: other, lists: otherLists }: Leaf): boolean {
+  const level = ({ attrs }: typeof one) => (attrs as { level?: number } | undefined)?.level;
+  return (
+    one.type === other.type &&
+    level(one) === level(other) &&
+    lists.length > 0 === otherLists.length > 0
+  );
+}
+
+function isAlike(one: Leaf, other: Leaf): boolean {
+  const isItem = one.lists.length > 0;
+  const format = ({ block }: Leaf) =>
+    paragraphFormat(isTextBlock(block) ? block.attrs : {}, { isItem });
+  return isAkin(one, other) && isSameFormat(format(one), format(other));
+}
+
+// ── Lists ────────────────────────────────────────────────────────────────────
+
+function rememberList({ lists }: Leaf, { element }: OldBlock, editing: Editing): void {
+  const list = lists.at(-1);
+  const { numbering } = editing.formatting.ofParagraph(element).paragraph;
+  if (list && numbering && !editing.lists.has(list)) editing.lists.set(list, numbering.id);
+}
+
+function listPlace(
+  { lists }: Leaf,
+  owner: OldBlock | undefined,
+  editing: Editing,
+): ListPlace | undefined {
+  const list = lists.at(-1);
+  if (!list) return undefined;
+  const level = Math.min(lists.length - 1, 8);
+  const ordered = list.type === "orderedList";
+  const isSuch = (id: string | undefined) =>
+    id !== undefined && editing.numbering(id, level)?.ordered === ordered;
+
+  let id = editing.lists.get(list);
+  if (id === undefined) {
+    const old = owner && editing.formatting.ofParagraph(owner.element).paragraph.numbering?.id;
+    const around = editing.lists.get(lists.at(-2)!);
+    const taken = new Set(editing.lists.values());
+    const start = (ordered && list.attrs?.start) || 1;
+    if (old && !taken.has(old) && isSuch(old)) id = old;
+    else if (around && start === 1 && isSuch(around)) id = around;
+    else id = editing.newLists.add({ ordered, start, level });
+    editing.lists.set(list, id);
+  }
+  return { id, level };
+}
+
+// ── Tables ───────────────────────────────────────────────────────────────────
+
+/** Nothing where more than the content of cells was edited. */
+function editedTable(
+  { element, leaf, imported }: OldBlock,
+  table: TableNode,
+  editing: Editing,
+): XmlElement | undefined {
+  if (leaf.block.type !== "table" || imported.type !== "table") return undefined;
+  const [saved, read, edited] = [leaf.block, imported, table].map(cellsOf);
+  const emptied = (node: TableNode) => ({
+    ...node,
+    content: node.content?.map((row) => ({
+      ...row,
+      content: row.content?.map((cell) => ({ ...cell, content: [] })),
+    })),
+  });
+  if (!sameNode(emptied(leaf.block), emptied(table))) return undefined;
+  const copy = copyNode(element);
+  const cells = childrenNamed(copy, NS.word, "tr")
+    .flatMap((row) => childrenNamed(row, NS.word, "tc"))
+    .filter((cell) => !isContinuation(cell));
+  if (cells.length !== edited.length || read.length !== edited.length) return undefined;
+  cells.forEach((cell, at) => {
+    if (!sameNode(saved[at], edited[at]))
+      editBlocks(
+        cell,
+        {
+          saved: saved[at].content ?? [],
+          imported: read[at].content ?? [],
+          edited: edited[at].content ?? [],
+        },
+        editing,
+      );
+  });
+  return copy;
+}
+
+const cellsOf = (table: TableNode) => (table.content ?? []).flatMap((row) => row.content ?? []);
+
+function isContinuation(cell: XmlElement): boolean {
+  const properties = child(cell, NS.word, "tcPr");
+  return (
+    child(properties, NS.word, "vMerge") !== undefined &&
+    childValue(properties, "vMerge") !== "restart"
+  );
+}

@@ -1,0 +1,190 @@
+import { expect, test } from "vitest";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
+import { sameDocument } from "../../model/canonical";
+import type { BlockNode, ListItemNode, Mark, TableNode } from "../../model/rich-document";
+import { cell, heading, item, paragraph, row, text } from "../../testing/documents";
+import { smallPng } from "../../testing/pictures";
+import { p, r, w, wordPackage } from "../import/testing/read-word";
+import { readRichDocument } from "../read-document";
+import { saveOverImport } from "../save-over-import";
+
+/** Much of this is in no model: styles, languages, fonts of other scripts, bullets, bookmarks. */
+const lang = `<w:lang w:val="sv-SE"/>`;
+const level = (format: string, sign: string) =>
+  `<w:lvl w:ilvl="0">${w("start", 1)}${w("numFmt", format)}${w("lvlText", sign)}<w:rPr><w:color w:val="FF0000"/></w:rPr></w:lvl>`;
+const listed = (words: string, list: number) =>
+  p(r(words, lang), w("pStyle", "Item") + `<w:numPr>${w("ilvl", 0)}${w("numId", list)}</w:numPr>`);
+const table = `<w:tbl><w:tblPr><w:tblW w:w="0" w:type="auto"/></w:tblPr><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid><w:tr><w:tc>${p(r("in a cell", lang))}</w:tc></w:tr></w:tbl>`;
+const elements = [
+  p(r("Title"), w("pStyle", "Title1")),
+  p(
+    `<w:bookmarkStart w:id="7" w:name="here"/>` + r("One ", lang) + r("two", w("b") + lang),
+    w("pStyle", "Body"),
+  ),
+  listed("red", 1),
+  listed("green", 1),
+  p("", `<w:rPr>${w("sz", 60)}</w:rPr>`),
+  listed("first", 2),
+  table,
+  p(r("End", lang), w("pStyle", "Body")),
+];
+const original = writeOfficeArchive(
+  wordPackage(elements.join(""), {
+    styles:
+      `<w:style w:type="paragraph" w:styleId="Title1">${w("name", "heading 1")}<w:rPr>${w("color", "0000FF")}</w:rPr></w:style>` +
+      `<w:style w:type="paragraph" w:styleId="Body">${w("name", "Body Text")}<w:pPr>${w("jc", "both")}<w:spacing w:after="200"/></w:pPr><w:rPr>${w("sz", 22)}</w:rPr></w:style>` +
+      `<w:style w:type="paragraph" w:styleId="Item">${w("name", "List")}</w:style>`,
+    numbering:
+      `<w:abstractNum w:abstractNumId="4">${level("bullet", "•")}</w:abstractNum>` +
+      `<w:abstractNum w:abstractNumId="5">${level("decimal", "%1.")}</w:abstractNum>` +
+      `<w:num w:numId="1">${w("abstractNumId", 4)}</w:num><w:num w:numId="2">${w("abstractNumId", 5)}</w:num>`,
+  }),
+);
+const { model } = readRichDocument(original);
+const [title, body, bullets, empty, numbers, cells, end] = model.doc.content!;
+const items = (list: BlockNode) => list.content as ListItemNode[];
+const bold: Mark = { type: "bold" };
+const textOf = (block: BlockNode) => block.content![0] as ReturnType<typeof text>;
+const worded = (block: BlockNode, words: string, ...marks: Mark[]) =>
+  ({
+    ...block,
+    content: [{ ...textOf(block), text: words, marks: [...textOf(block).marks!, ...marks] }],
+  }) as BlockNode;
+const inTable = (...blocks: BlockNode[]): TableNode => ({
+  ...(cells as TableNode),
+  content: [row({ ...(cells as TableNode).content![0].content![0], content: blocks })],
+});
+const [inCell] = (cells as TableNode).content![0].content![0].content!;
+
+test.each<[string, BlockNode[], number[]]>([
+  ["a new paragraph", [title, body, paragraph("new"), bullets, empty, numbers, cells, end], []],
+  ["a paragraph taken out", [title, bullets, empty, numbers, cells, end], [1]],
+  [
+    "a paragraph parted",
+    [title, worded(body, "On"), worded(body, "e"), bullets, empty, numbers, cells, end],
+    [1],
+  ],
+  ["a bold word", [title, body, bullets, empty, numbers, cells, worded(end, "End", bold)], [7]],
+  [
+    "another alignment",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      cells,
+      { ...end, attrs: { ...end.attrs, textAlign: "left" } } as BlockNode,
+    ],
+    [7],
+  ],
+  [
+    "edits in two places",
+    [worded(title, "Titles"), body, bullets, empty, numbers, cells, end, paragraph("new")],
+    [0],
+  ],
+  [
+    "a new item",
+    [
+      title,
+      body,
+      { ...bullets, content: [...items(bullets), item(paragraph("blue"))] } as BlockNode,
+      empty,
+      numbers,
+      cells,
+      end,
+    ],
+    [],
+  ],
+  [
+    "a list within the list",
+    [
+      title,
+      body,
+      {
+        ...bullets,
+        content: [
+          items(bullets)[0],
+          item(...items(bullets)[1].content!, {
+            type: "orderedList",
+            attrs: { start: 3 },
+            content: [item(paragraph("dark"))],
+          }),
+        ],
+      } as BlockNode,
+      empty,
+      numbers,
+      cells,
+      end,
+    ],
+    [],
+  ],
+  [
+    "a new list",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      cells,
+      end,
+      { type: "bulletList", content: [item(paragraph("new"))] },
+    ],
+    [],
+  ],
+  ["a new heading", [title, body, bullets, empty, numbers, cells, heading(1, "New"), end], []],
+  [
+    "a new table and picture",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      cells,
+      end,
+      { type: "table", content: [row(cell("new"))] },
+      { type: "image", attrs: { src: smallPng } },
+      paragraph(""),
+    ],
+    [],
+  ],
+  [
+    "a link",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      cells,
+      worded(end, "End", { type: "link", attrs: { href: "https://example.org/" } }),
+    ],
+    [7],
+  ],
+  [
+    "a paragraph in a cell",
+    [title, body, bullets, empty, numbers, inTable(inCell, paragraph("new")), end],
+    [6],
+  ],
+])("after %s, everything else is as it was written", async (_, content, changed) => {
+  let archive = original;
+  let saved = model;
+  for (const words of ["saved", "saved over"]) {
+    const last = paragraph(words);
+    const edited = { ...model, doc: { ...model.doc, content: [...content, last] } };
+    archive = await saveOverImport(edited, archive, { saved });
+    saved = edited;
+    const files = validateOfficeArchive(archive);
+    const written = Buffer.from(files.get("word/document.xml")!).toString();
+    elements.forEach((element, index) => {
+      if (!changed.includes(index))
+        expect(written).toContain(element.replaceAll("<w:rPr></w:rPr>", "<w:rPr/>"));
+    });
+    expect(Buffer.from(files.get("word/styles.xml")!).toString()).toContain("Body Text");
+    const back = readRichDocument(archive);
+    expect([back.editable, sameDocument(back.model, edited)]).toEqual([true, true]);
+  }
+});

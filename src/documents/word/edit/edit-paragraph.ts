@@ -1,0 +1,235 @@
+// Writes an edited or a new paragraph into an imported Word file. It begins as a copy of the
+// one that it was, or of one that looks like it, and says itself only what differs: so the
+// language, the fonts of other scripts and the styles stay as the file has them.
+
+import { NS } from "../../../core/office/office-xml";
+import {
+  append,
+  child,
+  copyNode,
+  createElement,
+  descendants,
+  elements,
+  removeNode,
+  setAttribute,
+  setText,
+  textContent,
+  xmlNamespace,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import { ensureChild } from "../../../core/office/xml/ensure-child";
+import { paragraphOrder } from "../../../core/office/xml/word-order";
+import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
+import { isTrackedChange } from "../../review/tracked-changes";
+import { childValue, shownText } from "../import/word-values";
+import { spreadText } from "../patch/spread-text";
+import { runText } from "../write/markup";
+import { NotInPlace, type Editing, type OldBlock } from "./editing";
+import { isTextBlock, type Leaf, type TextBlock } from "./leaf-blocks";
+import { fragment } from "./new-elements";
+import { paragraphFormat, setFormat } from "./paragraph-format";
+import { relate } from "./relate";
+import { lookOfMarks, lookOfRun, setLook, differences, type TextLook } from "./text-look";
+
+export type ListPlace = { id: string; level: number };
+
+export type Origin = {
+  source: OldBlock | undefined; // gives the format
+  owner: OldBlock | undefined; // the paragraph that this one was, or was a part of
+  isOwn: boolean; // not a second part of the owner
+  place: ListPlace | undefined;
+};
+
+export function editedParagraph(
+  { block, lists }: Leaf & { block: TextBlock },
+  { source, owner, isOwn, place }: Origin,
+  editing: Editing,
+): XmlElement {
+  const element = createElement(NS.word, "w:p");
+  const format = source && child(source.element, NS.word, "pPr");
+  append(element, format ? copyNode(format) : createElement(NS.word, "w:pPr"));
+  setPlace(element, place, editing);
+  setLevel(element, block.type === "heading" ? block.attrs.level : undefined, editing);
+  const options = { isItem: lists.length > 0 };
+  const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
+  const wanted = paragraphFormat(block.attrs, options);
+  setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
+
+  const content = isOwn && owner && respelled(owner, block);
+  const bookmarks = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkStart") : [];
+  const ends = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkEnd") : [];
+  if (content) append(element, ...content);
+  else
+    append(
+      element,
+      ...bookmarks.map((mark) => copyNode(mark)),
+      ...newContent(element, block, owner ?? source, editing),
+      ...ends.map((mark) => copyNode(mark)),
+    );
+  return element;
+}
+
+// ── Its place among lists and headings ───────────────────────────────────────
+
+function setPlace(element: XmlElement, place: ListPlace | undefined, { formatting }: Editing) {
+  const properties = child(element, NS.word, "pPr")!;
+  const now = formatting.ofParagraph(copyNode(element)).paragraph.numbering;
+  if (now?.id === place?.id && now?.level === place?.level) return;
+  const old = child(properties, NS.word, "numPr");
+  if (old) removeNode(old);
+  const isInherited = formatting.ofParagraph(copyNode(element)).paragraph.numbering !== undefined;
+  if (!place && !isInherited) return;
+  const numbering = ensureChild(properties, NS.word, "numPr", {}, paragraphOrder);
+  const { id, level } = place ?? { id: "0", level: 0 };
+  ensureChild(numbering, NS.word, "ilvl", { val: level }, []);
+  ensureChild(numbering, NS.word, "numId", { val: id }, []);
+}
+
+function setLevel(element: XmlElement, level: number | undefined, { formatting }: Editing): void {
+  const levelNow = () => formatting.ofParagraph(copyNode(element)).paragraph.level ?? undefined;
+  if (levelNow() === level) return;
+  const properties = child(element, NS.word, "pPr")!;
+  for (const name of ["pStyle", "outlineLvl"]) {
+    const old = child(properties, NS.word, name);
+    if (old) removeNode(old);
+  }
+  const isHeading = (style: XmlElement) =>
+    childValue(style, "name").toLowerCase() === `heading ${level}`;
+  const style = [...formatting.styleMap].find(([, style]) => isHeading(style))?.[0];
+  if (style) ensureChild(properties, NS.word, "pStyle", { val: style }, paragraphOrder);
+  if (levelNow() !== level)
+    ensureChild(properties, NS.word, "outlineLvl", { val: (level ?? 10) - 1 }, paragraphOrder);
+}
+
+// ── Its text ─────────────────────────────────────────────────────────────────
+
+const letters = new Set(["t", "delText", "tab", "softHyphen", "noBreakHyphen"]);
+
+/** The old content with other words, where no more than words was edited. */
+function respelled({ element, imported }: OldBlock, block: TextBlock): XmlElement[] | undefined {
+  if (!isTextBlock(imported)) return undefined;
+  const runs = (imported.content ?? []).filter((node): node is TextNode => node.type === "text");
+  const copies = elements(element)
+    .filter(({ local }) => local !== "pPr")
+    .map((part) => copyNode(part));
+  const places = copies.flatMap(textElements);
+  if (places.length !== runs.length) return undefined;
+  const placeOf = new Map(runs.map((run, index) => [run, places[index]]));
+  const isText = (run: TextNode) => ["t", "delText"].includes(placeOf.get(run)!.local);
+  const texts = spreadText(imported.content ?? [], block.content ?? [], isText);
+  if (!texts || [...texts.values()].some((text) => /[\t\r\n]/.test(text))) return undefined;
+  for (const [run, text] of texts) {
+    setText(placeOf.get(run)!, text);
+    setAttribute(placeOf.get(run)!, xmlNamespace, "xml:space", "preserve");
+  }
+  return copies;
+}
+
+/** What gives the text nodes of an import, in their order. */
+function textElements(part: XmlElement): XmlElement[] {
+  if (part.namespace === NS.word && letters.has(part.local)) {
+    const isEmpty = ["t", "delText"].includes(part.local) && shownText(part) === "";
+    return isEmpty ? [] : [part];
+  }
+  return elements(part).flatMap(textElements);
+}
+
+function newContent(
+  paragraph: XmlElement,
+  block: TextBlock,
+  old: OldBlock | undefined,
+  editing: Editing,
+): XmlElement[] {
+  const inherited = editing.formatting.ofParagraph(copyNode(paragraph)).run;
+  const runs = old ? oldRuns(old, editing) : [];
+  const notes = old ? descendants(old.element, NS.word, "r").filter(holdsNote) : [];
+  let offset = 0;
+
+  return (block.content ?? []).map((node) => {
+    if (node.type === "footnote" || node.type === "endnote") {
+      const note = notes.shift();
+      if (!note) throw new NotInPlace("A new note needs a part of its own.");
+      return copyNode(note);
+    }
+    if (node.type === "citation" || node.marks?.some(({ type }) => type === "comment"))
+      throw new NotInPlace("Comments and sources reach beyond the text.");
+    const wanted = lookOfMarks(node.marks, startLook(block, node, lookOfRun(inherited), editing));
+    const run = createElement(NS.word, "w:r");
+    const properties = nearestFormat(runs, wanted, offset);
+    const now = lookOfRun(editing.formatting.ofRun(properties, inherited));
+    setLook(properties, now, wanted);
+    if (elements(properties).length > 0) append(run, properties);
+    const change = node.marks?.find(isTrackedChange);
+    const text = node.type === "text" ? node.text : "\n";
+    append(run, ...fragment(runText(text, { deleted: change?.type === "deletion" })));
+    offset += text.length;
+    return linked(changed(run, change), node.marks, editing);
+  });
+}
+
+const holdsNote = (run: XmlElement) =>
+  elements(run).some(({ local }) => local === "footnoteReference" || local === "endnoteReference");
+
+/** A heading gives its look to text that names no font of its own. */
+export function startLook(
+  block: TextBlock,
+  { marks = [] }: InlineNode,
+  inherited: TextLook,
+  { plainText }: Pick<Editing, "plainText">,
+): TextLook {
+  const hasOwn = marks.some((mark) => mark.type === "textStyle" && mark.attrs?.fontFamily);
+  return block.type === "heading" && !hasOwn ? inherited : plainText;
+}
+
+type OldRun = { properties: XmlElement | undefined; look: TextLook; start: number };
+
+function oldRuns({ element }: OldBlock, { formatting }: Editing): OldRun[] {
+  const inherited = formatting.ofParagraph(element).run;
+  let offset = 0;
+  return descendants(element, NS.word, "r")
+    .filter((run) => !holdsNote(run))
+    .map((run) => {
+      const properties = child(run, NS.word, "rPr");
+      const start = offset;
+      offset += textContent(run).length;
+      return { properties, look: lookOfRun(formatting.ofRun(properties, inherited)), start };
+    });
+}
+
+/** The format of the run that looks most like the wanted one; among equals, of the nearest. */
+function nearestFormat(runs: readonly OldRun[], wanted: TextLook, offset: number): XmlElement {
+  const distance = ({ look, start }: OldRun) =>
+    differences(look, wanted).length * 1e9 + Math.abs(start - offset);
+  const [nearest] = runs.toSorted((one, other) => distance(one) - distance(other));
+  return nearest?.properties ? copyNode(nearest.properties) : createElement(NS.word, "w:rPr");
+}
+
+function changed(run: XmlElement, change: Mark | undefined): XmlElement {
+  if (!change || !isTrackedChange(change)) return run;
+  const { id, author, date } = change.attrs;
+  const element = createElement(NS.word, change.type === "insertion" ? "w:ins" : "w:del");
+  for (const [name, value] of Object.entries({ id: id - 1, author, date }))
+    setAttribute(element, NS.word, `w:${name}`, value);
+  append(element, run);
+  return element;
+}
+
+function linked(
+  run: XmlElement,
+  marks: readonly Mark[] = [],
+  { files, relationships }: Editing,
+): XmlElement {
+  const link = marks.find((mark): mark is LinkMark => mark.type === "link");
+  if (!link) return run;
+  const { href } = link.attrs;
+  const type = `${NS.relationship}/hyperlink`;
+  let id = [...relationships].find(([, { external, target }]) => external && target === href)?.[0];
+  if (id === undefined) {
+    id = relate(files, { Type: type, Target: href, TargetMode: "External" });
+    relationships.set(id, { type, target: href, external: true });
+  }
+  const element = createElement(NS.word, "w:hyperlink");
+  setAttribute(element, NS.relationship, "r:id", id);
+  append(element, run);
+  return element;
+}

@@ -1,0 +1,80 @@
+// Whether a reader of the file alone sees the document that was saved. The file says
+// everything that the model leaves to the page, so the two aren't the same records.
+
+import { sameValue } from "../../../core/model/same-value";
+import { canonicalNode, sameNode } from "../../model/canonical";
+import type { Mark, RichDocumentNode } from "../../model/rich-document";
+import type { TextBlock } from "./leaf-blocks";
+import { isSameFormat, paragraphFormat } from "./paragraph-format";
+import { lookOfMarks, type TextLook } from "./text-look";
+
+/** `plainText` is the look of text that says nothing of itself. */
+export function looksAlike(
+  model: RichDocumentNode,
+  file: RichDocumentNode,
+  plainText: TextLook,
+  isItem = false,
+): boolean {
+  if (sameNode(model, file)) return true;
+  if (model.type !== file.type) return false;
+  if (model.type === "paragraph" || model.type === "heading")
+    return isSameText(model, file as TextBlock, plainText, isItem);
+  const [one, other] = [model, file].map((node) => canonicalNode<RichDocumentNode>(node));
+  const [content = [], otherContent = []] = [one.content, other.content];
+  return (
+    one.type !== "text" &&
+    saysAll(one.attrs, other.attrs) &&
+    content.length === otherContent.length &&
+    content.every((node, at) =>
+      looksAlike(node, otherContent[at], plainText, model.type === "listItem"),
+    )
+  );
+}
+
+/** The file also says the sizes of pictures and columns that the model leaves open. */
+function saysAll(model: object = {}, file: object = {}): boolean {
+  return Object.entries(model).every(([name, value]) =>
+    sameValue(value, (file as Record<string, unknown>)[name]),
+  );
+}
+
+function isSameText(
+  model: TextBlock,
+  file: TextBlock,
+  plainText: TextLook,
+  isItem: boolean,
+): boolean {
+  const level = (block: TextBlock) => (block.type === "heading" ? block.attrs.level : undefined);
+  const format = (block: TextBlock) => paragraphFormat(block.attrs, { isItem });
+  const isStyled = model.type === "heading";
+  const letters = lettersOf(model, plainText, isStyled);
+  const others = lettersOf(file, plainText, isStyled);
+  return (
+    level(model) === level(file) &&
+    isSameFormat(format(file), format(model)) &&
+    letters.length === others.length &&
+    letters.every(
+      ({ letter, look, around }, at) =>
+        letter === others[at].letter &&
+        around === others[at].around &&
+        (look === undefined || look === others[at].look),
+    )
+  );
+}
+
+type Letter = { letter: string; around: string; look: string | undefined };
+
+/** The look is nothing where a heading's style gives it. */
+function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Letter[] {
+  return (canonicalNode(block).content ?? []).flatMap((node) => {
+    const marks = node.marks ?? [];
+    const hasFont = marks.some((mark) => mark.type === "textStyle" && mark.attrs?.fontFamily);
+    const look = isStyled && !hasFont ? undefined : JSON.stringify(lookOfMarks(marks, plainText));
+    const around = JSON.stringify(marks.filter(standsAround));
+    if (node.type !== "text") return { letter: JSON.stringify(node), around, look: undefined };
+    return [...node.text].map((letter) => ({ letter, around, look }));
+  });
+}
+
+const standsAround = ({ type }: Mark) =>
+  ["link", "comment", "insertion", "deletion"].includes(type);
