@@ -74,21 +74,17 @@ export const zenityDialogs: DialogProgram = {
   },
 
   async chooseItem({ title, message, items, window }) {
-    const { code, output } = await zenity(
-      [
-        "--list",
-        `--title=${title}`,
-        `--text=${message}`,
-        "--radiolist", // so that one is chosen from the beginning
-        "--hide-header",
-        "--column=",
-        "--column=",
-        "--height=320",
-        ...items.flatMap((item, index) => [String(index === 0).toUpperCase(), item]),
-      ],
-      window,
-    );
-    return code === 0 && output ? output : undefined;
+    // A list with a button for each item shows a first choice, but no key can change it.
+    const list = ["--list", "--hide-header", "--column=", "--height=320", ...items];
+    for (;;) {
+      const { code, output } = await zenity(
+        [`--title=${title}`, `--text=${message}`, ...list],
+        window,
+      );
+      if (code !== 0) return undefined;
+      const chosen = output || (items.length === 1 && items[0]);
+      if (chosen) return chosen;
+    }
   },
 };
 
