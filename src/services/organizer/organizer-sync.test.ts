@@ -91,7 +91,7 @@ test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: strin
   [
     "422",
     { kind: "status", status: 422, ...words },
-    { isNext: true, pending: 0, conflict: words.error },
+    { isNext: true, pending: 0, conflict: `Never: ${words.error}` },
   ],
   ["a proxy's 403", { kind: "status", status: 403, text: "<p>No" }, { isNext: true, pending: 1 }],
   ["500", { kind: "status", status: 500 }, { isNext: true, pending: 1 }],
@@ -108,7 +108,8 @@ test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: strin
   );
   const { conflicts, items, pending, status } = await store.view("contacts");
   expect(server.organizer.items("contacts")).toHaveLength(outcome.isNext ? 1 : 0);
-  expect(conflicts.map(({ error }) => error)).toEqual(outcome.conflict ? [outcome.conflict] : []);
+  const told = conflicts.map(({ error, isRefused }) => (isRefused ? `Never: ${error}` : error));
+  expect(told).toEqual(outcome.conflict ? [outcome.conflict] : []);
   expect([items.length, pending, status]).toEqual([2, outcome.pending, failure]);
 });
 

@@ -27,7 +27,9 @@ import { WorkSettingsDialog } from "./work-settings/work-settings-dialog";
 type OrganizerPanelProps = ComponentProps<HostedScreens["OrganizerPanel"]>;
 
 type OpenDialog =
-  { edited: OrganizerItem } | { deleted: OrganizerItem } | "cleanup" | "work settings" | null;
+  | { action: "edit" | "delete"; item: OrganizerItem }
+  | { action: "clean up" | "work settings" }
+  | null;
 
 const noItems: readonly OrganizerItem[] = [];
 
@@ -43,8 +45,8 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
   const found = useMemo(() => findItems(sorted, search.trim()), [sorted, search]);
   const { one } = organizerKinds[kind];
   const close = () => setDialog(null);
-  const open = (edited: OrganizerItem) => setDialog({ edited });
-  const askToDelete = (deleted: OrganizerItem) => setDialog({ deleted });
+  const open = (item: OrganizerItem) => setDialog({ action: "edit", item });
+  const askToDelete = (item: OrganizerItem) => setDialog({ action: "delete", item });
 
   async function sync() {
     setSyncing(true);
@@ -65,12 +67,13 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
   }, [isNew]);
 
   async function resolve({ operationId }: OrganizerConflict, choice: "server" | "copy") {
+    setSyncing(true);
     try {
       await zezavavRequest("organizerResolve", { operationId, choice });
+      void reload(); // the notice goes at once, even if the server takes its time
     } catch (failure) {
-      return report(failureMessage(failure));
+      report(failureMessage(failure));
     }
-    void reload(); // the notice goes at once, even if the server takes its time
     await sync();
   }
 
@@ -83,6 +86,30 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
       await zezavavRequest("organizerSave", { kind, value, shown });
     }
     void reload();
+  }
+
+  function openDialog() {
+    const done = () => {
+      close();
+      void reload();
+    };
+    switch (dialog?.action) {
+      case undefined:
+        return null;
+      case "edit": {
+        const { item } = dialog;
+        const saveItem = (edited: OrganizerItem) => save(edited, item);
+        return <OrganizerItemForm kind={kind} value={item} onClose={close} onSave={saveItem} />;
+      }
+      case "delete":
+        if (kind === "calendar")
+          return <CalendarDeleteDialog event={dialog.item} onClose={close} onDone={done} />;
+        return <DeleteItemDialog kind={kind} item={dialog.item} onClose={close} onDone={done} />;
+      case "clean up":
+        return <CalendarDeleteDialog event={undefined} onClose={close} onDone={done} />;
+      case "work settings":
+        return <WorkSettingsDialog onClose={close} onSaved={() => void sync()} />;
+    }
   }
 
   return (
@@ -98,11 +125,11 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
         </button>
         {kind === "calendar" && (
           <>
-            <button type="button" onClick={() => setDialog("work settings")}>
+            <button type="button" onClick={() => setDialog({ action: "work settings" })}>
               <MapPinHouse size={18} aria-hidden="true" />
               Work location & out of office
             </button>
-            <button type="button" onClick={() => setDialog("cleanup")}>
+            <button type="button" onClick={() => setDialog({ action: "clean up" })}>
               <CalendarX2 size={18} aria-hidden="true" />
               Clean up past items
             </button>
@@ -143,37 +170,7 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
       {view && kind !== "calendar" && (
         <ItemList kind={kind} items={found} onOpen={open} onDelete={askToDelete} />
       )}
-      {dialog === "work settings" && (
-        <WorkSettingsDialog onClose={close} onSaved={() => void sync()} />
-      )}
-      {dialog && typeof dialog === "object" && "edited" in dialog && (
-        <OrganizerItemForm
-          kind={kind}
-          value={dialog.edited}
-          onClose={close}
-          onSave={(item) => save(item, dialog.edited)}
-        />
-      )}
-      {dialog && typeof dialog === "object" && "deleted" in dialog && kind !== "calendar" && (
-        <DeleteItemDialog
-          kind={kind}
-          item={dialog.deleted}
-          onClose={close}
-          onDone={() => void reload()}
-        />
-      )}
-      {kind === "calendar" &&
-        dialog &&
-        (dialog === "cleanup" || (typeof dialog === "object" && "deleted" in dialog)) && (
-          <CalendarDeleteDialog
-            event={dialog === "cleanup" ? undefined : dialog.deleted}
-            onClose={close}
-            onDone={() => {
-              close();
-              void reload();
-            }}
-          />
-        )}
+      {openDialog()}
     </div>
   );
 }
