@@ -24,9 +24,14 @@ const names = (list: string) => new Set(list.split(" "));
 const textElements = names("style textarea xmp");
 /** As well, and nobody sees it. */
 const unseenElements = names("script title iframe noembed noframes");
+/** The text in a <pre> may have entities, too. The frame has a <body> of its own. */
+const shownAs = new Map([
+  ["xmp", "pre"],
+  ["body", "div"],
+]);
 /** They end by themselves, so they never stand in each other without others between them. */
 const shortElements = names(
-  "area base br col embed hr img input link meta param source track wbr html head body " +
+  "area base br col embed hr img input link meta param source track wbr html head " +
     "p li dt dd tr td th tbody thead tfoot colgroup caption option optgroup rp rt",
 );
 /** Where one is left open, browsers open it anew in everything that follows. */
@@ -118,7 +123,7 @@ function* pieces(html: string): Generator<string | Tag> {
     at = markup.lastIndex;
     if (found[2] === undefined) continue; // a comment, or what browsers take for one
     const written = found[2].toLowerCase();
-    const name = written === "xmp" ? "pre" : written; // whose text may have entities, too
+    const name = shownAs.get(written) ?? written;
     const isEnd = found[1] === "/";
     const { end, ...tag } = readTag(html, at);
     at = end;

@@ -87,10 +87,18 @@ export function MailComposer(props: MailComposerProps) {
     >
       {draft.error && <p className="field-error">{draft.error}</p>}
       <TextField caption="To" {...field("to")} />
-      <TextField caption="Cc" {...field("cc")} />
-      <TextField caption="Bcc" {...field("bcc")} />
+      <div className="field-grid">
+        <TextField caption="Cc" {...field("cc")} />
+        <TextField caption="Bcc" {...field("bcc")} />
+      </div>
       <TextField caption="Subject" maxLength={longestSubject} {...field("subject")} />
-      <TextField caption="Message" lines={10} maxLength={longestBody} {...field("body")} />
+      <TextField
+        caption="Message"
+        lines={10}
+        maxLength={longestBody}
+        autoFocus={initial.to !== ""} // An answer begins above the words that it is about.
+        {...field("body")}
+      />
       <div className="letter-files">
         <button
           type="button"
@@ -127,8 +135,10 @@ export function MailComposer(props: MailComposerProps) {
         )}
       </div>
       {isConfirming && (
-        <div className="notice calm" role="alert">
-          <span className="message">Send to {to}?</span>
+        <div className="notice calm" role="alert" tabIndex={-1} ref={bringForward}>
+          <span className="message">
+            Send to <bdi>{to}</bdi>?
+          </span>
           <button type="button" onClick={() => void saveAndClose(true)}>
             Confirm send
           </button>
@@ -139,6 +149,11 @@ export function MailComposer(props: MailComposerProps) {
       )}
     </DialogForm>
   );
+}
+
+/** The next Tab reaches its buttons. A second Enter by mistake sends nothing. */
+function bringForward(question: HTMLElement | null) {
+  question?.focus();
 }
 
 function useFollowedAccount(letter: LetterInWork, connectionGeneration: number) {

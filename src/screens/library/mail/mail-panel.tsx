@@ -2,12 +2,13 @@
 // there from the start of the window on, also out of sight, so that there is something to read
 // when the connection is gone. The letter outlives every change of the connection.
 
-import { MailPlus, RefreshCw } from "lucide-react";
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { MailPlus, RefreshCw, Settings2 } from "lucide-react";
+import { useEffect, useState, useSyncExternalStore } from "react";
 import type { MailDraftEdit, MailDraftView, MailFolder } from "../../../core/model/mail";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
+import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
 import { MailComposer } from "./mail-composer";
 import { newMailDraft, replyTo } from "./mail-draft";
 import "./mail-panel.css";
@@ -30,7 +31,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   );
   const [search, setSearch] = useState("");
   const [letter, setLetter] = useState<MailDraftView | null>(null);
-  const panel = useRef<HTMLElement>(null);
+  const [areSettingsOpen, setSettingsOpen] = useState(false);
   const rows = { drafts: view.drafts, outbox: view.outbox }[folder] ?? view.items;
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
@@ -57,8 +58,17 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
     }
   }
 
+  async function changeImages(enabled: boolean) {
+    try {
+      await zezavavRequest("mailImagePreference", { enabled });
+      await mailbox.reload();
+    } catch (failure) {
+      report(failureMessage(failure));
+    }
+  }
+
   return (
-    <section className="mail-panel" aria-label="Mail" ref={panel}>
+    <section className="mail-panel" aria-label="Mail">
       <header>
         <button type="button" className="primary" onClick={() => setLetter(newMailDraft())}>
           <MailPlus size={18} aria-hidden="true" />
@@ -79,6 +89,10 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         >
           <RefreshCw size={18} aria-hidden="true" />
           {isChecking ? "Checking…" : "Check mail"}
+        </button>
+        <button type="button" onClick={() => setSettingsOpen(true)}>
+          <Settings2 size={18} aria-hidden="true" />
+          Mail settings
         </button>
       </header>
       <p className="mail-hint">
@@ -118,6 +132,14 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           onSave={saveLetter}
           onClose={() => setLetter(null)}
           registerFlush={registerFlush}
+        />
+      )}
+      {areSettingsOpen && (
+        <WorkSettingsDialog
+          mail
+          autoImages={view.autoImages}
+          changeImages={(enabled) => void changeImages(enabled)}
+          onClose={() => setSettingsOpen(false)}
         />
       )}
     </section>

@@ -40,7 +40,9 @@ export function MessageList({ rows, search, openedId, onOpen, children }: Messag
           />
         )}
       </LazyList>
-      {search && shown.length === 0 && <p role="status">No message has these words.</p>}
+      {shown.length === 0 && (
+        <p role="status">{search ? "No message has these words." : "This folder is empty."}</p>
+      )}
       {children}
     </div>
   );

@@ -40,7 +40,7 @@ export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) 
   }
 
   return (
-    <article className="opened-message shown" aria-label="Message" ref={place}>
+    <article className="opened-message shown" ref={place}>
       <div className="message-actions">
         <button type="button" className="quiet" onClick={() => leave(() => mailbox.close())}>
           <X size={18} aria-hidden="true" />
