@@ -149,6 +149,7 @@ test.each([
 
 test("reads pages up to the limits", () => {
   expect(read(`${"<p>".repeat(39_996)}a`)).toHaveLength(39_996);
+  expect(read("<b><i>a</i></b><br>".repeat(19_998))[0]).toMatch(/^\[bold italic: a\]↵/);
   expect(read(`${"<div>".repeat(60)}<p>a`)).toEqual(["a"]);
   expect(read("a".repeat(4 * 1024 * 1024))).toHaveLength(1);
 });

@@ -95,19 +95,17 @@ class PageReader {
       return [this.#readTable(node, cell, place)];
     }
     if (containers.has(node.name)) return this.blocks(node, depth, place);
-    const isParagraph = node.name === "p" || node.name === "pre";
-    const level = /^h[1-6]$/.test(node.name) ? Number(node.name[1]) : undefined;
-    if (!isParagraph && !level) return undefined;
+    if (!isTextBlock(node)) return undefined;
     const inline = this.#inline(node, depth, []);
     const content = inline.length > 0 ? { content: inline } : {};
-    return level
-      ? [{ type: "heading", attrs: { level }, ...content }]
+    return /^h[1-6]$/.test(node.name)
+      ? [{ type: "heading", attrs: { level: Number(node.name[1]) }, ...content }]
       : [{ type: "paragraph", ...content }];
   }
 
   #inline(node: HtmlNode, depth: number, marks: Mark[]): InlineNode[] {
     if (node.kind === "element" && (leftOut.has(node.name) || isDeletedHere(node))) return [];
-    this.#count(depth);
+    this.#count(depth, isFormatting(node) ? 0 : 1);
     if (node.kind === "comment") return [];
     if (node.kind === "text") return this.#textRun(shownText(node.text), marks);
     if (node.name === "br") return [{ type: "hardBreak" }];
@@ -130,11 +128,23 @@ class PageReader {
     return [{ type: "text", text, ...(marks.length > 0 ? { marks } : {}) }];
   }
 
-  #count(depth: number) {
-    this.#nodes += 1;
+  #count(depth: number, nodes = 1) {
+    this.#nodes += nodes;
     if (this.#nodes > mostNodes || depth > deepestNode)
       throw new Error("This web document is too complex. The original is unchanged.");
   }
+}
+
+function isTextBlock({ name }: HtmlElement): boolean {
+  return /^(p|pre|h[1-6])$/.test(name);
+}
+
+/**
+ * Whether an element says how one thing in it looks. The two count as one, or our own pages
+ * with a look for every other word couldn't be opened.
+ */
+function isFormatting(node: HtmlNode): boolean {
+  return node.kind === "element" && node.children.length === 1 && !isTextBlock(node);
 }
 
 /**
