@@ -155,3 +155,11 @@ test("worksheets whose names differ only in case are refused", () => {
   const tables = '<table table:name="Data"/><table table:name="data"/>';
   expect(() => readOds(document(tables))).toThrow("Invalid OpenDocument worksheet mapping.");
 });
+
+test("a workbook with a password says so", () => {
+  const parts = { "content.xml": "\xff\0", "META-INF/manifest.xml": "<manifest:encryption-data/>" };
+  const file = writeOfficeArchive(
+    new Map(Object.entries(parts).map(([name, text]) => [name, Buffer.from(text, "latin1")])),
+  );
+  expect(() => readOds(file)).toThrow("This workbook is protected by a password.");
+});

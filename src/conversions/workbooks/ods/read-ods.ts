@@ -16,6 +16,7 @@ import { isWorksheetError } from "../../../formula/values/worksheet-error-codes"
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
 import { usedRange } from "../cells/used-range";
+import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { cellValue, isEmptyText } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
@@ -39,6 +40,7 @@ type Block = { element: XmlElement; row: number; col: number; rows: number; colu
 
 export function readOds(bytes: Uint8Array): GridWorkbook {
   const files = validateOfficeArchive(bytes);
+  if (isLocked(files)) failLocked();
   const content = root(files, "content.xml");
   const tables = descendants(content, ods.table, "table");
   const names = tables.map((table) => attribute(table, ods.table, "name"));
@@ -61,6 +63,12 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
     date1904: reading.date1904,
     names: readOdsNames(content, names),
   };
+}
+
+/** Then the parts are there, but nobody can read them. */
+function isLocked(files: OfficeFiles): boolean {
+  const manifest = files.get("META-INF/manifest.xml") ?? new Uint8Array();
+  return Buffer.from(manifest).includes("encryption-data");
 }
 
 function root(files: OfficeFiles, part: string): XmlElement {
