@@ -4,9 +4,9 @@ import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { WorkbookEngine } from "../../../formula/types";
-import type { WorksheetModel } from "../../model/workbook-model";
+import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
-import { fileFormula } from "../own/worksheet-markup";
+import { fileFormula, flag } from "../own/worksheet-markup";
 import { setContent } from "./cell-content";
 
 /** What all cells of one save share. */
@@ -43,14 +43,45 @@ export function patchFormula(
   return true;
 }
 
-/** Whether the element already shows a value. Programs keep 15 digits, some of them more. */
-function showsContent(cell: XmlElement, { type, value }: CellContent): boolean {
+/** Whether the element already shows a value. */
+function showsContent(cell: XmlElement, content: CellContent): boolean {
   const stored = child(cell, NS.sheet, "v");
-  const storedType = attribute(cell, "", "t").replace(/^n$/, "");
-  if (storedType !== type || !stored || value === undefined) return false;
-  const text = textContent(stored);
-  if (text === encodeWorksheetText(value)) return true;
+  const type = attribute(cell, "", "t").replace(/^n$/, "");
+  return stored !== undefined && isSameResult({ type, value: textContent(stored) }, content);
+}
+
+/** Programs keep 15 digits, some of them more. */
+function isSameResult(stored: Required<CellContent>, { type, value }: CellContent): boolean {
+  if (stored.type !== type || value === undefined) return false;
+  if (stored.value === encodeWorksheetText(value)) return true;
   return (
-    type === "" && text !== "" && Number(text).toPrecision(15) === Number(value).toPrecision(15)
+    type === "" &&
+    stored.value !== "" &&
+    Number(stored.value).toPrecision(15) === Number(value).toPrecision(15)
   );
+}
+
+/** Whether formulas give exactly what a worksheet had stored when it was imported. */
+export function hasRightResults(
+  { name, cells }: WorksheetModel,
+  { engine: workbook, roomForResults }: Calculation,
+): boolean {
+  const engine = workbook.forSheet(name);
+  const room = { roomForResults }; // asking takes nothing of what is there for the save
+  for (const [address, cell] of Object.entries(cells)) {
+    const { formula } = cell;
+    if (!formula) continue;
+    // A table may have other cells now than those that the package names.
+    if (formula.includes("[")) return false;
+    if (!isSameResult(importedResult(cell), formulaResult(engine, formula, address, room)))
+      return false;
+  }
+  return true;
+}
+
+const storedTypes = { number: "", boolean: "b", error: "e", text: "str" };
+
+function importedResult({ type = "text", value = "" }: WorksheetCell): Required<CellContent> {
+  const text = typeof value === "boolean" ? flag(value) : encodeWorksheetText(String(value));
+  return { type: storedTypes[type], value: text };
 }

@@ -28,7 +28,11 @@ import {
 import { SheetRows } from "./sheet-rows";
 import { patchImportedValidationFormulas } from "./validation-formulas";
 
-export type Saving = { styles: ChangedStyles; calculation: Calculation };
+export type Saving = {
+  styles: ChangedStyles;
+  calculation: Calculation;
+  isAsImported: boolean; // the package still has the results that the imported model has
+};
 
 /** Everything but the print settings, which the workbook part shares. */
 export function patchWorksheet(

@@ -29,6 +29,7 @@ import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
+import { hasRightResults } from "./cell-formula";
 import { ChangedStyles } from "./changed-styles";
 import { patchImportedNames } from "./patch-names";
 import { patchImportedSheetRenames } from "./patch-sheet-names";
@@ -47,7 +48,8 @@ export function writeImportedWorkbook(
 ): Uint8Array {
   validateImportedWorkbook(source, edited);
   const files = validateOfficeArchive(archive);
-  files.delete(workbookStatePart);
+  // Once saved here, a package has later results than the model it was imported as.
+  const isAsImported = !files.delete(workbookStatePart);
   const structure = parts(files);
   const { book, rels, sheets } = structure;
   const types = parseOfficeXml(files.get(contentTypesPart));
@@ -64,6 +66,7 @@ export function writeImportedWorkbook(
   addWorksheets(files, structure, types, added);
   const styles = files.has(stylesPart) ? parseOfficeXml(files.get(stylesPart)) : undefined;
   const saving: Saving = {
+    isAsImported,
     styles: new ChangedStyles(styles),
     calculation: {
       sheets: edited.sheets,
@@ -100,7 +103,9 @@ function editedSheet(
   saving: Saving,
 ): XmlDocument | undefined {
   const isSame = before && sameValue({ ...before, name: after.name }, after);
-  if (isSame && !hasFormulas(after)) return undefined;
+  const { isAsImported, calculation } = saving;
+  if (isSame && (isAsImported ? hasRightResults(after, calculation) : !hasFormulas(after)))
+    return undefined;
   const document = sheets[position]!.doc();
   if (isSame) return patchResults(document, after, saving) ? document : undefined;
   patchWorksheet(document, before ?? newWorksheet, after, saving);
