@@ -11,14 +11,8 @@ const frame = 1024; // bytes around the model: version, id and name
 
 export type PersonalTemplate = { version: 1; id: string; name: string; model: DocumentModel };
 
-/** Gives back the model itself, or throws a sentence for the user. */
-export type CheckModel = (model: DocumentModel) => DocumentModel;
-
-export function readPersonalTemplate(
-  file: string,
-  id: string,
-  checkModel: CheckModel,
-): PersonalTemplate {
+/** What the file says. Its model is still to be checked. */
+export function readPersonalTemplate(file: string, id: string): PersonalTemplate {
   const maxBytes = largestModel + frame;
   const found = entryAt(file);
   if (!found?.isFile() || found.size > maxBytes)
@@ -28,7 +22,7 @@ export function readPersonalTemplate(
   const isTemplate =
     version === 1 && template.id === id && typeof name === "string" && hasRightLength(name);
   if (!isTemplate) throw invalid();
-  return { version, id, name, model: checkModel(model as DocumentModel) };
+  return { version, id, name, model: model as DocumentModel };
 }
 
 /** The name without the spaces around it, which count as long as they are there. */

@@ -15,12 +15,7 @@ import type { DocumentModel } from "../../core/model/document-model";
 import type { TemplateEntry, TemplateList } from "../../core/model/template";
 import type { TemplateLibrary as Library } from "../../core/services/content";
 import { takeTurns } from "../../workspace/turns";
-import {
-  readPersonalTemplate,
-  templateName,
-  type CheckModel,
-  type PersonalTemplate,
-} from "./personal-template";
+import { readPersonalTemplate, templateName, type PersonalTemplate } from "./personal-template";
 import { builtInTemplate, builtInTemplates } from "./template-catalog";
 
 const folderName = "Templates"; // in the workspace
@@ -30,6 +25,9 @@ const largestOfficeTemplate = 10 * 1024 * 1024; // bytes
 
 const officeTemplate = /\.(?:dot|dotx|dotm|(?<excel>xlt|xltx|xltm))$/i;
 const personalId = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+
+/** Throws a sentence for the user. */
+type CheckModel = (model: DocumentModel) => unknown;
 
 /** What was read of each file by its name, and which file that was. */
 type KnownFiles = Map<string, { file: Stats; entry: TemplateEntry }>;
@@ -57,11 +55,9 @@ export class TemplateLibrary implements Library {
     const known: KnownFiles = new Map();
     const yourTurn = takeTurns();
     for (const name of names.slice(0, mostPersonal)) {
-      quietly(() => {
-        const read = this.#read(name);
-        known.set(name, read);
-        own.push(read.entry);
-      });
+      const read = await this.#read(name, yourTurn).catch(() => undefined); // counted below
+      if (read) known.set(name, read);
+      if (read) own.push(read.entry);
       await yourTurn();
     }
     this.#known = known;
@@ -81,7 +77,9 @@ export class TemplateLibrary implements Library {
   get(id: string): { name: string; model: DocumentModel } {
     if (typeof id !== "string") throw new Error("Choose a template.");
     if (!id.startsWith("personal:")) return builtInTemplate(id);
-    return this.#personal(id.slice("personal:".length));
+    const template = this.#personal(id.slice("personal:".length));
+    this.#checkModel(template.model);
+    return template;
   }
 
   async save(given: string, model: DocumentModel): Promise<string> {
@@ -100,7 +98,7 @@ export class TemplateLibrary implements Library {
   }
 
   #personal(id: string): PersonalTemplate {
-    return readPersonalTemplate(this.#file(id), id, this.#checkModel);
+    return readPersonalTemplate(this.#file(id), id);
   }
 
   #file(id: string): string {
@@ -115,24 +113,17 @@ export class TemplateLibrary implements Library {
     return names.filter((name) => name.endsWith(personalSuffix) || officeTemplate.test(name));
   }
 
-  #read(name: string) {
+  async #read(name: string, yourTurn: () => Promise<void> | undefined) {
     const isOffice = officeTemplate.test(name);
     const id = isOffice ? `file:${name}` : name.slice(0, -personalSuffix.length);
     const file = lstatSync(isOffice ? this.fileTemplatePath(id) : this.#file(id));
     const known = this.#known.get(name);
     if (known && isSameFile(known.file, file)) return known;
-    return { file, entry: isOffice ? officeEntry(name, file) : this.#personalEntry(id) };
-  }
-
-  #personalEntry(id: string): TemplateEntry {
-    const { name, model } = this.#personal(id);
-    return {
-      id: `personal:${id}`,
-      name,
-      description: "Your saved template",
-      kind: model.kind,
-      source: "personal",
-    };
+    if (isOffice) return { file, entry: officeEntry(name, file) };
+    const template = this.#personal(id);
+    await yourTurn(); // a long model takes its time to be read, and again to be checked
+    this.#checkModel(template.model);
+    return { file, entry: personalEntry(template) };
   }
 
   async #isFull(): Promise<boolean> {
@@ -153,6 +144,16 @@ export class TemplateLibrary implements Library {
 }
 
 const byName = new Intl.Collator(undefined, { numeric: true });
+
+function personalEntry({ id, name, model }: PersonalTemplate): TemplateEntry {
+  return {
+    id: `personal:${id}`,
+    name,
+    description: "Your saved template",
+    kind: model.kind,
+    source: "personal",
+  };
+}
 
 function officeEntry(filename: string, file: Stats): TemplateEntry {
   if (!file.isFile() || file.size > largestOfficeTemplate)
