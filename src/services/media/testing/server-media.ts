@@ -1,24 +1,14 @@
 // The server's library as the application has it, paired with a server of the test's own.
 
 import type { LibraryRequest } from "../../../core/services/workspace";
-import { serverForTest } from "../../../testing/server/server-for-test";
-import { httpsClients } from "../../../workspace/connection/https-client";
-import type { TransportConfig } from "../../../workspace/connection/library-transport";
-import { ZezavavMediaTransport } from "../../transport/media-transport";
+import { pairedTransport } from "../../testing/paired-transport";
 import { ServerMediaLibrary } from "../server/server-media-library";
 
 export async function serverMedia() {
-  const server = await serverForTest();
-  const { origin } = server;
-  const { token } = server.pairing.pair();
-  const config = { origin, localAddress: "", networkPolicy: "any", scope: "zezavav", token };
-  const transport = new ZezavavMediaTransport(
-    config as TransportConfig,
-    httpsClients({ ca: server.certificate }),
-  );
+  const { server, transport } = await pairedTransport();
   const connection = {
     generation: 1,
-    settings: { origin },
+    settings: { origin: server.origin },
     libraryRequest: (path: string, options?: LibraryRequest) => transport.request(path, options),
   };
   const library = new ServerMediaLibrary(connection);
