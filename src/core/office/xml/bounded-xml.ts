@@ -7,6 +7,7 @@ import { SaxesParser } from "saxes";
 import { hasStatus } from "../../model/fail";
 import { decodeXmlText, textLimits, type XmlInput, type XmlTextLimits } from "./decode-xml-text";
 import { mayDeclare, namespaceOf, type Scope } from "./namespace-scope";
+import { readPlainMarkup } from "./plain-markup";
 import {
   declarations,
   type XmlAttribute,
@@ -95,12 +96,6 @@ function buildTree(
   visitor: XmlVisitor | undefined,
 ): XmlDocument {
   const { label, maxNodes, maxAttributes } = budget;
-  // Namespaces are resolved here: names repeat thousands of times, and looking each
-  // up once for its scope saves most of the work and memory.
-  //
-  // Keep to seven handlers. With more of them the engine takes the parser for a
-  // dictionary, and parsing takes five times as long. Errors are thrown without one.
-  const parser = new SaxesParser({ xmlns: false, position: false });
   const prolog: XmlNode[] = [];
   const epilog: XmlNode[] = [];
   let root: XmlElement | undefined;
@@ -114,8 +109,6 @@ function buildTree(
 
   let nodes = 1;
   let attributesInAll = 0;
-  const tagAttributes: XmlAttribute[] = [];
-  let markupEnd = 0; // just past the last complete markup
 
   function countNode() {
     if (++nodes > maxNodes) throw new LimitError(`${label} structure exceeds its safe limit.`);
@@ -125,30 +118,22 @@ function buildTree(
     countNode();
     if (parent) waiting.push(node);
     else (root ? epilog : prolog).push(node);
-    markupEnd = parser.position;
   }
 
-  // The tree is written as UTF-8, whatever it was read from.
-  if (/^<\?xml\s/.test(text)) {
-    const end = text.indexOf("?>");
-    const declared = text
-      .slice("<?xml".length, end)
-      .trim()
-      .replace(/(\bencoding\s*=\s*["'])utf-16(?:le|be)?(?=["'])/i, "$1UTF-8");
-    add({ kind: "instruction", target: "xml", text: declared, parent: undefined });
-    markupEnd = end;
-  }
-  parser.on("attribute", ({ name, value }) => {
+  function attribute(name: string, value: string): XmlAttribute {
+    if (++attributesInAll > maxAttributes) throw tooManyAttributes();
     // The namespace follows when the whole tag and its declarations are known.
-    tagAttributes.push({ name, local: "", namespace: "", value });
-    if (tagAttributes.length > attributesOfOneElement || ++attributesInAll > maxAttributes)
-      throw new LimitError(`${label} attributes exceed their safe limit.`);
-  });
-  parser.on("opentag", (tag) => {
+    return { name, local: "", namespace: "", value };
+  }
+
+  function tooManyAttributes() {
+    return new LimitError(`${label} attributes exceed their safe limit.`);
+  }
+
+  function openTag(tagName: string, attributes: XmlAttribute[]) {
+    if (attributes.length > attributesOfOneElement) throw tooManyAttributes();
     if (open.length >= deepestNesting)
       throw new LimitError(`${label} is nested too deeply. The original is unchanged.`);
-    const attributes = tagAttributes.slice();
-    tagAttributes.length = 0;
     open.push({ firstChild: waiting.length + 1, outerScope: scope });
     scope = scopeOf(attributes, scope);
     for (const attribute of attributes) {
@@ -158,7 +143,7 @@ function buildTree(
       attribute.namespace = namespace;
     }
     if (hasTwins(attributes)) throw new Error("Duplicate attribute.");
-    const { name, local, namespace } = elementName(tag.name, scope);
+    const { name, local, namespace } = elementName(tagName, scope);
     const element: XmlElement = {
       kind: "element",
       name,
@@ -172,18 +157,18 @@ function buildTree(
     waiting.push(element);
     root ??= element;
     parent = element;
-    markupEnd = parser.position;
-  });
-  parser.on("closetag", () => {
+  }
+
+  function closeTag() {
     const { firstChild, outerScope } = open.pop()!;
     const element = parent!;
     if (firstChild < waiting.length) element.children = waiting.splice(firstChild);
     if (element.local === visitor?.local) visitor.visit(element);
     parent = element.parent;
     scope = outerScope;
-    markupEnd = parser.position;
-  });
-  parser.on("text", (added) => {
+  }
+
+  function addText(added: string) {
     if (added === "") return;
     const siblings = parent ? waiting : root ? epilog : prolog;
     const last = siblings.at(-1);
@@ -192,12 +177,50 @@ function buildTree(
       countNode();
       siblings.push({ kind: "text", text: added, parent });
     }
+  }
+
+  // The tree is written as UTF-8, whatever it was read from.
+  const declarationEnd = /^<\?xml\s/.test(text) ? text.indexOf("?>") : 0;
+  if (declarationEnd > 0) {
+    const declared = text
+      .slice("<?xml".length, declarationEnd)
+      .trim()
+      .replace(/(\bencoding\s*=\s*["'])utf-16(?:le|be)?(?=["'])/i, "$1UTF-8");
+    add({ kind: "instruction", target: "xml", text: declared, parent: undefined });
+  }
+  const plain = readPlainMarkup(text, { attribute, openTag, closeTag, text: addText });
+
+  // Namespaces are resolved here: names repeat thousands of times, and looking each
+  // up once for its scope saves most of the work and memory.
+  const parser = new SaxesParser({ xmlns: false, position: false });
+  // It goes on inside the elements that are open, or behind the root.
+  const before = root && !parent ? "<r/>" : plain.open.map((name) => `<${name}>`).join("");
+  parser.write(before);
+  const offset = plain.end - before.length;
+  let markupEnd = plain.end || declarationEnd; // just past the last complete markup
+
+  // Keep to seven handlers. With more of them the engine takes the parser for a
+  // dictionary, and parsing takes five times as long. Errors are thrown without one.
+  const tagAttributes: XmlAttribute[] = [];
+  parser.on("attribute", ({ name, value }) => {
+    tagAttributes.push(attribute(name, value));
   });
+  parser.on("opentag", ({ name }) => {
+    openTag(name, tagAttributes.splice(0));
+    markupEnd = offset + parser.position;
+  });
+  parser.on("closetag", () => {
+    closeTag();
+    markupEnd = offset + parser.position;
+  });
+  parser.on("text", addText);
   parser.on("cdata", (content) => {
     add({ kind: "cdata", text: content, parent });
+    markupEnd = offset + parser.position;
   });
   parser.on("comment", (content) => {
     add({ kind: "comment", text: content, parent });
+    markupEnd = offset + parser.position;
   });
   parser.on("processinginstruction", ({ target, body }) => {
     // The tokenizer is lenient about what may stand between target and body.
@@ -211,9 +234,10 @@ function buildTree(
     )
       throw new Error("Malformed processing instruction.");
     add({ kind: "instruction", target, text: body, parent });
+    markupEnd = offset + parser.position;
   });
 
-  parser.write(text).close();
+  parser.write(text.slice(plain.end)).close();
   if (!root || parent) throw new Error("Incomplete document.");
   return { prolog, root, epilog };
 }
