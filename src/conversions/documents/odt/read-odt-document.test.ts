@@ -27,6 +27,11 @@ test.each([
     ["page 3"],
   ],
   [
+    "what was filled in",
+    "<text:p>Dear <loext:content-control>Ada</loext:content-control></text:p>",
+    ["Dear Ada"],
+  ],
+  [
     "no notes",
     "<text:p>a<text:note><text:note-body><text:p>b</text:p></text:note-body></text:note>c</text:p>",
     ["ac"],

@@ -3,7 +3,7 @@
 
 import { sameValue } from "../../../../core/model/same-value";
 import { utf8Length } from "../../../../core/model/text-length";
-import { givenAttribute, type XmlElement } from "../../../../core/office/xml/xml-tree";
+import { givenAttribute, isElement, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
 import { ns } from "../vocabulary";
 import { typedBlank } from "./parse-content";
@@ -111,7 +111,8 @@ class ParagraphReader {
   }
 
   #readElement(element: XmlElement, marks: Mark[], depth: number) {
-    if (element.namespace !== ns.text || leftOut.has(element.local)) this.#endStretch();
+    const isText = element.namespace === ns.text || isFormControl(element);
+    if (!isText || leftOut.has(element.local)) this.#endStretch();
     else if (!placeMarks.has(element.local))
       this.read(element, this.#marksFor(element, marks), depth + 1);
   }
@@ -164,6 +165,11 @@ class ParagraphReader {
     else if (last?.type === "text" && sameValue(last.marks ?? [], marks)) last.text += text;
     else this.runs.push({ type: "text", text, ...(marks.length > 0 ? { marks } : {}) });
   }
+}
+
+/** What somebody filled in or chose stands in the line like any other text. */
+function isFormControl(element: XmlElement): boolean {
+  return isElement(element, ns.loext, "content-control");
 }
 
 /** The blanks, the tab or the line feed for which an element stands. */

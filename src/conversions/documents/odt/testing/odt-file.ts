@@ -12,7 +12,16 @@ type Markup = {
   masters?: string;
 };
 
-const names = namespaceDeclarations("office", "text", "table", "style", "fo", "svg", "xlink");
+const names = namespaceDeclarations(
+  "office",
+  "text",
+  "table",
+  "style",
+  "fo",
+  "svg",
+  "xlink",
+  "loext",
+);
 
 export function odtFile(markup: Markup): Uint8Array {
   const { body = "", automatic = "", fonts = "", common = "", pages = "", masters = "" } = markup;
