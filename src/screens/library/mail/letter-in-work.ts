@@ -94,7 +94,8 @@ export class LetterInWork {
         const saved = await this.#save(editOf(draft), queue);
         this.#isSafe(draft);
         this.#savedText = textOf(saved);
-        this.#set({ draft: saved });
+        if (this.#state.draft === draft) this.#set({ draft: saved });
+        else this.#keepSoon(); // more was typed meanwhile
       }),
     );
   }

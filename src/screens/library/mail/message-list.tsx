@@ -1,6 +1,6 @@
 // The rows of a folder. The arrow keys go from one to the next, and Tab past them all.
 
-import { useEffect, useMemo, type KeyboardEvent, type ReactNode } from "react";
+import { useDeferredValue, useEffect, useMemo, type KeyboardEvent, type ReactNode } from "react";
 import type { MailSummary } from "../../../core/model/mail";
 import { LazyList } from "../../editors/lazy-list";
 import { textOf } from "./mail-draft";
@@ -22,7 +22,8 @@ type MessageListProps = {
 const usualHeight = 72; // px
 
 /** Of the rows, Tab stops at one only. */
-export function MessageList({ rows, search, openedId, onOpen, children }: MessageListProps) {
+export function MessageList({ rows, openedId, onOpen, children, ...props }: MessageListProps) {
+  const search = useDeferredValue(props.search); // The typed letter is seen before its rows.
   const shown = useMemo(() => matchingRows(rows, search), [rows, search]);
   useEffect(() => prepareSearch(rows), [rows]);
   const entry = shown.some(({ id }) => id === openedId) ? openedId : shown[0]?.id;
