@@ -62,7 +62,7 @@ function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadRe
   if (reasons.length === 0)
     try {
       validateRichDocument(model);
-      if (archive) rememberImport(archive, model);
+      if (archive) rememberImport(archive, model, files);
       return { model, editable: true, preserveArchive: true, originalPreserved: true };
     } catch (error) {
       reasons.push((error as Error).message);

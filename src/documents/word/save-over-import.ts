@@ -36,7 +36,8 @@ export async function saveOverImport(
   const mayStay =
     states.every((part) => part === documentStatePart) && leafBlocks(model.doc.content!);
   const before =
-    knownImport(archive) ?? (mayStay || !isOurs ? importWordDocument(original).model : undefined);
+    knownImport(archive, original) ??
+    (mayStay || !isOurs ? importWordDocument(original).model : undefined);
 
   const patched = before && !isOurs && (await provenPatch(original, before, model));
   await othersTurn();
@@ -44,7 +45,7 @@ export async function saveOverImport(
     patched || (before && mayStay && (await provenEdit(original, before, model, saved ?? before)));
   if (edited) {
     const bytes = packDocument(edited.files, now);
-    rememberImport(bytes, edited.model);
+    rememberImport(bytes, edited.model, edited.files);
     return bytes;
   }
   const fresh = freshParts(model, now, {

@@ -2,7 +2,15 @@
 // gone afterwards.
 
 import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 
@@ -77,6 +85,38 @@ export function convertedByLibreOffice(file: Uint8Array, from: string, to: strin
   });
 }
 
+/**
+ * Many Word files as LibreOffice prints them, by their names. One that it can't print is
+ * missing. Where it gives up in the middle, it begins again behind that file.
+ */
+export function printedByLibreOffice(
+  documents: ReadonlyMap<string, Uint8Array>,
+): Map<string, Buffer> {
+  const program = find(libreOffice);
+  return inFolder((folder) => {
+    const sources = [...documents].map(([name, bytes]) => {
+      const source = path.join(folder, `${name}.docx`);
+      writeFileSync(source, bytes);
+      return source;
+    });
+    const profile = `-env:UserInstallation=file://${folder}/profile`;
+    const output = path.join(folder, "output");
+    const options = ["--headless", profile, "--convert-to", "pdf", "--outdir", output];
+    const isPrinted = (source: string) =>
+      existsSync(path.join(output, `${path.basename(source, ".docx")}.pdf`));
+    for (let rest = sources; rest.length > 0;) {
+      spawnSync(program, [...options, ...rest]);
+      rest = rest.slice(Math.max(0, rest.findLastIndex(isPrinted)) + 1);
+    }
+    return new Map(
+      [...documents.keys()].flatMap((name) => {
+        const file = path.join(output, `${name}.pdf`);
+        return existsSync(file) ? [[name, readFileSync(file)] as const] : [];
+      }),
+    );
+  });
+}
+
 const poppler: Program = {
   names: ["pdftoppm"],
   test: ["-v"],
@@ -92,6 +132,27 @@ export function firstPage(file: Uint8Array): Buffer {
     writeFileSync(source, file);
     spawnSync(program, ["-r", "72", "-png", "-singlefile", source, picture]);
     return readFileSync(`${picture}.png`);
+  });
+}
+
+/** A page in shades of grey: a byte for each dot, row by row. */
+export type GreyPage = { width: number; height: number; dots: Buffer };
+
+export function greyPages(file: Uint8Array, dotsPerInch = 50): GreyPage[] {
+  const program = find(poppler);
+  return inFolder((folder) => {
+    const source = path.join(folder, "file.pdf");
+    writeFileSync(source, file);
+    spawnSync(program, ["-r", String(dotsPerInch), "-gray", source, path.join(folder, "page")]);
+    const pages = readdirSync(folder).filter((name) => name.endsWith(".pgm"));
+    return pages.sort().map((name) => {
+      const picture = readFileSync(path.join(folder, name));
+      const [header, width, height] = /^P5\s+(\d+)\s+(\d+)\s+\d+\s/.exec(
+        picture.toString("latin1"),
+      )!;
+      const dots = picture.subarray(header.length);
+      return { width: Number(width), height: Number(height), dots };
+    });
   });
 }
 

@@ -165,8 +165,10 @@ function listPlace(
   if (!list) return undefined;
   const level = Math.min(lists.length - 1, 8);
   const ordered = list.type === "orderedList";
-  const isSuch = (id: string | undefined) =>
-    id !== undefined && editing.numbering(id, level)?.ordered === ordered;
+  const isSuch = (id: string) => {
+    const definition = editing.numbering(id, level);
+    return definition !== "none" && definition?.ordered === ordered;
+  };
 
   let id = editing.lists.get(list);
   if (id === undefined) {

@@ -71,14 +71,23 @@ export function editedParagraph(
 
 // ── Its place among lists and headings ───────────────────────────────────────
 
-function setPlace(element: XmlElement, place: ListPlace | undefined, { formatting }: Editing) {
+function setPlace(
+  element: XmlElement,
+  place: ListPlace | undefined,
+  { formatting, numbering: definition }: Editing,
+) {
   const properties = child(element, NS.word, "pPr")!;
-  const now = formatting.ofParagraph(copyNode(element)).paragraph.numbering;
+  const placeNow = () => {
+    const { numbering } = formatting.ofParagraph(copyNode(element)).paragraph;
+    return numbering && definition(numbering.id, numbering.level) !== "none"
+      ? numbering
+      : undefined;
+  };
+  const now = placeNow();
   if (now?.id === place?.id && now?.level === place?.level) return;
   const old = child(properties, NS.word, "numPr");
   if (old) removeNode(old);
-  const isInherited = formatting.ofParagraph(copyNode(element)).paragraph.numbering !== undefined;
-  if (!place && !isInherited) return;
+  if (!place && !placeNow()) return;
   const numbering = ensureChild(properties, NS.word, "numPr", {}, paragraphOrder);
   const { id, level } = place ?? { id: "0", level: 0 };
   ensureChild(numbering, NS.word, "ilvl", { val: level }, []);

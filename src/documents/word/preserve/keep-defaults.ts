@@ -11,6 +11,7 @@ import {
   insertBefore,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
+import { stylesPart, stylesRoot } from "../styles-root";
 
 /** In the order of the schema. They follow `trackRevisions`. */
 const keptSettings = [
@@ -26,9 +27,10 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
   const result = new Map(fresh);
 
   function edit(part: string, change: (now: XmlElement, before: XmlElement) => void): void {
-    if (!original.has(part)) return;
+    const before = part === stylesPart ? stylesRoot(original) : settingsRoot(original);
+    if (!before) return;
     const document = parseOfficeXml(fresh.get(part));
-    change(document.root, parseOfficeXml(original.get(part)).root);
+    change(document.root, before);
     result.set(part, packXml(document));
   }
 
@@ -36,7 +38,7 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
     const next = elements(now).find(({ local }) => local !== "trackRevisions");
     for (const name of keptSettings) copyProperty(name, before, now, next);
   });
-  edit("word/styles.xml", (now, before) => {
+  edit(stylesPart, (now, before) => {
     const format = textDefaults(now);
     if (!format) return;
     const extension = elements(format).find(({ namespace }) => namespace !== NS.word);
@@ -44,6 +46,11 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
     copyProperty("lang", textDefaults(before), format, extension);
   });
   return result;
+}
+
+function settingsRoot(files: OfficeFiles): XmlElement | undefined {
+  const bytes = files.get("word/settings.xml");
+  return bytes && parseOfficeXml(bytes).root;
 }
 
 function copyProperty(

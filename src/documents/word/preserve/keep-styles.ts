@@ -14,9 +14,8 @@ import {
   setAttribute,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
+import { stylesPart, stylesRoot } from "../styles-root";
 import { childValue, wordValue } from "../import/word-values";
-
-const stylesPart = "word/styles.xml";
 
 /** Adds the styles of the given parts to `fresh`, each with those that it is based on. */
 export function keepStyles(
@@ -24,12 +23,12 @@ export function keepStyles(
   fresh: OfficeFiles,
   original: OfficeFiles,
 ) {
-  const before = original.get(stylesPart);
+  const before = stylesRoot(original);
   if (parts.length === 0 || !before) return;
   const document = parseOfficeXml(fresh.get(stylesPart));
   const known = stylesById(document.root);
   const names = new Set([...known.values()].map(nameOf));
-  const styles = stylesById(parseOfficeXml(before).root);
+  const styles = stylesById(before);
 
   function add(id: string): void {
     const style = styles.get(id);

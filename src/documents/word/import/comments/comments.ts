@@ -81,7 +81,7 @@ function separateStories(numbering: WordNumbering, issues: ImportIssues) {
   return (comment: number): WordNumbering =>
     (instance, level) => {
       const definition = numbering(instance, level);
-      if (!definition?.ordered) return definition;
+      if (definition === "none" || !definition?.ordered) return definition;
       const first = firstComment.get(definition.identity) ?? comment;
       firstComment.set(definition.identity, first);
       if (first !== comment)

@@ -25,12 +25,12 @@ export function nestWordCommentParagraphs(
   }
 
   for (const { paragraph, number } of entries) {
-    if (!number || number.id === "0") {
+    const definition = number && number.id !== "0" && numbering(number.id, number.level);
+    if (!number || definition === false || definition === "none") {
       nested.add(paragraph);
       continue;
     }
     const { id, level } = number;
-    const definition = numbering(id, level);
     if (!definition || !nested.hasRoom(number)) {
       addPlain(paragraph, "discontinuous or unsupported Word comment lists");
       continue;

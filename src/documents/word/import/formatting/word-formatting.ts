@@ -3,13 +3,14 @@
 // says itself. The later of these wins, property by property.
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
-import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
+import { NS } from "../../../../core/office/office-xml";
 import {
   attribute,
   child,
   descendants,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
+import { stylesRoot } from "../../styles-root";
 import { childValue, type ImportIssues } from "../word-values";
 import { paragraphProperties, type ParagraphProperties } from "./paragraph-properties";
 import { runProperties, type RunProperties } from "./run-properties";
@@ -35,8 +36,7 @@ const nothing: ResolvedStyle = { run: {}, paragraph: {} };
 const longestChain = 33; // of styles based on each other
 
 export function wordFormatting(files: OfficeFiles, issues: ImportIssues): WordFormatting {
-  const bytes = files.get("word/styles.xml");
-  const root = bytes && parseOfficeXml(bytes, "Word styles").root;
+  const root = stylesRoot(files);
   const styles = root ? descendants(root, NS.word, "style") : [];
   const styleMap = new Map(styles.map((style) => [attribute(style, NS.word, "styleId"), style]));
   const sources = { issues, theme: readTheme(files) };

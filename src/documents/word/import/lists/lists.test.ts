@@ -49,6 +49,13 @@ describe("items", () => {
   });
 });
 
+test("headings in a list that shows nothing are in none", () => {
+  const level = `<w:lvl w:ilvl="0">${w("numFmt", "none")}${w("suff", "nothing")}${w("lvlText", "")}</w:lvl>`;
+  const numbering = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum>${instance(1)}`;
+  const { blocks, issues } = readWord(item("a", 1), { numbering });
+  expect([blocks[0].type, issues]).toEqual(["paragraph", []]);
+});
+
 test("items are indented by their list, or by themselves, but not by their style", () => {
   const styles = `<w:style w:styleId="Item"><w:pPr><w:ind w:left="720"/></w:pPr></w:style>`;
   const place = w("pStyle", "Item") + `<w:numPr>${w("numId", 2)}</w:numPr>`;

@@ -51,6 +51,7 @@ export class BlockList {
   addItem(block: BlockNode, { id, level }: ParagraphNumber): void {
     const { issues, numbering, count } = this.#lists;
     const definition = numbering(id, level);
+    if (definition === "none") return this.add(block);
     if (!definition) {
       issues.add("unsupported numbering styles");
       return this.add(block);

@@ -5,6 +5,7 @@ import type { OfficeFiles } from "../../../../core/office/office-files";
 import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import {
   attribute,
+  child,
   childrenNamed,
   elements,
   isElement,
@@ -19,8 +20,14 @@ const refusal = "unsupported or ambiguous Word comment numbering";
 const bullets = ["•", "\uF0B7"]; // the second is the bullet of Word's symbol font
 const levelChildren = new Set(["start", "numFmt", "lvlText", "lvlJc", "pPr", "rPr"]);
 
-/** The definition of a level of a list, or nothing where the model has no such list. */
-export type WordNumbering = (instance: string, level: number) => WordListDefinition | undefined;
+/**
+ * The definition of a level of a list, or nothing where the model has no such list. Some
+ * programs put all headings into a list that shows no numbers: these are in none.
+ */
+export type WordNumbering = (
+  instance: string,
+  level: number,
+) => WordListDefinition | "none" | undefined;
 
 export function wordCommentNumbering(
   files: OfficeFiles,
@@ -28,16 +35,17 @@ export function wordCommentNumbering(
   { maximumStart = largestStart } = {},
 ): WordNumbering {
   const { abstracts, instances } = readNumberingPart(files, issues);
-  const known = new Map<string, WordListDefinition | undefined>();
+  const known = new Map<string, ReturnType<WordNumbering>>();
   /** Definitions that share an identity have to agree on their levels. */
   const templates = new Map<string, string>();
 
-  function resolve(instance: string, level: number): WordListDefinition | undefined {
+  function resolve(instance: string, level: number): ReturnType<WordNumbering> {
     if (!isDecimalId(instance) || !isWithin(level, 0, 8)) return undefined;
     const list = instances.get(instance);
     const [abstractId, ...otherIds] = childrenNamed(list, NS.word, "abstractNumId");
     const abstract = abstracts.get(wordValue(abstractId));
     if (!list || !abstract || otherIds.length > 0) return undefined;
+    if (showsNothing(abstract, level)) return "none";
     const template = levelTemplate(abstract, level);
     if (!template) return undefined;
 
@@ -111,6 +119,18 @@ function levelTemplate(abstract: XmlElement, level: number): LevelTemplate | und
   if (!["", "left"].includes(childValue(definition, "lvlJc"))) return undefined;
   if (format === "bullet") return { format, text, start: 1 };
   return { format: "decimal", text, start: Number(childValue(definition, "start")) };
+}
+
+/** Neither a number nor room for one. */
+function showsNothing(abstract: XmlElement, level: number): boolean {
+  const [definition] = ofLevel(abstract, "lvl", level);
+  const indent = child(child(definition, NS.word, "pPr"), NS.word, "ind");
+  return (
+    childValue(definition, "numFmt") === "none" &&
+    childValue(definition, "suff") === "nothing" &&
+    ["", `%${level + 1}`].includes(childValue(definition, "lvlText")) &&
+    !indent?.attributes.some(({ value }) => Number(value) !== 0)
+  );
 }
 
 function ofLevel(parent: XmlElement, local: string, level: number): XmlElement[] {
