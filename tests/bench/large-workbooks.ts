@@ -1,0 +1,152 @@
+// A workbook of 90,000 cells and 18,000 formulas on five worksheets in the real window,
+// beside a LibreOffice that already runs. All marks hold on a machine that does nothing else.
+
+import { spawnSync } from "node:child_process";
+import { appendFileSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import type { Page } from "playwright-core";
+import { claimInstance } from "../../src/shell/single-instance";
+import { provideDisplay } from "../../src/shell/testing/display";
+import { openApplication, scratchFolder, untilItWorks } from "../../src/testing/open-application";
+import { printFigure } from "./lib/figures";
+
+const runs = 5;
+
+spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+const profile = scratchFolder();
+const office = officeTimes();
+
+const silences = path.join(profile, "silences.txt");
+watchMainProcess();
+const display = await provideDisplay();
+const { page, end } = await openApplication(profile);
+
+await open("small");
+const smallEnter = await enterTime();
+await page.keyboard.press("Control+s");
+await page.getByText("Saved on this computer").waitFor();
+await close("small");
+const opening: number[] = [];
+for (let run = 0; run < runs; run++) {
+  const name = `book-${run}`;
+  copyFileSync(path.join(profile, "book.xlsx"), path.join(profile, `${name}.xlsx`));
+  opening.push(await open(name));
+  if (run < runs - 1) await close(name);
+}
+const enter = await enterTime();
+await page.waitForTimeout(3_000); // until the draft is written
+const saving: number[] = [];
+for (let run = 0; run < runs; run++) saving.push(await saveTime(`book-${runs - 1}`));
+await end();
+display.end();
+
+printFigure("Opening it", { time: median(opening), comparison: office.open, mark: 2.5 });
+printFigure("Saving a changed cell", { time: median(saving), comparison: office.save, mark: 1.5 });
+printFigure("Enter until the grid is redrawn, beside 1,000 cells", {
+  time: enter,
+  comparison: smallEnter,
+  mark: 1.3,
+});
+const silence = Math.max(...readFileSync(silences, "utf8").split("\n").map(Number));
+printFigure("Longest silence of the main process", { time: silence, comparison: 400, mark: 1 });
+process.exit();
+
+/** Leaves book.xlsx and small.xlsx in the folder. */
+function officeTimes(): { open: number; save: number } {
+  const script = path.resolve("tests/bench/lib/running-office.py");
+  const { status, stdout, stderr } = spawnSync("/usr/bin/python3", [script, profile, "soffice"], {
+    encoding: "utf8",
+  });
+  if (status !== 0) throw new Error(`This needs LibreOffice and python3-uno. ${stderr}`);
+  return JSON.parse(stdout) as { open: number; save: number };
+}
+
+/** Notes each time in which the main process answered nothing. */
+function watchMainProcess() {
+  const watch = path.join(profile, "watch.mjs");
+  writeFileSync(
+    watch,
+    `import { appendFileSync } from "node:fs";
+    if (process.argv[1]?.endsWith("main.js")) {
+      let last = performance.now();
+      const look = () => {
+        const now = performance.now();
+        if (now - last > 50) appendFileSync(${JSON.stringify(silences)}, now - last + "\\n");
+        last = performance.now();
+      };
+      setTimeout(() => { last = performance.now(); setInterval(look, 5).unref(); }, 3_000).unref();
+    }`,
+  );
+  appendFileSync(silences, "0\n");
+  process.env.NODE_OPTIONS = `--import=${watch}`;
+}
+
+/** From the file's way to the running application until its cells are drawn. */
+async function open(name: string): Promise<number> {
+  const file = path.join(profile, `${name}.xlsx`);
+  const start = performance.now();
+  await claimInstance(path.join(profile, "shell"), { file }, () => {});
+  await page.waitForFunction(
+    (title) =>
+      document.querySelector(".file-tab.selected")?.textContent.startsWith(title) &&
+      document.querySelector('[role="grid"] [data-cell="J2"]')?.textContent === "3",
+    name,
+  );
+  return performance.now() - start;
+}
+
+async function close(name: string) {
+  await page.getByRole("button", { name: `Close ${name}.xlsx` }).click();
+  await page.locator(`.file-tab:has-text("${name}")`).waitFor({ state: "detached" });
+}
+
+/** Each into the next cell of column B. */
+async function enterTime(): Promise<number> {
+  await page.locator('[data-cell="B3"]:visible').click();
+  const times: number[] = [];
+  for (let run = 0; run < 15; run++) {
+    times.push(await pressEnter(page));
+    await page.waitForTimeout(300); // as people pause
+  }
+  return median(times);
+}
+
+async function pressEnter(page: Page): Promise<number> {
+  await page.keyboard.type("7");
+  return page.evaluate(async () => {
+    const drawn = () =>
+      new Promise<void>((resolve) => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve();
+        requestAnimationFrame(() => port2.postMessage(null));
+      });
+    await drawn();
+    const active = document.querySelector<HTMLElement>(".active-cell")!;
+    const options = { key: "Enter", bubbles: true, cancelable: true };
+    const start = performance.now();
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", options));
+    await drawn();
+    const time = performance.now() - start;
+    if (active.textContent !== "7") throw new Error("The cell does not show what was typed.");
+    return time;
+  });
+}
+
+/** From the key until the new file stands in its place. */
+async function saveTime(name: string): Promise<number> {
+  const file = path.join(profile, `${name}.xlsx`);
+  await page.keyboard.type("8");
+  await page.keyboard.press("Enter");
+  await page.waitForTimeout(3_000); // until it is checked and drafted
+  const before = statSync(file).ino;
+  const start = performance.now();
+  await page.keyboard.press("Control+s");
+  await untilItWorks(async () => {
+    if (statSync(file).ino === before) throw new Error("The workbook was not saved.");
+  });
+  return performance.now() - start;
+}
+
+function median(times: number[]): number {
+  return times.sort((one, other) => one - other)[times.length >> 1]!;
+}

@@ -1,0 +1,94 @@
+# Starts LibreOffice, and once it runs, measures how long it takes to open a workbook, and
+# to save it after one cell was changed. Arguments: an empty folder and the program. Leaves
+# the workbook there as book.xlsx, with one of 1,000 cells as small.xlsx, and prints the
+# median times.
+
+import json
+import os
+import subprocess
+import sys
+import time
+
+import uno
+from com.sun.star.beans import PropertyValue
+from com.sun.star.connection import NoConnectException
+
+runs = 5
+
+
+def option(name, value):
+    property = PropertyValue()
+    property.Name = name
+    property.Value = value
+    return property
+
+
+def median(times):
+    return sorted(times)[len(times) // 2] * 1000
+
+
+folder, program = sys.argv[1:]
+pipe = "tamwick%d" % os.getpid()
+profile = "-env:UserInstallation=file://%s/profile" % folder
+accept = "--accept=pipe,name=%s;urp;" % pipe
+office = subprocess.Popen([program, "--headless", "--norestore", profile, accept], stderr=subprocess.DEVNULL)
+local = uno.getComponentContext().ServiceManager
+resolver = local.createInstance("com.sun.star.bridge.UnoUrlResolver")
+
+context = None
+for _ in range(120):
+    try:
+        context = resolver.resolve("uno:pipe,name=%s;urp;StarOffice.ComponentContext" % pipe)
+        break
+    except NoConnectException:
+        time.sleep(0.5)
+
+desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
+excel = (option("FilterName", "Calc MS Excel 2007 XML"),)
+hidden = option("Hidden", True)
+
+
+def address(name):
+    return "file://%s/%s.xlsx" % (folder, name)
+
+
+def cells_of(row):
+    values = ["T%d" % row, row, row % 9, "I%d" % (row % 40), row * 3, "N%d" % row, row % 97, row / 4]
+    return (*map(str, values), "=B%d+C%d" % (row, row), "=E%d*$Sheet1.H%d" % (row, row))
+
+
+def make(name, sheets, rows):
+    """Worksheets of ten columns, two of them with formulas."""
+    book = desktop.loadComponentFromURL("private:factory/scalc", "_blank", 0, (hidden,))
+    # The look that costs the model nothing: 90,000 cells just fit into it.
+    look = book.StyleFamilies.getByName("CellStyles").getByName("Default")
+    look.CharFontName, look.CharHeight = "Arial", 11
+    for position in range(1, sheets):
+        book.Sheets.insertNewByName("Sheet%d" % (position + 1), position)
+    for position in range(sheets):
+        place = book.Sheets.getByIndex(position).getCellRangeByPosition(0, 0, 9, rows - 1)
+        place.setFormulaArray(tuple(cells_of(row + 1) for row in range(rows)))
+    book.storeToURL(address(name), excel)
+    book.close(True)
+
+
+try:
+    make("small", 1, 100)
+    make("book", 5, 1800)
+    opening, saving = [], []
+    for run in range(runs):
+        start = time.perf_counter()
+        book = desktop.loadComponentFromURL(address("book"), "_blank", 0, (hidden,))
+        opening.append(time.perf_counter() - start)
+        book.Sheets.getByIndex(0).getCellByPosition(1, 1).setValue(run)
+        start = time.perf_counter()
+        book.storeToURL(address("saved"), excel)
+        saving.append(time.perf_counter() - start)
+        book.close(True)
+    json.dump({"open": median(opening), "save": median(saving)}, sys.stdout)
+finally:
+    try:
+        desktop.terminate()
+    except Exception:  # the connection ends with the program
+        pass
+    office.wait(30)
