@@ -53,33 +53,33 @@ export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: Photo
   }
 
   return (
-    <li ref={tile}>
+    <li className="card photo-card" ref={tile}>
       <button
         type="button"
-        className="card photo-card"
+        className="photo-open"
         aria-label={`Open ${name}`}
+        title={name}
         onClick={() => onOpen(key)}
-      >
-        <span className="photo-picture">
-          {address ? (
-            <img
-              src={loadableAddress(address)}
-              alt=""
-              loading="lazy"
-              decoding="async"
-              onLoad={() => (losses.current = 0)}
-              onError={replaceLost}
-            />
-          ) : (
-            <>
-              {hasFailed ? <ImageOff aria-hidden="true" /> : <Image aria-hidden="true" />}
-              {hasFailed ? "Preview unavailable" : "Loading preview…"}
-            </>
-          )}
-        </span>
-        <strong title={name}>{name}</strong>
-        <small>{photoSize(size)}</small>
-      </button>
+      />
+      <span className="photo-picture">
+        {address ? (
+          <img
+            src={loadableAddress(address)}
+            alt=""
+            loading="lazy"
+            decoding="async"
+            onLoad={() => (losses.current = 0)}
+            onError={replaceLost}
+          />
+        ) : (
+          <>
+            {hasFailed ? <ImageOff aria-hidden="true" /> : <Image aria-hidden="true" />}
+            {hasFailed ? "Preview unavailable" : "Loading preview…"}
+          </>
+        )}
+      </span>
+      <strong>{name}</strong>
+      <small>{photoSize(size)}</small>
     </li>
   );
 });

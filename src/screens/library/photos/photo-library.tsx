@@ -31,7 +31,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   const list = useContent({ kind: "photos", source, folder: "", q, connectionGeneration });
   const { rows, more, isBusy, failure, loads } = list;
   const panel = useRef<HTMLElement>(null);
-  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !open, ".photo-card");
+  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !open, ".photo-open");
   const openPhoto = useCallback((key: string) => setOpen({ key, loads }), [loads]);
 
   function choose(next: Source) {
