@@ -11,7 +11,7 @@ export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, opti
   const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);
-    for (const address of Object.keys(cells)) {
+    for (const address in cells) {
       const { formula } = cells[address]!;
       if (formula) engine.evaluate(formula, address);
     }

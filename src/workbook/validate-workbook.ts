@@ -7,6 +7,7 @@ import { cellAddress } from "../core/model/cell-address";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";
+import type { WorkbookEngine } from "../formula/types";
 import { RangeReader } from "./analysis/range-rows";
 import { validateAnalysis } from "./analysis/validate-analysis";
 import { checkMerges } from "./gate/check-merges";
@@ -39,17 +40,35 @@ export function validateWorkbook(
   model: WorkbookModel,
   checked: CheckedCells = new CheckedCells(),
 ): WorkbookModel {
+  calculateValidWorkbook(model, { checked });
+  return model;
+}
+
+export type ValidWorkbookOptions = {
+  checked?: CheckedCells;
+  /** A calculator that has been through all formulas of this very model. */
+  calculated?: WorkbookEngine | undefined;
+};
+
+/**
+ * The same for whoever goes on to calculate: gives the calculator, which knows all results.
+ * There may be none when there are no formulas.
+ */
+export function calculateValidWorkbook(
+  model: WorkbookModel,
+  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
+): WorkbookEngine | undefined {
   if (isRecord(model)) checkWorkbookFields(model);
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
   const formulas = checkSheets(model.sheets, checked.counts);
-  const reader = new RangeReader(model);
+  const reader = new RangeReader(model, calculated);
   validateAnalysis(model, reader);
   validateNamedRanges(model);
   if (modelSize(model, checked.sizes).bytes > mostBytes)
     throw new Error("Workbook model exceeds 4 MiB.");
-  if (formulas > 0) assertWorkbookCalculation(model, { after: reader.calculator });
-  return model;
+  if (calculated || formulas === 0) return calculated;
+  return assertWorkbookCalculation(model, { after: reader.calculator });
 }
 
 function checkWorkbookFields(model: WorkbookModel) {

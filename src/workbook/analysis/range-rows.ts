@@ -36,8 +36,10 @@ export class RangeReader {
   #calculator: WorkbookEngine | undefined;
   #results = new Map<WorksheetModel, FormulaResults>();
 
-  constructor(model: WorkbookModel) {
+  /** `calculator` may be one that has calculated this very model. */
+  constructor(model: WorkbookModel, calculator?: WorkbookEngine) {
     this.#model = model;
+    this.#calculator = calculator;
   }
 
   /** Holds all results so far, for calculations that go on from here. */

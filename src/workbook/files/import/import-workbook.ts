@@ -35,6 +35,7 @@ import {
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
+import type { CheckedCells } from "../../validate-workbook";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
@@ -46,7 +47,7 @@ import { importCell, type CellContext, type ImportedCells } from "./sheet/import
 import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
-export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
+export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
   const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
   if (opened.nodes.length === 0) throw new Error("This workbook has no worksheets.");
@@ -67,9 +68,10 @@ export function importWorkbook(bytes: Uint8Array): WorkbookReadResult {
   };
   const sheets = importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  checkResults(book, model, issues);
+  const calculated = checkResults(book, model, issues);
   if (context.hasRichText) issues.add("rich text within cells");
-  if (issues.size === 0) checkFirstSave(files, bytes, model, issues);
+  if (issues.size === 0)
+    checkFirstSave(files, bytes, model, issues, { ...(checked && { checked }), calculated });
 
   const editable = issues.size === 0;
   return {

@@ -15,7 +15,7 @@ import { annotateNameSources } from "../import/name-sources";
 
 export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
-  return savedModel(files, checked) ?? importWorkbook(bytes);
+  return savedModel(files, checked) ?? importWorkbook(bytes, checked);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */

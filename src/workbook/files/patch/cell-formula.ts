@@ -68,7 +68,8 @@ export function hasRightResults(
 ): boolean {
   const engine = workbook.forSheet(name);
   const room = { roomForResults }; // asking takes nothing of what is there for the save
-  for (const [address, cell] of Object.entries(cells)) {
+  for (const address in cells) {
+    const cell = cells[address]!;
     const { formula } = cell;
     if (!formula) continue;
     // A table may have other cells now than those that the package names.

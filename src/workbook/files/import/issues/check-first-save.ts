@@ -3,7 +3,7 @@
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import type { WorkbookModel } from "../../../model/workbook-model";
-import { validateWorkbook } from "../../../validate-workbook";
+import { calculateValidWorkbook, type ValidWorkbookOptions } from "../../../validate-workbook";
 import { addWorkbookState, packWorkbook } from "../../workbook-state";
 import type { ImportIssues } from "./import-issues";
 
@@ -15,9 +15,10 @@ export function checkFirstSave(
   bytes: Uint8Array,
   model: WorkbookModel,
   issues: ImportIssues,
+  known: ValidWorkbookOptions,
 ): void {
   try {
-    validateWorkbook(model);
+    calculateValidWorkbook(model, known);
     if (!certainlyFits(files, bytes)) tryToPack(files, model);
   } catch (error) {
     const sentence = (error as Error).message.replace(/\.$/, "");

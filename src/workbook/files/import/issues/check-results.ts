@@ -12,12 +12,15 @@ import { isOff, isOn } from "../../native-attributes";
 import type { ImportIssues } from "./import-issues";
 import { unreadReference } from "./unread-references";
 
-/** To be called when the cells have been read: array formulas are known by then. */
+/**
+ * To be called when the cells have been read: array formulas are known by then. Gives the
+ * calculator, which knows all results, unless there were too many.
+ */
 export function checkResults(
   { root }: XmlDocument,
   model: WorkbookModel,
   issues: ImportIssues,
-): void {
+): WorkbookEngine | undefined {
   const settings = child(root, NS.sheet, "calcPr");
   const repeatsCycles = isOn(settings, "iterate");
   const roundsValues = isOff(settings, "fullPrecision");
@@ -39,12 +42,16 @@ export function checkResults(
   try {
     for (const { name, cells } of model.sheets) {
       const sheet = engine.forSheet(name);
-      for (const [address, cell] of Object.entries(cells))
+      for (const address in cells) {
+        const cell = cells[address]!;
         if (cell.formula) check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
+      }
     }
+    return engine;
   } catch (failure) {
     if (!isCalculationLimit(failure)) throw failure;
     issues.add("calculations above the local calculation limit; saved cell values are shown");
+    return undefined;
   }
 }
 
