@@ -37,7 +37,8 @@ export async function extractPdfText(
     if (error instanceof PdfError) throw error;
     throw pdfError((error as Error).name === "PasswordException" ? "PDF_PASSWORD" : "PDF_INVALID");
   } finally {
-    await task?.destroy();
+    // Not waited for: this never ends when a page was left in the middle.
+    task?.destroy().catch(() => {});
   }
 }
 
@@ -74,14 +75,20 @@ async function readPages(document: PdfLibrary.PDFDocumentProxy): Promise<string[
   const pages: string[][] = [];
   for (let number = 1; number <= numPages; number += 1) {
     const page = await document.getPage(number);
-    // In pieces, so that a page without end is left at the first limit.
-    const text = page.streamTextContent({ includeMarkedContent: false });
-    for await (const { items } of text as AsyncIterable<{ items: Partial<Item>[] }>)
-      for (const item of items) lines.add(item);
+    for await (const items of textOf(page)) for (const item of items) lines.add(item);
     pages.push(lines.endPage());
     page.cleanup();
   }
   return pages;
+}
+
+/**
+ * In parts, so that a page without end is left at the first limit. The stream isn't cancelled
+ * then, as a loop over it would do: the library never says that it has.
+ */
+async function* textOf(page: PdfLibrary.PDFPageProxy): AsyncGenerator<Partial<Item>[]> {
+  const reader = page.streamTextContent({ includeMarkedContent: false }).getReader();
+  for (let part; !(part = await reader.read()).done;) yield part.value.items;
 }
 
 /** Joins the pieces of text that a PDF holds into lines, and counts over all pages. */
