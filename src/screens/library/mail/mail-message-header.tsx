@@ -7,6 +7,7 @@ import { timeText } from "./time-text";
 
 export function MailMessageHeader({ message }: { message: MailMessage | MailSummary }) {
   const sender = textOf(message.from_address);
+  const name = senderName(sender) || "Sender details";
   const time = timeText(message.created_at);
   const addresses = [
     ["From", sender.trim()],
@@ -15,16 +16,15 @@ export function MailMessageHeader({ message }: { message: MailMessage | MailSumm
   ].filter(([, value]) => value);
   return (
     <header className="mail-header">
-      <h3>{textOf(message.subject) || "(No subject)"}</h3>
+      <h2>{textOf(message.subject) || "(No subject)"}</h2>
       <details>
-        <summary aria-label="Message address details">
-          <bdi>{senderName(sender) || "Sender details"}</bdi>
-          {time && <time>{time}</time>}
+        <summary aria-label={`Message address details: ${name} ${time}`}>
+          <bdi>{name}</bdi> {time && <time>{time}</time>}
         </summary>
         <dl>
-          {addresses.map(([name, value]) => (
-            <div key={name}>
-              <dt>{name}</dt>
+          {addresses.map(([field, value]) => (
+            <div key={field}>
+              <dt>{field}</dt>
               <dd>
                 <bdi>{value}</bdi>
               </dd>

@@ -45,12 +45,13 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   async function saveLetter(value: MailDraftEdit, queue: boolean) {
     try {
       const saved = await zezavavRequest("mailDraft", { value, queue });
+      if (queue) setLetter(null);
       report(
         queue
           ? "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox."
           : "Draft saved on this computer.",
       );
-      await mailbox.reload();
+      void mailbox.reload();
       return saved;
     } catch (failure) {
       report(failureMessage(failure));

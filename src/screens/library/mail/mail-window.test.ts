@@ -1,0 +1,121 @@
+// Mail in the real window: people write without a connection, and strangers try everything.
+
+import { once } from "node:events";
+import { createServer, type AddressInfo } from "node:net";
+import path from "node:path";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { scratchFolder } from "../../../core/files/testing/scratch-folder";
+import { provideCredentialStore } from "../../../shell/testing/credential-store";
+import { provideDisplay } from "../../../shell/testing/display";
+import { accessibilityFaults } from "../../../testing/accessibility-faults";
+import { openApplication } from "../../../testing/open-application";
+import { pairInWindow } from "../../../testing/pair-in-window";
+import { serverForTest } from "../../../testing/server/server-for-test";
+import { hostileLetters } from "./message/testing/hostile-letters";
+
+async function office() {
+  const display = await provideDisplay();
+  onTestFinished(display.end);
+  const folder = scratchFolder();
+  const store = await provideCredentialStore(path.join(folder, "store"));
+  onTestFinished(store.end);
+  const server = await serverForTest();
+  vi.stubEnv("NODE_EXTRA_CA_CERTS", server.certificateFile);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  return {
+    server,
+    async open() {
+      const application = await openApplication(path.join(folder, "profile"));
+      onTestFinished(application.end);
+      return application;
+    },
+  };
+}
+
+const press = (page: Page, name: string) =>
+  page.getByRole("button", { name, exact: true }).first().click();
+const rowOf = (page: Page, subject: string) =>
+  page.locator(".message-row").filter({ has: page.getByText(subject, { exact: true }) });
+
+test("a letter that was begun without a connection is sent after a restart", async () => {
+  const { server, open } = await office();
+  server.mail.receive({ subject: "The lake", html_body: "<p>It is <b>frozen</b>.</p>" });
+  const first = await open();
+  await pairInWindow(first.page, server);
+  await press(first.page, "Mail");
+  await rowOf(first.page, "The lake").waitFor();
+  expect(await accessibilityFaults(first.page)).toEqual([]);
+  await server.goOffline();
+
+  await rowOf(first.page, "The lake").click();
+  await first.page.frameLocator("iframe").getByText("frozen").waitFor();
+  expect(await accessibilityFaults(first.page)).toEqual([]);
+  await press(first.page, "Reply");
+  await first.page.keyboard.type("Then we'll skate.");
+  expect(await accessibilityFaults(first.page)).toEqual([]);
+  await first.end(); // before the words were saved
+
+  await server.goOnline();
+  const { page } = await open();
+  await press(page, "Mail");
+  await page.getByLabel("Mail folder").selectOption("drafts");
+  await rowOf(page, "Re: The lake").click();
+  await press(page, "Send…");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.getByText("Message queued.").waitFor();
+  await press(page, "Tasks"); // where one need not wait for the next sync
+  await press(page, "Sync now");
+  await expect
+    .poll(() => server.mail.sent)
+    .toMatchObject([
+      {
+        to: "Ada Winter <ada@example.com>",
+        body: expect.stringMatching(/^Then we'll skate\.\n\n/),
+      },
+    ]);
+});
+
+test("strangers' letters show their words, and that is all", { timeout: 180_000 }, async () => {
+  const { server, open } = await office();
+  let reached = 0;
+  const listener = createServer((socket) => {
+    reached += 1;
+    socket.on("error", () => {}).end("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+  }).listen(0, "127.0.0.1");
+  onTestFinished(() => void listener.close());
+  await once(listener, "listening");
+  const host = `127.0.0.1:${(listener.address() as AddressInfo).port}`;
+  await fetch(`http://${host}`);
+  expect(reached).toBe(1);
+
+  const letters = hostileLetters(host);
+  for (const [subject, html_body] of letters) server.mail.receive({ subject, html_body });
+  const { page } = await open();
+  await pairInWindow(page, server);
+  await press(page, "Mail");
+  const address = page.url();
+  const frame = page.frameLocator('iframe[title="HTML message"]');
+
+  const outcomes = new Map<string, unknown>();
+  for (const subject of letters.keys()) {
+    await page.getByLabel("Search cached mail").fill(subject);
+    await rowOf(page, subject).click();
+    const words = frame.getByText("Good words").first();
+    const isShown = await words.waitFor({ timeout: 10_000 }).then(
+      () => true,
+      () => false,
+    );
+    for (const bait of await frame.locator("text=Press, rect, img[usemap]").all())
+      await bait.click({ force: true, timeout: 500 }).catch(() => {}); // out of sight: no bait
+    const images = page.getByRole("button", { name: "Show images" });
+    if (await images.isVisible()) await images.click();
+    await page.waitForTimeout(100); // for what would happen now
+    const places = page.frames().map((each) => each.url());
+    outcomes.set(subject, { isShown, places, reached });
+  }
+  const harmless = { isShown: true, places: [address, "about:srcdoc"], reached: 1 };
+  expect(outcomes).toEqual(new Map([...letters.keys()].map((subject) => [subject, harmless])));
+  expect(page.context().pages()).toHaveLength(1);
+});
