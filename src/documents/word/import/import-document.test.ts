@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { NS } from "../../../core/office/office-xml";
 import { documentStatePart } from "../../../core/office/state-part";
 import { textOf } from "../../model/references";
 import type { RichDocument } from "../../model/rich-document";
@@ -73,6 +74,18 @@ test.each([
   if (text) files.set("word/document.xml", Buffer.from(text));
   else files.delete("word/document.xml");
   expect(() => importWordDocument(files)).toThrow(sentence);
+});
+
+test("a text under another name isn't called missing", () => {
+  const files = wordPackage(p());
+  files.set("word/document2.xml", files.get("word/document.xml")!);
+  files.delete("word/document.xml");
+  const link = `<Relationship Id="a" Type="${NS.relationship}/officeDocument" Target="/word/document2.xml"/>`;
+  files.set(
+    "_rels/.rels",
+    Buffer.from(`<Relationships xmlns="${NS.package}">${link}</Relationships>`),
+  );
+  expect(() => importWordDocument(files)).toThrow("has its text in an unusual place");
 });
 
 test("what we write stays editable, however often other programs drop its exact model", () => {

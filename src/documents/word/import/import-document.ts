@@ -5,7 +5,8 @@
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
-import { officeRelationships } from "../../../core/office/relationships";
+import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import { rootName } from "../../../core/office/xml/root-name";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { childrenNamed, descendants, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../model/layout";
@@ -85,11 +86,21 @@ export function importWordDocument(files: OfficeFiles): WordImportResult {
 
 function documentBody(files: OfficeFiles) {
   const bytes = files.get(documentPart);
-  if (!bytes) throw new Error("Word document body is missing.");
+  if (!bytes) throw new Error(missingBody(files));
   const { root } = parseLargeXml(bytes, "Word document XML");
   const [body, ...others] = childrenNamed(root, NS.word, "body");
   if (root.namespace !== NS.word || !body) throw new Error("Invalid Word document body.");
   return { root, body, others };
+}
+
+/** Some programs give the text another name than Word does. */
+function missingBody(files: OfficeFiles): string {
+  const links = [...officeRelationships(files, "").values()];
+  const main = links.find(({ type }) => type.endsWith("/officeDocument"));
+  const bytes = main && !main.external && files.get(relationshipTarget("", main.target));
+  return bytes && rootName(bytes)?.namespace === NS.word
+    ? "This Word file has its text in an unusual place. Save it again in Word, then open it."
+    : "Word document body is missing.";
 }
 
 function formattingOfComments({ base, style }: WordFormatting) {

@@ -6,12 +6,14 @@ import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import { relationshipTarget } from "../../../../core/office/relationships";
 import {
   attribute,
+  child,
   childrenNamed,
   descendants,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import type { DocumentLayout } from "../../../model/layout";
 import type { WordReading } from "../reading";
+import { enabled } from "../word-values";
 import { marginContent, marginLine } from "./margin-line";
 
 export type MarginKind = "header" | "footer";
@@ -22,8 +24,9 @@ export function readHeaderOrFooter(
   reading: WordReading,
 ): DocumentLayout {
   const { issues, relationships, files, settings } = reading;
-  const references = childrenNamed(section, NS.word, `${kind}Reference`);
-  const isDefault = (each: XmlElement) => attribute(each, NS.word, "type") === "default";
+  const references = childrenNamed(section, NS.word, `${kind}Reference`).filter(
+    (each) => isDefault(each) || !isEmptyAndOff(each, section, reading),
+  );
   const isOnSomePages = settings.hasEvenPages && references.length > 0;
   if (references.length > 1 || !references.every(isDefault) || isOnSomePages)
     issues.add("different first-page or even-page headers");
@@ -37,6 +40,25 @@ export function readHeaderOrFooter(
   const bytes = files.get(relationshipTarget(documentPart, link.target));
   if (!bytes) throw new Error("Document header or footer is missing.");
   return marginLayout(parseOfficeXml(bytes).root, kind, reading);
+}
+
+const isDefault = (reference: XmlElement) => attribute(reference, NS.word, "type") === "default";
+
+/** Word writes those of first and even pages too, with nothing in them, and never shows them. */
+function isEmptyAndOff(
+  reference: XmlElement,
+  section: XmlElement | undefined,
+  { relationships, files, settings }: WordReading,
+): boolean {
+  const isOn =
+    attribute(reference, NS.word, "type") === "even"
+      ? settings.hasEvenPages
+      : enabled(child(section, NS.word, "titlePg"));
+  const link = relationships.get(attribute(reference, NS.relationship, "id"));
+  if (isOn || !link || link.external) return false;
+  const bytes = files.get(relationshipTarget(documentPart, link.target));
+  const line = bytes && marginLine(parseOfficeXml(bytes).root);
+  return line !== undefined && line.isPlain && line.text === "" && line.fields.length === 0;
 }
 
 function marginLayout(

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { NS } from "../../../../core/office/office-xml";
 import { p, phrases, r, readWord, w, type WordParts } from "../testing/read-word";
 
 const size = (width: number, height: number, more = "") =>
@@ -97,11 +98,25 @@ describe("headers and footers", () => {
   });
 
   test.each([
-    ["different first-page or even-page headers", { section: reference("header", "first") }],
     ["different first-page or even-page headers", { settings: w("evenAndOddHeaders") }],
     ["external headers", { links: { header: ["header", "https://example.org/"] } }],
   ] as [string, WordParts][])("%s", (phrase, parts) => {
     expect(read(none, none, parts).issues).toEqual([phrase]);
+  });
+
+  test("headers of first and even pages that are empty and switched off are none", () => {
+    const more = `<w:headerReference w:type="first" r:id="more"/><w:headerReference w:type="even" r:id="more"/>`;
+    const parts = {
+      section: more + section,
+      links: { ...links, more: ["header", "header2.xml"] } as WordParts["links"],
+    };
+    const header = (text: string) => ({
+      "word/header2.xml": `<w:hdr xmlns:w="${NS.word}">${text}</w:hdr>`,
+    });
+    const { layout, issues } = read(p(r("Top")), none, { ...parts, files: header(p()) });
+    expect([layout!.header, issues]).toEqual(["Top", []]);
+    const { issues: lost } = read(none, none, { ...parts, files: header(p(r("First"))) });
+    expect(lost).toEqual(["different first-page or even-page headers"]);
   });
 
   test("Document header or footer is missing.", () => {
