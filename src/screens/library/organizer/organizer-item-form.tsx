@@ -1,6 +1,6 @@
 // The dialog in which a contact, an appointment or a task is written, or only read.
 
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { calendarTime } from "../../../core/model/calendar-time";
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
 import { DialogForm } from "../../editors/dialogs/dialog-form";
@@ -13,6 +13,14 @@ import {
 } from "../../editors/dialogs/form-fields";
 import { dayTitle } from "./calendar/calendar-days";
 import { ContactMonogram } from "./contact-monogram";
+import {
+  formInWork,
+  keepForm,
+  keyboardPlace,
+  resumeTyping,
+  type FormInWork,
+  type TimeName,
+} from "./form-in-work";
 import { shownTime, storedTime } from "./local-time";
 import { labelOf, organizerKinds, textIn, wordsOf } from "./organizer-items";
 import { TimeField } from "./time-field";
@@ -20,8 +28,6 @@ import { TimeField } from "./time-field";
 const longestEmail = 254;
 const longestLine = 200;
 const longestNotes = 5_000;
-
-type TimeName = "start_time" | "end_time" | "due_date";
 
 type OrganizerItemFormProps = {
   kind: OrganizerKind;
@@ -33,15 +39,33 @@ type OrganizerItemFormProps = {
 
 export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerItemFormProps) {
   const work = useDialogWork();
-  const [item, setItem] = useState(value);
   const [given] = useState(() => shownTimes(value));
-  const [times, setTimes] = useState(given);
+  const [kept] = useState(() => formInWork(kind));
+  const [form, setForm] = useState(
+    kept ?? { kind, shown: value, item: value, times: given, place: 0 },
+  );
+  const { item, times } = form;
   const isDay = !!item.all_day;
   const readOnly = !!value.readOnly;
   const action = readOnly ? "View" : value.id ? "Edit" : "New";
 
+  useEffect(() => {
+    if (kept) resumeTyping(kept.place);
+  }, [kept]);
+
+  function change(changes: Pick<FormInWork, "item"> | Pick<FormInWork, "times">) {
+    const changed = { ...form, ...changes, place: keyboardPlace() };
+    setForm(changed);
+    keepForm(changed);
+  }
+
+  function close() {
+    keepForm(undefined);
+    onClose();
+  }
+
   async function save() {
-    if (!readOnly && (await work.run(() => onSave(editedItem())))) onClose();
+    if (!readOnly && (await work.run(() => onSave(editedItem())))) close();
   }
 
   /** Times that nobody touched keep their texts: the fields show less than these may say. */
@@ -57,20 +81,20 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
   const field = (name: string) => ({
     value: textIn(item, name),
     readOnly,
-    onChange: (text: string) => setItem({ ...item, [name]: text }),
+    onChange: (text: string) => change({ item: { ...item, [name]: text } }),
   });
   const line = (name: string, maxLength = longestLine) => ({ ...field(name), maxLength });
   const notes = (name: string) => ({ ...field(name), lines: 5, maxLength: longestNotes });
   const time = (name: TimeName) => ({
     value: times[name] ?? "",
     readOnly,
-    onChange: (text: string) => setTimes({ ...times, [name]: text }),
+    onChange: (text: string) => change({ times: { ...times, [name]: text } }),
   });
   const choice = (name: string, usual: string[]) => ({
     value: textIn(item, name),
     choices: choicesFor(textIn(value, name), usual),
     disabled: readOnly,
-    onChange: (chosen: string) => setItem({ ...item, [name]: chosen }),
+    onChange: (chosen: string) => change({ item: { ...item, [name]: chosen } }),
   });
 
   return (
@@ -78,10 +102,10 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
       title={`${action} ${organizerKinds[kind].one}`}
       work={work}
       onSubmit={() => void save()}
-      onClose={onClose}
+      onClose={close}
       actions={
         <>
-          <button type="button" disabled={work.isBusy} onClick={onClose}>
+          <button type="button" disabled={work.isBusy} onClick={close}>
             Cancel
           </button>
           {!readOnly && (
@@ -119,7 +143,7 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
             caption="All-day event"
             value={isDay}
             disabled={readOnly}
-            onChange={(all_day) => setItem({ ...item, all_day })}
+            onChange={(all_day) => change({ item: { ...item, all_day } })}
           />
         </>
       )}
@@ -142,7 +166,7 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
 }
 
 function shownTimes({ start_time, end_time, due_date, all_day }: OrganizerItem) {
-  const times: Partial<Record<TimeName, string>> = {};
+  const times: FormInWork["times"] = {};
   if (start_time !== undefined) times.start_time = shownTime(start_time, !!all_day);
   if (end_time !== undefined) times.end_time = shownTime(end_time, !!all_day);
   if (due_date !== undefined) times.due_date = shownTime(due_date);
@@ -156,7 +180,7 @@ function choicesFor(given: string, usual: string[]): Choices<string> {
 }
 
 /** An event that takes several days ends when its last day is over: as the next one begins. */
-function LastDay({ start_time = "", end_time = "" }: Partial<Record<TimeName, string>>) {
+function LastDay({ start_time = "", end_time = "" }: FormInWork["times"]) {
   const [start, end] = [start_time, end_time].map((time) => calendarTime(time.slice(0, 10)));
   if (!(start! < end!)) return null;
   const last = new Date(end!);

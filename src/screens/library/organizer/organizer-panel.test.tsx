@@ -34,17 +34,15 @@ async function panel(
   Object.assign(window, { tamwick });
   const place = document.body.appendChild(document.createElement("div"));
   const root = createRoot(place);
-  const reports: string[] = [];
-  const report = (message: string) => void reports.push(message);
-  await act(async () => root.render(<OrganizerPanel kind={kind} report={report} />));
-  onTestFinished(async () => {
+  await act(async () => root.render(<OrganizerPanel kind={kind} report={() => {}} />));
+  const close = async () => {
     await act(async () => root.unmount());
     place.remove();
-  });
+  };
+  onTestFinished(close);
   return {
     tamwick,
-    view,
-    reports,
+    close,
     text: () => place.textContent,
     titles: () => [...place.querySelectorAll(".open-item strong")].map((each) => each.textContent),
     sent: (command: string) =>
@@ -131,6 +129,7 @@ test("a new task has all its fields, and stays in its form when it can't be save
   await fill({ Title: "Sweep", Status: "in_progress" });
   await press("Save");
   expect([alertText(), fieldValue("Title")]).toEqual(["Organizer limit reached.", "Sweep"]);
+  await press("Cancel");
   expect(sent("organizerSave")).toMatchObject([
     {
       value: {
@@ -142,6 +141,22 @@ test("a new task has all its fields, and stays in its form when it can't be save
       },
     },
   ]);
+});
+
+test("what is being written outlives the panel, which goes with its connection", async () => {
+  const first = await panel("contacts", []);
+  await press("New contact");
+  await act(async () => dialog()!.querySelector("textarea")!.focus());
+  await fill({ Notes: "Met at the" });
+  await first.close();
+  expect(dialog()).toBeNull();
+  await panel("contacts", []);
+  const notes = document.activeElement as HTMLTextAreaElement;
+  expect([notes.value, notes.selectionStart]).toEqual(["Met at the", 10]);
+  await press("Cancel");
+  const last = await panel("contacts", []);
+  expect(dialog()).toBeNull();
+  await last.close();
 });
 
 test("a task of a connected account can only be read, and deleted there, too", async () => {

@@ -17,6 +17,7 @@ import { CalendarView } from "./calendar/calendar-view";
 import { ConflictNotices } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
+import { formInWork } from "./form-in-work";
 import { ItemList } from "./item-list";
 import { OrganizerItemForm } from "./organizer-item-form";
 import { changedFields, organizerItemDefaults, organizerKinds } from "./organizer-items";
@@ -34,9 +35,12 @@ type OpenDialog =
 const noItems: readonly OrganizerItem[] = [];
 
 export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
-  const { view, reload } = useOrganizerView(kind, report);
+  const { view, failure, reload } = useOrganizerView(kind, report);
   const [search, setSearch] = useState("");
-  const [dialog, setDialog] = useState<OpenDialog>(null);
+  const [dialog, setDialog] = useState<OpenDialog>(() => {
+    const kept = formInWork(kind);
+    return kept ? { action: "edit", item: kept.shown } : null;
+  });
   const [isSyncing, setSyncing] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
   const { onFocus } = useKeptPlace(panel, !dialog && !isSyncing, ".open-item");
@@ -145,17 +149,13 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
             onChange={({ target }) => setSearch(target.value)}
           />
         </span>
-        <button
-          type="button"
-          disabled={isSyncing || !view || view.local}
-          onClick={() => void sync()}
-        >
+        <button type="button" disabled={isSyncing || view?.local} onClick={() => void sync()}>
           <RefreshCw size={18} aria-hidden="true" />
           {isSyncing ? "Syncing…" : "Sync now"}
         </button>
       </header>
       <p className="organizer-status" role="status">
-        {view && statusOf(view)}
+        {view ? statusOf(view) : failure}
       </p>
       {view && (
         <ConflictNotices

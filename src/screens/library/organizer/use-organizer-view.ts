@@ -11,9 +11,9 @@ const reloadsEvery = 5_000; // ms
 
 export function useOrganizerView(kind: OrganizerKind, report: (message: string) => void) {
   const [view, setView] = useState<OrganizerView>();
+  const [failure, setFailure] = useState("");
   const asked = useRef(0);
   const answered = useRef(0);
-  const lastFailure = useRef("");
 
   const reload = useCallback(async () => {
     const number = (asked.current += 1);
@@ -22,16 +22,17 @@ export function useOrganizerView(kind: OrganizerKind, report: (message: string) 
     try {
       const news = await zezavavRequest("organizerView", { kind });
       if (!isNews()) return;
-      lastFailure.current = "";
+      setFailure("");
       setView((shown) => (shown && isSameView(shown, news) ? shown : news));
     } catch (failure) {
-      if (!isNews()) return;
-      const message = failureMessage(failure);
-      // Once: the user may have dismissed it.
-      if (message !== lastFailure.current) report(message);
-      lastFailure.current = message;
+      if (isNews()) setFailure(failureMessage(failure));
     }
-  }, [kind, report]);
+  }, [kind]);
+
+  // Once, however often it fails: the user may have dismissed it.
+  useEffect(() => {
+    if (failure) report(failure);
+  }, [failure, report]);
 
   useEffect(() => {
     void reload();
@@ -42,7 +43,7 @@ export function useOrganizerView(kind: OrganizerKind, report: (message: string) 
     };
   }, [reload]);
 
-  return { view, reload };
+  return { view, failure, reload };
 }
 
 /** Unchanged items come as the same list. When the server was last asked isn't shown. */

@@ -1,6 +1,6 @@
 // What stands below each letter: a few words, and a small picture.
 
-import { useState } from "react";
+import type { DialogWork, Refusal } from "../../../editors/dialogs/dialog-work";
 import { TextField } from "../../../editors/dialogs/form-fields";
 import type { WorkSettingsPart } from "./work-settings-form";
 
@@ -8,22 +8,17 @@ const longestSignature = 2_000;
 const largestPicture = 70_000; // bytes
 const pictureTypes = ["image/png", "image/jpeg"];
 
-type SignatureProps = WorkSettingsPart & { onProblem: (problem: string) => void };
+type SignatureProps = WorkSettingsPart & { run: DialogWork["run"] };
 
-export function Signature({ form: { signature, image }, onChange, onProblem }: SignatureProps) {
-  const [isReading, setReading] = useState(false);
-
-  async function choose(file: File | undefined) {
-    if (!file) return;
+export function Signature({ form: { signature, image }, onChange, run }: SignatureProps) {
+  async function take(file: File): Promise<Refusal> {
     if (!pictureTypes.includes(file.type) || file.size > largestPicture)
-      return onProblem("Choose a PNG or JPEG under 70 KB.");
-    setReading(true);
+      return "Choose a PNG or JPEG under 70 KB.";
     try {
       onChange({ image: await dataAddress(file) });
     } catch {
-      onProblem("The image could not be opened.");
+      return "The image could not be opened.";
     }
-    setReading(false);
   }
 
   return (
@@ -40,9 +35,9 @@ export function Signature({ form: { signature, image }, onChange, onProblem }: S
         <input
           type="file"
           accept={pictureTypes.join(",")}
-          disabled={isReading}
           onChange={({ target }) => {
-            void choose(target.files?.[0]);
+            const file = target.files?.[0];
+            if (file) void run(() => take(file));
             target.value = ""; // the same file may be chosen again
           }}
         />

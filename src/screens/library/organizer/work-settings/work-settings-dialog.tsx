@@ -46,7 +46,6 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   }, []);
 
   function change(changes: Partial<WorkSettingsForm>) {
-    setProblem("");
     work.forgetRefusal();
     setForm((form) => form && { ...form, ...changes });
   }
@@ -54,7 +53,6 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   async function save() {
     if (!form || !settings) return;
     const isSaved = await work.run(async () => {
-      setProblem("");
       await zezavavRequest("saveWorkSettings", settingsOf(form, settings.revision, mail));
     });
     if (!isSaved) return;
@@ -94,7 +92,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
         <>
           <WorkLocation form={form} others={settings?.serverLocations ?? []} onChange={change} />
           <OutOfOffice form={form} onChange={change} />
-          {mail && <Signature form={form} onChange={change} onProblem={setProblem} />}
+          {mail && <Signature form={form} onChange={change} run={work.run} />}
         </>
       )}
     </DialogForm>

@@ -1,0 +1,43 @@
+// The form that somebody is writing in. Its panel goes whenever the connection changes, as when
+// the credential store is unlocked: the words wait here for the next one.
+
+import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+
+export type FormInWork = {
+  kind: OrganizerKind;
+  /** The item as the form showed it at first. */
+  shown: OrganizerItem;
+  item: OrganizerItem;
+  /** As the fields show them. */
+  times: Partial<Record<TimeName, string>>;
+  /** Which of its fields has the keyboard. */
+  place: number;
+};
+
+export type TimeName = "start_time" | "end_time" | "due_date";
+
+let inWork: FormInWork | undefined;
+
+export function formInWork(kind: OrganizerKind): FormInWork | undefined {
+  return inWork?.kind === kind ? inWork : undefined;
+}
+
+export function keepForm(form: FormInWork | undefined): void {
+  inWork = form;
+}
+
+type Field = HTMLInputElement | HTMLTextAreaElement | null;
+
+const fieldWithKeyboard = () => document.activeElement as Field;
+
+export function keyboardPlace(): number {
+  const field = fieldWithKeyboard();
+  return [...(field?.form?.elements ?? [])].indexOf(field!);
+}
+
+/** Who types on finds the words where they were: none is selected, or replaced by the next. */
+export function resumeTyping(place: number): void {
+  const field = fieldWithKeyboard()?.form?.elements[place] as Field | undefined;
+  field?.focus();
+  if (field?.selectionStart != null) field.selectionStart = field.value.length;
+}
