@@ -8,7 +8,7 @@ import {
   parseCellRef,
   type CellPosition,
 } from "../../../../../formula/cell-address";
-import type { WorksheetCell, WorksheetModel } from "../../../../../workbook/model/workbook-model";
+import type { CellFormat, WorksheetModel } from "../../../../../workbook/model/workbook-model";
 import {
   usualColumnWidth,
   usualRowHeight,
@@ -118,14 +118,9 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
     if (col > last.col) last.col = col;
     if (sheet.defaultRowHeightManual || row + 1 in given) continue;
     const cell = sheet.cells[address]!;
-    const height = textHeight(cell, () => {
-      const { start, end } = merges.get(row)?.find(({ start }) => start === col) ?? {
-        start: col,
-        end: col + 1,
-      };
-      const text = cell.formula ? values.text(address) : String(cell.value ?? "");
-      return { text, width: startOf(columns, end) - startOf(columns, start) };
-    });
+    const height = cell.format?.wrap
+      ? textHeight(cell.format, wrappedText(values, address, { row, col }, columns, merges))
+      : lineHeight(cell.format?.size);
     if (height > (heights.get(row) ?? usual)) heights.set(row, height);
   }
 
@@ -134,18 +129,42 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
   return { heights, last };
 }
 
+type WrappedText = { text: string; width: number };
+
 /** Only texts that wrap are read: a formula need not be calculated to know its one line. */
-function textHeight(
-  { format = {} }: WorksheetCell,
-  content: () => { text: string; width: number },
-): number {
-  const letter = (format.size ?? usualTextSize) * pixelsPerPoint;
-  const lines = format.wrap ? wrappedLines(content(), letter) : 1;
+function wrappedText(
+  values: Values,
+  address: string,
+  { row, col }: CellPosition,
+  columns: Lines,
+  merges: SheetSizes["merges"],
+): WrappedText {
+  const cell = values.sheet.cells[address]!;
+  const { start, end } = merges.get(row)?.find(({ start }) => start === col) ?? {
+    start: col,
+    end: col + 1,
+  };
+  const text = cell.formula ? values.text(address) : String(cell.value ?? "");
+  return { text, width: startOf(columns, end) - startOf(columns, start) };
+}
+
+function textHeight({ size = usualTextSize }: CellFormat, content: WrappedText): number {
+  const letter = size * pixelsPerPoint;
+  return linesHeight(wrappedLines(content, letter), letter);
+}
+
+const usualLineHeight = linesHeight(1, usualTextSize * pixelsPerPoint);
+
+function lineHeight(size: number | undefined): number {
+  return size === undefined ? usualLineHeight : linesHeight(1, size * pixelsPerPoint);
+}
+
+function linesHeight(lines: number, letter: number): number {
   return Math.min(tallestText, Math.ceil(lines * letter * 1.3 + 8));
 }
 
 /** An estimate, so that heights are known without laying out any text. */
-function wrappedLines({ text, width }: { text: string; width: number }, letter: number): number {
+function wrappedLines({ text, width }: WrappedText, letter: number): number {
   const room = Math.max(30, width - 12);
   return text
     .split("\n")
