@@ -1,6 +1,7 @@
 // Asks the server for its files and photos: one page of a folder at a time, or a whole file.
 
 import type { ContentPage, ContentSearch } from "../../core/model/content";
+import { cutText } from "../../core/model/cut-text";
 import { isRecord } from "../../core/model/is-record";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { wholeBody } from "../../core/services/whole-body";
@@ -44,7 +45,7 @@ export async function browseServer(
     (kind === "files" || kind === "photos") && (folder === "" || isId(folder)) && isOffset(offset);
   if (!isPage) throw new Error("Choose a valid library page.");
   const { generation } = connection;
-  const search = { kind, folder, q: String(q).slice(0, longestSearch), offset: String(offset) };
+  const search = { kind, folder, q: cutText(q, longestSearch), offset: String(offset) };
   const answer = await connection.libraryRequest(`${route}?${new URLSearchParams(search)}`);
   const page = await mediaJson(answer);
   if (generation !== connection.generation) throw accountChanged();

@@ -30,8 +30,9 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   const [open, setOpen] = useState<{ key: string; loads: number }>();
   const list = useContent({ kind: "photos", source, folder: "", q, connectionGeneration });
   const { rows, more, isBusy, failure, loads } = list;
+  const isOpen = open?.loads === loads && rows.length > 0;
   const panel = useRef<HTMLElement>(null);
-  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !open, ".photo-open");
+  const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !isOpen, ".photo-open");
   const openPhoto = useCallback((key: string) => setOpen({ key, loads }), [loads]);
 
   function choose(next: Source) {
@@ -123,7 +124,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
           Load more
         </button>
       )}
-      {open?.loads === loads && rows.length > 0 && (
+      {isOpen && (
         <PhotoViewer
           rows={rows}
           initialKey={open.key}

@@ -102,7 +102,7 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
             onClick={() => stepByHand(-1)}
           />
           <span aria-live="polite">
-            {rows.indexOf(row) + 1} of {rows.length}
+            {index + 1} of {rows.length}
           </span>
           <IconButton
             label="Next photo"

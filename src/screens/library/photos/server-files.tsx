@@ -19,11 +19,16 @@ type ServerFilesProps = {
 
 type ServerFolder = { id: string; name: string };
 
+/** From the top to the folder that shows. */
+type Way = { connectionGeneration: number; trail: readonly ServerFolder[] };
+
 export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) {
   const [source, setSource] = useState<ContentQuestion["source"]>("local");
-  const [trail, setTrail] = useState<readonly ServerFolder[]>([]);
+  const [way, setWay] = useState<Way>({ connectionGeneration, trail: [] });
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
+  // Folders of another account are nobody's business here.
+  const trail = way.connectionGeneration === connectionGeneration ? way.trail : [];
   const folder = trail.at(-1)?.id ?? "";
   const list = useContent({ kind: "files", source, folder, q, connectionGeneration });
   const { rows, folders, more, isBusy, failure } = list;
@@ -41,7 +46,7 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
 
   function goTo(trail: readonly ServerFolder[]) {
     beginAnew();
-    setTrail(trail);
+    setWay({ connectionGeneration, trail });
   }
 
   function openFolder(folder: ServerFolder) {
