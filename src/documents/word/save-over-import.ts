@@ -11,7 +11,7 @@ import type { RichDocument } from "../model/rich-document";
 import { addDocumentState, documentStates, packDocument } from "./document-state";
 import { editImported, showsEdit } from "./edit/edit-document";
 import { leafBlocks } from "./edit/leaf-blocks";
-import { relateState } from "./edit/relate";
+import { relateState } from "./edit/add-parts";
 import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch/patch-text";

@@ -2,9 +2,17 @@ import { expect, test } from "vitest";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import { sameDocument } from "../../model/canonical";
-import type { BlockNode, ListItemNode, Mark, TableNode } from "../../model/rich-document";
+import type {
+  BlockNode,
+  ListItemNode,
+  Mark,
+  RichDocument,
+  TableNode,
+} from "../../model/rich-document";
 import { cell, heading, item, paragraph, row, text } from "../../testing/documents";
 import { smallPng } from "../../testing/pictures";
+import { documentStatePart } from "../../../core/office/state-part";
+import { importWordDocument } from "../import/import-document";
 import { p, r, w, wordPackage } from "../import/testing/read-word";
 import { readRichDocument } from "../read-document";
 import { saveOverImport } from "../save-over-import";
@@ -35,6 +43,8 @@ const original = writeOfficeArchive(
       `<w:style w:type="paragraph" w:styleId="Title1">${w("name", "heading 1")}<w:rPr>${w("color", "0000FF")}</w:rPr></w:style>` +
       `<w:style w:type="paragraph" w:styleId="Body">${w("name", "Body Text")}<w:pPr>${w("jc", "both")}<w:spacing w:after="200"/></w:pPr><w:rPr>${w("sz", 22)}</w:rPr></w:style>` +
       `<w:style w:type="paragraph" w:styleId="Item">${w("name", "List")}</w:style>`,
+    section: `<w:pgMar w:top="1440" w:header="300" w:footer="400"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
+    settings: w("defaultTabStop", 1304),
     numbering:
       `<w:abstractNum w:abstractNumId="4">${level("bullet", "•")}</w:abstractNum>` +
       `<w:abstractNum w:abstractNumId="5">${level("decimal", "%1.")}</w:abstractNum>` +
@@ -187,4 +197,41 @@ test.each<[string, BlockNode[], number[]]>([
     const back = readRichDocument(archive);
     expect([back.editable, sameDocument(back.model, edited)]).toEqual([true, true]);
   }
+});
+
+test.each<[string, Partial<RichDocument>, string, RegExp]>([
+  [
+    "margins",
+    { layout: { ...model.layout, left: 1.5 } },
+    "word/document.xml",
+    /w:left="2160" .*w:header="300" .*w:docGrid/,
+  ],
+  [
+    "a turned page",
+    { layout: { ...model.layout, landscape: true } },
+    "word/document.xml",
+    /w:orient="landscape"/,
+  ],
+  ["a header", { layout: { ...model.layout, header: "Top" } }, "word/header1.xml", /Top/],
+  ["page numbers", { layout: { ...model.layout, pageNumbers: true } }, "word/footer1.xml", /PAGE/],
+  [
+    "tracked changes",
+    { review: { enabled: true } },
+    "word/settings.xml",
+    /trackRevisions.*defaultTabStop/,
+  ],
+])("%s leave the text as it was written", async (_, changes, part, expected) => {
+  const edited = { ...model, ...changes };
+  const archive = await saveOverImport(edited, original);
+  const files = validateOfficeArchive(archive);
+  const written = (name: string) => Buffer.from(files.get(name)!).toString();
+  for (const element of elements) expect(written("word/document.xml")).toContain(element);
+  expect(written(part)).toMatch(expected);
+  files.delete(documentStatePart);
+  const back = importWordDocument(files);
+  expect([back.issues, back.model.layout, back.model.review?.enabled ?? false]).toEqual([
+    [],
+    edited.layout,
+    edited.review?.enabled ?? false,
+  ]);
 });

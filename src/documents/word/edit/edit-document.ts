@@ -3,11 +3,23 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
-import { NS } from "../../../core/office/office-xml";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships } from "../../../core/office/relationships";
 import { handOverXml, parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { packXml } from "../../../core/office/xml/write-xml";
-import { child } from "../../../core/office/xml/xml-tree";
+import {
+  child,
+  childrenNamed,
+  createElement,
+  elements,
+  insertBefore,
+  removeNode,
+} from "../../../core/office/xml/xml-tree";
+import { sameValue } from "../../../core/model/same-value";
+import { reviewDefaults } from "../../review/defaults";
+import { word, wordPart } from "../write/markup";
+import { addWordPart } from "./add-parts";
+import { editPage } from "./edit-page";
 import { sameDocument } from "../../model/canonical";
 import { documentLayout } from "../../model/layout";
 import { largestListStart } from "../../model/node-rules";
@@ -32,7 +44,10 @@ export function editImported(
   original: OfficeFiles,
   { saved, imported, edited }: DocumentVersions,
 ): OfficeFiles | undefined {
-  if (!sameDocument({ ...edited, doc: saved.doc }, saved)) return undefined;
+  const layouts = [saved, edited].map(({ layout }) => documentLayout(layout));
+  const reviews = [saved, edited].map(({ review }) => reviewDefaults(review));
+  const [before, after] = reviews.map(({ comments }) => ({ ...saved, review: { comments } }));
+  if (!sameDocument(before, after)) return undefined;
   const files = new Map(original);
   const document = parseLargeXml(files.get(documentPart), "Word document XML");
   const issues = new Set<string>();
@@ -48,9 +63,12 @@ export function editImported(
     width: textWidth(documentLayout(edited.layout)),
   };
   try {
-    const [before, read, after] = [saved, imported, edited].map(({ doc }) => doc.content ?? []);
-    const versions = { saved: before, imported: read, edited: after };
-    editBlocks(child(document.root, NS.word, "body")!, versions, editing);
+    const blocks = ({ doc }: RichDocument) => doc.content ?? [];
+    const versions = { saved: blocks(saved), imported: blocks(imported), edited: blocks(edited) };
+    const body = child(document.root, NS.word, "body")!;
+    editBlocks(body, versions, editing);
+    if (!sameValue(layouts[0], layouts[1])) editPage(body, files, layouts[0], layouts[1]);
+    if (reviews[0].enabled !== reviews[1].enabled) trackChanges(files, reviews[1].enabled);
   } catch (error) {
     if (error instanceof NotInPlace) return undefined;
     throw error;
@@ -63,10 +81,40 @@ export function editImported(
 
 /** Whether the file, read by itself after the edit, shows the document and else what it did. */
 export function showsEdit(file: RichDocument, { imported, edited }: DocumentVersions): boolean {
+  const { header, footer, ...layout } = documentLayout(edited.layout);
+  const page = { ...layout, header: header.trimEnd(), footer: footer.trimEnd() };
+  const { comments = [] } = imported.review ?? {};
+  const review = { ...file.review, enabled: edited.review?.enabled === true, comments };
   return (
-    sameDocument({ ...file, doc: imported.doc }, imported) &&
-    looksAlike(edited.doc, file.doc, plainText(edited))
+    sameDocument(
+      { ...file, doc: edited.doc },
+      { ...file, doc: edited.doc, layout: page, review },
+    ) && looksAlike(edited.doc, file.doc, plainText(edited))
   );
+}
+
+/** The first of the settings are about the view; all others follow this one. */
+const beforeTracking = (
+  "writeProtection view zoom removePersonalInformation removeDateAndTime doNotDisplayPageBoundaries " +
+  "displayBackgroundShape printPostScriptOverText printFractionalCharacterWidth printFormsData " +
+  "embedTrueTypeFonts embedSystemFonts saveSubsetFonts saveFormsData mirrorMargins " +
+  "alignBordersAndEdges bordersDoNotSurroundHeader bordersDoNotSurroundFooter gutterAtTop " +
+  "hideSpellingErrors hideGrammaticalErrors activeWritingStyle proofState formsDesign " +
+  "attachedTemplate linkStyles stylePaneFormatFilter stylePaneSortMethod documentType mailMerge " +
+  "revisionView"
+).split(" ");
+
+function trackChanges(files: OfficeFiles, enabled: boolean): void {
+  const bytes = files.get("word/settings.xml");
+  if (!bytes) {
+    addWordPart(files, "settings", wordPart("settings", enabled ? word("trackRevisions") : ""));
+    return;
+  }
+  const settings = parseOfficeXml(bytes);
+  for (const old of childrenNamed(settings.root, NS.word, "trackRevisions")) removeNode(old);
+  const next = elements(settings.root).find(({ local }) => !beforeTracking.includes(local));
+  if (enabled) insertBefore(settings.root, createElement(NS.word, "w:trackRevisions"), next);
+  files.set("word/settings.xml", packXml(settings));
 }
 
 function plainText({ layout }: RichDocument): TextLook {

@@ -28,7 +28,7 @@ import { NotInPlace, type Editing, type OldBlock } from "./editing";
 import { isTextBlock, type Leaf, type TextBlock } from "./leaf-blocks";
 import { fragment } from "./new-elements";
 import { paragraphFormat, setFormat } from "./paragraph-format";
-import { relate } from "./relate";
+import { relate } from "./add-parts";
 import { lookOfMarks, lookOfRun, setLook, differences, type TextLook } from "./text-look";
 
 export type ListPlace = { id: string; level: number };
@@ -231,11 +231,10 @@ function linked(
   const link = marks.find((mark): mark is LinkMark => mark.type === "link");
   if (!link) return run;
   const { href } = link.attrs;
-  const type = `${NS.relationship}/hyperlink`;
   let id = [...relationships].find(([, { external, target }]) => external && target === href)?.[0];
   if (id === undefined) {
-    id = relate(files, { Type: type, Target: href, TargetMode: "External" });
-    relationships.set(id, { type, target: href, external: true });
+    id = relate(files, { type: "hyperlink", target: href, external: true });
+    relationships.set(id, { type: "hyperlink", target: href, external: true });
   }
   const element = createElement(NS.word, "w:hyperlink");
   setAttribute(element, NS.relationship, "r:id", id);

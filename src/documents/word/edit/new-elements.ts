@@ -23,7 +23,7 @@ import { wordPart } from "../write/markup";
 import { WordPackage } from "../write/word-package";
 import type { Writing } from "../write/writing";
 import { NotInPlace, type Editing } from "./editing";
-import { relate } from "./relate";
+import { relate } from "./add-parts";
 
 export function newElements(blocks: BlockNode[], { files, width }: Editing): XmlElement[] {
   const writing: Writing = {
@@ -45,11 +45,8 @@ export function newElements(blocks: BlockNode[], { files, width }: Editing): Xml
   const parts = writing.package.files();
   const ids = new Map<string, string>();
   for (const [id, { type, external, target }] of officeRelationships(parts, documentPart)) {
-    const Target = external ? target : addPicture(files, parts, target);
-    ids.set(
-      id,
-      relate(files, { Type: type, Target, ...(external ? { TargetMode: "External" } : {}) }),
-    );
+    const link = external ? { target, external } : { target: addPicture(files, parts, target) };
+    ids.set(id, relate(files, { type: type.slice(type.lastIndexOf("/") + 1), ...link }));
   }
   for (const element of added) renameLinks(element, ids);
   return added;

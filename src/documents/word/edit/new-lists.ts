@@ -1,15 +1,12 @@
 // Lists that an edit adds to a Word file: their definitions join those of the file.
 
-import { contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { contentTypesNamespace, NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { packXml } from "../../../core/office/xml/write-xml";
 import {
-  append,
   attribute,
   child,
   childrenNamed,
-  createElement,
   elements,
   insertBefore,
   setAttribute,
@@ -19,7 +16,7 @@ import { wordValue } from "../import/word-values";
 import { hex8 } from "../write/hex8";
 import { ListDefinitions, type ListDefinition } from "../write/list-definitions";
 import { wordPart } from "../write/markup";
-import { relate } from "./relate";
+import { addWordPart } from "./add-parts";
 
 const part = "word/numbering.xml";
 
@@ -68,19 +65,9 @@ export class NewLists {
       setAttribute(child(element, NS.word, "nsid")!, NS.word, "w:val", hex8(id));
       insertBefore(this.#root, element, firstInstance);
     }
-    if (!this.#files.has(part)) this.#addPart();
-    this.#files.set(part, packXml({ prolog: [], root: this.#root, epilog: [] }));
-  }
-
-  #addPart(): void {
-    const types = parseOfficeXml(this.#files.get(contentTypesPart));
-    const type = "application/vnd.openxmlformats-officedocument.wordprocessingml.numbering+xml";
-    append(
-      types.root,
-      createElement(contentTypesNamespace, "Override", { PartName: `/${part}`, ContentType: type }),
-    );
-    this.#files.set(contentTypesPart, packXml(types));
-    relate(this.#files, { Type: `${NS.relationship}/numbering`, Target: "numbering.xml" });
+    const content = packXml({ prolog: [], root: this.#root, epilog: [] });
+    if (this.#files.has(part)) this.#files.set(part, content);
+    else addWordPart(this.#files, "numbering", content);
   }
 }
 

@@ -2,7 +2,8 @@
 
 import { NewPackage } from "../../../core/office/new-package";
 
-const wordType = "application/vnd.openxmlformats-officedocument.wordprocessingml";
+/** The beginning of the content types of its parts. */
+export const wordType = "application/vnd.openxmlformats-officedocument.wordprocessingml";
 
 export class WordPackage extends NewPackage {
   constructor() {

@@ -1,0 +1,95 @@
+// Gives the page of an imported Word file another size, other margins or columns, and other
+// texts in its header and footer. Whatever else the file says of its page stays.
+
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
+import { NS } from "../../../core/office/office-xml";
+import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import { sameValue } from "../../../core/model/same-value";
+import {
+  append,
+  attribute,
+  child,
+  childrenNamed,
+  createElement,
+  elements,
+  insertBefore,
+  removeNode,
+  replaceNode,
+  setAttribute,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import type { FullLayout } from "../../model/layout";
+import type { MarginKind } from "../import/page/header-footer";
+import { withMarginText } from "../preserve/margin-text";
+import { writeSection } from "../write/section";
+import { WordPackage } from "../write/word-package";
+import { addWordPart } from "./add-parts";
+import { NotInPlace } from "./editing";
+import { fragment } from "./new-elements";
+
+/** What decides each property of the page, in the order of the properties. */
+const decidedBy: [property: string, fields: (keyof FullLayout)[]][] = [
+  ["pgSz", ["paper", "landscape"]],
+  ["pgMar", ["top", "right", "bottom", "left"]],
+  ["cols", ["columns", "columnGap", "columnSeparator"]],
+];
+const behindColumns =
+  "formProt vAlign noEndnote titlePg textDirection bidi rtlGutter docGrid printerSettings".split(
+    " ",
+  );
+
+export function editPage(
+  body: XmlElement,
+  files: OfficeFiles,
+  before: FullLayout,
+  after: FullLayout,
+): void {
+  const isSame = (...fields: (keyof FullLayout)[]) =>
+    fields.every((field) => sameValue(before[field], after[field]));
+  if (!isSame("defaultFont", "defaultSize", "defaultLigatures"))
+    throw new NotInPlace("All text without a font of its own is another.");
+  if (!child(body, NS.word, "sectPr")) append(body, createElement(NS.word, "w:sectPr"));
+  const section = child(body, NS.word, "sectPr")!;
+  const distances = child(section, NS.word, "pgMar");
+  const distance = (name: string) => Number(attribute(distances, NS.word, name) || NaN);
+  const fresh = new WordPackage();
+  const details = { header: distance("header"), footer: distance("footer") };
+  const [written] = fragment(writeSection(after, fresh, details));
+
+  for (const [name, fields] of decidedBy)
+    if (!isSame(...fields)) {
+      const old = child(section, NS.word, name);
+      const now = child(written, NS.word, name);
+      if (old && now) replaceNode(old, now);
+      else if (old) removeNode(old);
+      else if (now) insertBefore(section, now, next(section, name));
+    }
+  if (!isSame("header")) editMargin("header", true);
+  if (!isSame("footer", "pageNumbers")) editMargin("footer", isSame("pageNumbers"));
+
+  function editMargin(kind: MarginKind, isOnlyText: boolean): void {
+    const reference = childrenNamed(section, NS.word, `${kind}Reference`).find(
+      (each) => attribute(each, NS.word, "type") === "default",
+    );
+    const links = officeRelationships(files, documentPart);
+    const link = links.get(attribute(reference, NS.relationship, "id"));
+    const part = link && relationshipTarget(documentPart, link.target);
+    const content = fresh.files().get(`word/${kind}1.xml`);
+    const edited = part && isOnlyText && withMarginText(files.get(part)!, after[kind].trimEnd());
+    if (edited) files.set(part, edited);
+    else if (part && content) files.set(part, content);
+    else if (content) {
+      const added = createElement(NS.word, `w:${kind}Reference`);
+      setAttribute(added, NS.word, "w:type", "default");
+      setAttribute(added, NS.relationship, "r:id", addWordPart(files, kind, content));
+      insertBefore(section, added, section.children[0]);
+    } else if (reference) removeNode(reference);
+  }
+}
+
+function next(section: XmlElement, name: string): XmlElement | undefined {
+  const later = [...decidedBy.map(([property]) => property), "pgNumType", ...behindColumns];
+  const behind = later.slice(later.indexOf(name) + 1);
+  return elements(section).find(({ local }) => behind.includes(local));
+}
