@@ -1,6 +1,7 @@
 // Reads the lines of a PDF. The file comes from strangers, so everything that is counted
 // here is counted before more of it is read.
 
+/// <reference path="./pdf-library.d.ts" />
 import type * as PdfLibrary from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { TextItem } from "pdfjs-dist/types/src/display/api";
 import { PdfError, pdfError } from "./pdf-error";

@@ -85,7 +85,7 @@ export class PdfTextController implements Controller {
       systemctl.on("error", () => {}); // where it is missing, so is the unit
     };
     signal.addEventListener("abort", () => {
-      child.stdin!.destroy();
+      child.stdin?.destroy();
       child.kill("SIGKILL");
       control("stop"); // whatever the child has started
     });
@@ -114,20 +114,22 @@ type End = {
 
 /** Gives the child the PDF and waits until it has ended. */
 async function follow(child: ChildProcess, bytes: Uint8Array, onTooMuch: () => void): Promise<End> {
+  child.on("error", () => {}); // heard below, the first time
+  const { stdin, stdout, stderr } = child;
+  if (!stdin || !stdout || !stderr) throw pdfError("PDF_UNAVAILABLE"); // too many open files
   const output: Buffer[] = [];
   let outputBytes = 0;
-  child.stdout!.on("data", (chunk: Buffer) => {
+  stdout.on("data", (chunk: Buffer) => {
     outputBytes += chunk.length;
     if (outputBytes <= pdfLimits.output) output.push(chunk);
     else onTooMuch();
   });
   let diagnostic = Buffer.alloc(0);
-  child.stderr!.on("data", (chunk: Buffer) => {
+  stderr.on("data", (chunk: Buffer) => {
     diagnostic = Buffer.concat([diagnostic, chunk]).subarray(0, longestDiagnostic);
   });
-  child.on("error", () => {}); // heard below, the first time
-  child.stdin!.on("error", () => {}); // it may end before it has read everything
-  child.stdin!.end(bytes);
+  stdin.on("error", () => {}); // it may end before it has read everything
+  stdin.end(bytes);
   const [status, signal] = await once(child, "close").catch(() => {
     throw pdfError("PDF_UNAVAILABLE");
   });
