@@ -42,7 +42,7 @@ test("reads the names and values of Word 2003", () => {
       </wx:sub-section><w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></wx:sect></w:body>`);
   const [first, , ...cells] = documentLines(model);
   expect(first).toBe(
-    "{spaceBefore=0 spaceAfter=0 lineRule=atLeast lineSpacing=15 indentFirst=10} " +
+    "{spaceBefore=0 spaceAfter=0 lineHeight=1 lineRule=atLeast lineSpacing=15 indentFirst=10} " +
       "[bold fontFamily=Times New Roman fontSize=14pt: bold][italic fontFamily=Times New Roman fontSize=14pt: not]",
   );
   expect(cells).toEqual([expect.stringContaining("rowspan=2"), "| "]);
