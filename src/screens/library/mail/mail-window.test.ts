@@ -40,7 +40,8 @@ const rowOf = (page: Page, subject: string) =>
 
 test("a letter that was begun without a connection is sent after a restart", async () => {
   const { server, open } = await office();
-  server.mail.receive({ subject: "The lake", html_body: "<p>It is <b>frozen</b>.</p>" });
+  const picture = '<img data-remote-src="https://lake.invalid/ice.jpg">';
+  server.mail.receive({ subject: "The lake", html_body: `It is <b>frozen</b>. ${picture}` });
   const first = await open();
   await pairInWindow(first.page, server);
   await press(first.page, "Mail");
@@ -51,6 +52,10 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await rowOf(first.page, "The lake").click();
   await first.page.frameLocator("iframe").getByText("frozen").waitFor();
   expect(await accessibilityFaults(first.page)).toEqual([]);
+  // Its frame asks the application for the picture, and nobody else.
+  const asked = first.page.waitForRequest(/\/mail-image\/[0-9a-f-]{36}$/);
+  await press(first.page, "Show images");
+  await asked;
   await press(first.page, "Reply");
   await first.page.keyboard.type("Then we'll skate.");
   expect(await accessibilityFaults(first.page)).toEqual([]);
