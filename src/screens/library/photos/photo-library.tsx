@@ -143,7 +143,7 @@ function NoPhotos({ source, isSearch, onClear }: NoPhotosProps) {
   return (
     <div className="quiet-panel">
       <Images aria-hidden="true" />
-      <h3>{title}</h3>
+      <h2>{title}</h2>
       <p>{line}</p>
       {source === "server" && isSearch && (
         <button type="button" onClick={onClear}>
