@@ -11,8 +11,13 @@ export function parseUrl(text: string): URL | undefined {
   }
 }
 
+/**
+ * Browsers take "https://my site" for an address and write "my%20site" for its host. No
+ * other program does, and a document with such a link could not be saved.
+ */
 export function isSafeLink(url: URL): boolean {
   return (
+    !url.host.includes("%") &&
     (url.protocol === "https:" || url.protocol === "mailto:") &&
     url.username === "" &&
     url.password === ""

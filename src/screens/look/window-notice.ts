@@ -4,3 +4,6 @@
 import { createContext } from "react";
 
 export const WindowNotice = createContext("");
+
+/** Empties the line. */
+export const ClearNotice = createContext(() => {});

@@ -1,10 +1,10 @@
 // The application window as one component: the way to all sections at the side,
 // the open files and their editors in the middle, dialogs above.
 
-import { useEffect, type ReactNode } from "react";
+import { useCallback, useEffect, type ReactNode } from "react";
 import { Mark } from "../../look/mark";
-import { WindowNotice } from "../../look/window-notice";
-import { AppContext, useWindowState } from "./app-context";
+import { ClearNotice, WindowNotice } from "../../look/window-notice";
+import { AppContext, useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
 import { WindowDialogs } from "./dialogs/window-dialogs";
 import { FileTabs } from "./frame/file-tabs";
@@ -43,8 +43,14 @@ export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
 }
 
 function NoticeForDialogs({ children }: { children: ReactNode }) {
+  const app = useApp();
   const notice = useWindowState((state) => state.notice);
-  return <WindowNotice value={notice}>{children}</WindowNotice>;
+  const clear = useCallback(() => app.report(""), [app]);
+  return (
+    <ClearNotice value={clear}>
+      <WindowNotice value={notice}>{children}</WindowNotice>
+    </ClearNotice>
+  );
 }
 
 function AfterStart({ children }: { children: ReactNode }) {

@@ -3,7 +3,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test } from "vitest";
-import { WindowNotice } from "../../look/window-notice";
+import { ClearNotice, WindowNotice } from "../../look/window-notice";
 import { alertText } from "../../testing/dialog-controls";
 import { Modal } from "./modal";
 
@@ -30,3 +30,27 @@ test("a message of the window is shown when it is news", async () => {
   expect(await messageAfter("")).toBeUndefined();
   expect(await messageAfter("Saved.")).toBe("Saved.");
 });
+
+test.each([
+  ["Use another name.", "Use another name.", ""], // the dialog's own refusal
+  ["The disk is full.", "Use another name.", "The disk is full."],
+])(
+  "a message %j beside the refusal %j leaves %j when the dialog goes",
+  async (notice, shown, left) => {
+    let line = notice;
+    const root = createRoot(document.createElement("div"));
+    await act(async () =>
+      root.render(
+        <ClearNotice value={() => (line = "")}>
+          <WindowNotice value={notice}>
+            <Modal title="Fill" onClose={() => {}} shown={shown}>
+              …
+            </Modal>
+          </WindowNotice>
+        </ClearNotice>,
+      ),
+    );
+    await act(async () => root.unmount());
+    expect(line).toBe(left);
+  },
+);

@@ -7,7 +7,7 @@ import { X } from "lucide-react";
 import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/icon-button";
-import { WindowNotice } from "../../look/window-notice";
+import { ClearNotice, WindowNotice } from "../../look/window-notice";
 
 type ModalProps = {
   title: string;
@@ -15,7 +15,10 @@ type ModalProps = {
   onClose: () => void;
   /** Something is under way that must end first: until then it stays open. */
   isBusy?: boolean | undefined;
-  /** A failure that the content shows. It needs no second line as a message of the window. */
+  /**
+   * A failure that the content shows. It needs no second line as a message of the window, and
+   * when the dialog goes, that message goes with it.
+   */
   shown?: string | undefined;
   children: ReactNode;
 };
@@ -25,6 +28,7 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
   const dialog = useRef<HTMLElement>(null);
   const close = useRef<() => void>(undefined);
   const message = useNewNotice(shown);
+  useGoingNotice(shown);
   // Read before a field of the content can take the focus.
   const [before] = useState(() => document.activeElement);
 
@@ -88,6 +92,19 @@ function useNewNotice(shown: string | undefined) {
   const known = notice === shown ? notice : "";
   if (notice !== old && old !== known) setOld(known);
   return notice === old ? "" : notice;
+}
+
+/** Above unrelated work, nobody would know what was refused. */
+function useGoingNotice(shown: string | undefined) {
+  const notice = useContext(WindowNotice);
+  const clear = useContext(ClearNotice);
+  const refused = useRef(shown);
+  const end = useRef<() => void>(undefined);
+  useLayoutEffect(() => {
+    refused.current = shown ?? refused.current; // the content may have taken it back
+    end.current = notice && notice === refused.current ? clear : undefined;
+  });
+  useLayoutEffect(() => () => end.current?.(), []);
 }
 
 const covers: Element[] = [];

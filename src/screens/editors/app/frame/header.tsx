@@ -58,7 +58,12 @@ export function Header() {
           </>
         )}
         {file && (
-          <button type="button" aria-label="Save current file" onClick={() => app.save()}>
+          <button
+            type="button"
+            aria-label="Save current file"
+            disabled={!file.editable}
+            onClick={() => app.save()}
+          >
             <Save size={17} aria-hidden="true" />
             <span>Save</span>
           </button>

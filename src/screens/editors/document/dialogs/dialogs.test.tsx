@@ -42,7 +42,7 @@ test.each<[string, string[], Record<string, string>, string, string, Partial<Ric
   [
     "a link with a login",
     ["Insert", "Link"],
-    { "HTTPS or email address": "https://ada@a.org" },
+    { "HTTPS or email address": "https://ada:secret@a.org" },
     "Apply link",
     "Use an HTTPS or email link.",
   ],
@@ -247,7 +247,7 @@ test("texts, links and tables go where the selection is", async () => {
   await screen.fill({ "Recipient column heading": " First name " });
   await screen.clickAndCheck("Apply");
   await screen.click("Insert", "Link");
-  await screen.fill({ "HTTPS or email address": "https://mailto:ada@a.org" }); // as pasted
+  await screen.fill({ "HTTPS or email address": "https://ada@a.org" }); // behind the usual start
   await screen.clickAndCheck("Apply link");
   const text = screen.editor.state.doc.firstChild!;
   expect(text.textContent).toBe("Dear {{First name}}mailto:ada@a.org");

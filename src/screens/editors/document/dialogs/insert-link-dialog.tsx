@@ -1,7 +1,8 @@
 // Asks for an address and links the selected text with it.
 
 import { useState } from "react";
-import { isSafeLink, parseUrl } from "../../../../documents/model/safe-link";
+import { isDocumentLink } from "../../../../documents/model/mark-rules";
+import { parseUrl } from "../../../../documents/model/safe-link";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
 import { refuse } from "../edits/apply-change";
@@ -47,11 +48,20 @@ export function openInsertLink(document: OpenDocument): void {
   );
 }
 
+const emailAddress = /^[^\s@:/?#]+@[^\s@:/?#]+$/;
+
+/** An email address may stand alone, or be typed behind the usual start. */
+function withScheme(address: string): string {
+  const typed = address.replace(/^https:\/\//i, "");
+  return emailAddress.test(typed) ? `mailto:${typed}` : address;
+}
+
 /** Links the selected text, or the whole link at the cursor, or else the address itself. */
-function insertLink({ editor, props }: OpenDocument, address: string): void {
-  const url = parseUrl(address);
-  if (!url || !isSafeLink(url)) return refuse("Use an HTTPS or email link.", props.report);
-  const attrs = { href: url.href };
+function insertLink({ editor, props }: OpenDocument, typed: string): void {
+  const address = withScheme(typed.trim());
+  const href = parseUrl(address)?.href;
+  if (!isDocumentLink(href)) return refuse("Use an HTTPS or email link.", props.report);
+  const attrs = { href };
   editor
     .chain()
     .extendMarkRange("link")
@@ -59,7 +69,7 @@ function insertLink({ editor, props }: OpenDocument, address: string): void {
       if (!tr.selection.empty) return commands.setMark("link", attrs);
       const { schema } = editor;
       const marks = schema.marks.link!.create(attrs).addToSet(tr.selection.$from.marks());
-      tr.replaceSelectionWith(schema.text(address.trim(), marks), false);
+      tr.replaceSelectionWith(schema.text(address, marks), false);
       return true;
     })
     .run();
