@@ -104,9 +104,9 @@ ${measuredRules(layout)}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}
 sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;line-height:0}
 .tamwick-footnote-number{font-weight:bold}
-.tamwick-contents a{display:block;color:inherit;text-decoration:none}
+.tamwick-contents a{display:flex;justify-content:space-between;color:inherit;text-decoration:none}
 .tamwick-contents p{break-inside:avoid}
-.tamwick-contents .tamwick-page-number{float:right;min-width:2em;text-align:right}
+.tamwick-contents .tamwick-page-number{flex:none;align-self:flex-end;min-width:2em;text-align:right}
 [data-tamwick-away]{display:none!important}`;
 }
 

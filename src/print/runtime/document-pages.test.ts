@@ -129,6 +129,7 @@ test("contents name the page on which each heading stands", async () => {
     const entry = first!.items.find(({ text, size }) => text === title && size < 15)!;
     const number = first!.items.find(({ x, y }) => Math.abs(y - entry.y) < 1 && x > 500);
     expect(number?.text, title).toBe(`${page + 1}`);
+    expect(first!.text).toContain(`${title} ${page + 1}\n`); // also when it is copied
   }
   expect(first!.text).toContain(`1 / ${pages.length}`);
 });
