@@ -4,6 +4,7 @@ import { memo, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
+import { shownNumber } from "../../../../print/runtime/shown-number";
 import {
   worksheetIconDataUrl,
   type WorksheetIcon,
@@ -17,6 +18,7 @@ type GridCellProps = {
   column: number;
   /** How many columns of the table it takes. */
   span: number;
+  width: number;
   isSelected: boolean;
   isEdited: boolean;
   /** Only the active cell has one. Screen readers read it out. */
@@ -24,24 +26,25 @@ type GridCellProps = {
 };
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { values, address, column, span, isSelected, isEdited, id } = props;
+  const { values, address, column, span, width, isSelected, isEdited, id } = props;
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
   const format = values.format(address);
   const { icon } = format;
   const text = values.text(address);
+  const isNumber = values.isNumber(address);
   const classes = [
     note && "has-cell-note",
     isSelected && "range-selected",
     id && "active-cell",
-    format.wrap && "wraps",
+    format.wrap && !isNumber && "wraps",
   ];
   return (
     <td
       id={id}
       role="gridcell"
       aria-label={label}
-      aria-description={(id && text) || undefined}
+      aria-description={text || undefined}
       aria-selected={isSelected}
       aria-colindex={column + 1}
       data-cell={address}
@@ -56,7 +59,10 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
         (text || icon) && (
           <div className="cell-text">
             {icon && iconImage(icon, text)}
-            {icon?.showValue !== false && shownPart(text, format)}
+            {icon?.showValue !== false &&
+              (isNumber
+                ? shownNumber(text, { font: fontOf(format), room: roomFor(format, width) })
+                : shownPart(text, format))}
           </div>
         )
       )}
@@ -73,6 +79,22 @@ function shownPart(text: string, { wrap }: EffectiveCellFormat): string {
   const part = cutText(text, mostShown);
   return wrap ? part : part.replace(blankToLineEnd, " ");
 }
+
+const usualSize = 11; // points
+
+function fontOf({ bold, italic, font, size = usualSize }: EffectiveCellFormat): string {
+  const look = `${italic ? "italic" : "normal"} ${bold ? 700 : 400}`;
+  return `${look} ${(size * 4) / 3}px ${fontFamily(font)}`;
+}
+
+const before = 6; // pixels of padding
+const line = 1;
+const iconWidth = 20; // with the space behind it
+
+const roomFor = ({ icon }: EffectiveCellFormat, width: number) =>
+  width - line - before - (icon ? iconWidth : 0);
+
+const fontFamily = (font?: string) => `${documentFontFamily(font)},sans-serif`;
 
 function iconImage(icon: WorksheetIcon, text: string) {
   return (
@@ -94,7 +116,7 @@ function cellStyle(format: EffectiveCellFormat): CSSProperties {
     ...(bold && { fontWeight: 700 }),
     ...(italic && { fontStyle: "italic" }),
     ...(underline && { textDecoration: "underline" }),
-    ...(font && { fontFamily: `${documentFontFamily(font)},sans-serif` }),
+    ...(font && { fontFamily: fontFamily(font) }),
     ...(size && { fontSize: `${size}pt` }),
     ...(color && { color }),
     ...(fill && { backgroundColor: fill }),

@@ -44,7 +44,7 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
       >
         {row + 1}
       </th>
-      {cells.map(({ column, span, isCell }) =>
+      {cells.map(({ column, span, width, isCell }) =>
         isCell ? (
           <GridCell
             key={column}
@@ -52,6 +52,7 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
             address={cellName(row, column)}
             column={column}
             span={span}
+            width={width}
             isSelected={column >= selectedStart && column < selectedEnd}
             isEdited={column === editedColumn}
             id={column === activeColumn ? activeId : undefined}

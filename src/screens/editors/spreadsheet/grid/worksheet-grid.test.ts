@@ -51,6 +51,28 @@ test("keys keep the active cell in sight and tell where it is", async () => {
   expect(read).toEqual(["Sheet1 B5", "5", "2", "7"]);
 });
 
+test("a number, date or time shows all of its characters or none", async () => {
+  const wrap = { wrap: true };
+  const page = await open({
+    cells: {
+      A1: { value: "1234567890", type: "number" }, // reaches into the padding at the right
+      A2: { value: "12345678901", type: "number" },
+      A3: { value: "12345678901", type: "number", format: wrap },
+      A4: { formula: "=10^10+1" },
+      A5: { value: "45000", type: "number", format: { numberFormat: "date", size: 20 } },
+      A6: { value: "12345678901", type: "text" },
+      A7: { value: "12345678901", type: "number" },
+    },
+    columnWidths: { A: 10 },
+    merges: ["A7:B7"],
+  });
+  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7"];
+  const shown = await Promise.all(column.map((address) => cell(page, address).textContent()));
+  const number = "12345678901";
+  expect(shown).toEqual(["1234567890", "####", "####", "####", "####", number, number]);
+  expect(await cell(page, "A2").getAttribute("aria-description")).toBe(number);
+});
+
 test("the first and the last row of a full worksheet can be reached and edited", async () => {
   const page = await open({
     cells: { A1: { value: "First" }, A1048576: { value: "Last" } },

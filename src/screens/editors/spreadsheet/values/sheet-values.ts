@@ -63,6 +63,12 @@ export class SheetValues {
     return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
 
+  /** Or a date or a time: its text says nothing when it is cut off. */
+  readonly isNumber = (address: string): boolean => {
+    const value = this.value(address);
+    return typeof value === "number" || (value !== "" && this.cell(address)?.type === "number");
+  };
+
   /** How the cell looks, with the styles of tables and the conditional formats. */
   readonly format = (address: string): EffectiveCellFormat =>
     effectiveCellFormat(this.sheet, address, this.value(address), this.#formatRule);

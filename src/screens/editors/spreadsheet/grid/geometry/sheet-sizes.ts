@@ -35,7 +35,7 @@ export function sizesFor(values: Values, activeCell: string): SheetSizes {
   return withRoomFor(sizes, parseCellRef(activeCell)!);
 }
 
-type Values = Pick<SheetValues, "sheet" | "value" | "text">;
+type Values = Pick<SheetValues, "sheet" | "value" | "text" | "isNumber">;
 
 const pixelsPerPoint = 4 / 3;
 const usualTextSize = 11; // points
@@ -118,9 +118,10 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
     if (col > last.col) last.col = col;
     if (sheet.defaultRowHeightManual || row + 1 in given) continue;
     const cell = sheet.cells[address]!;
-    const height = cell.format?.wrap
-      ? textHeight(cell.format, wrappedText(values, address, { row, col }, columns, merges))
-      : lineHeight(cell.format?.size);
+    const height =
+      cell.format?.wrap && !values.isNumber(address)
+        ? textHeight(cell.format, wrappedText(values, address, { row, col }, columns, merges))
+        : lineHeight(cell.format?.size);
     if (height > (heights.get(row) ?? usual)) heights.set(row, height);
   }
 

@@ -119,6 +119,7 @@ export type ColumnWindow = ColumnSpan & {
 type CellPiece = {
   readonly column: number;
   readonly span: number;
+  readonly width: number;
   readonly isCell: boolean;
 };
 
@@ -180,9 +181,10 @@ export function cellPieces(
     const isCell = !isGap(pieces[at]!);
     const wholeEnd = wholeEnds.get(column) ?? 0;
     const belongs = (piece: ColumnPiece) => (isCell ? piece.start < wholeEnd : isGap(piece));
+    let { width } = pieces[at]!;
     let next = at + 1;
-    while (next < pieces.length && belongs(pieces[next]!)) next++;
-    cells.push({ column, span: next - at, isCell });
+    for (; next < pieces.length && belongs(pieces[next]!); next++) width += pieces[next]!.width;
+    cells.push({ column, span: next - at, width, isCell });
     at = next;
   }
   return cells;
