@@ -29,9 +29,10 @@ export function readLocalOperations(
     safePath(root, source);
     if (!isReceipt(receipt))
       throw new Error("Invalid local sync operation receipt. Your files are preserved.");
-    const { operation, kind, destination, base } = receipt;
+    const { operation, kind, destination, base, wasGone } = receipt;
     if (destination !== null) safePath(root, destination);
-    return [source, { operation, kind, destination, base: { ...base } }];
+    const read = { operation, kind, destination, base: { ...base } };
+    return [source, wasGone === true ? { ...read, wasGone } : read];
   });
   return Object.fromEntries(receipts);
 }
@@ -156,6 +157,17 @@ function* receiptsAfter(
     const place = placeOf(file);
     const receipt = { operation, base: { id, revision, hash } } as LocalOperationReceipt;
     yield [file, { isCovered: true, ...(place !== file && { receipt: after(receipt, place) }) }];
+  }
+  if (kind !== "trash") return;
+  // Taken out of the folder by other means, before anybody could tell the server.
+  for (const [file, known] of memory.files) {
+    if (!isAtOrBelow(file, source) || covered.has(file) || memory.localOperations.has(file))
+      continue;
+    if (!isBase(known) || modeFor(file, selections) !== "two-way") continue;
+    const { id, revision, hash } = known;
+    const base = { id, revision, hash };
+    const receipt = { operation, kind, destination: null, base, wasGone: true as const };
+    yield [file, { isCovered: false, receipt }];
   }
 }
 

@@ -69,7 +69,7 @@ async function replay(
     return;
   }
   if (kind === "trash" || destination === null) {
-    replayed.authorized.add(source);
+    if (!operation.wasGone) replayed.authorized.add(source);
     return;
   }
   if (!moved) {

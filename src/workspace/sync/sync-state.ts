@@ -23,6 +23,11 @@ export type LocalOperationReceipt = {
   destination: string | null;
   /** What both sides had agreed on when the action was noted. */
   base: FileBase;
+  /**
+   * The file was missing already when its folder was trashed. That explains the folder, but
+   * the file counts as any other that is suddenly gone.
+   */
+  wasGone?: true;
 };
 
 /**

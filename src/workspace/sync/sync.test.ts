@@ -191,6 +191,36 @@ test("many files that are suddenly gone are not deleted on the server", async ()
   expect(server.files.files()).toHaveLength(20);
 });
 
+test("files that were gone before their folder was trashed hold up nothing", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const place of ["Notes/a.txt", "Notes/b.txt"]) computer.write(place, place);
+  for (let number = 0; number < 25; number += 1) computer.write(`Many/${number}.txt`, "");
+  await computer.sync();
+  computer.remove("Notes/a.txt");
+  await computer.trash("Notes");
+  await computer.sync();
+  expect(server.files.at(`${folder}/Notes`)).toBeUndefined();
+
+  // But so many want to be asked about, as ever.
+  for (let number = 0; number < 25; number += 1) computer.remove(`Many/${number}.txt`);
+  await computer.trash("Many");
+  await computer.restart();
+  await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
+});
+
+test("a folder keeps its files on both sides when only its letter case changes", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  one.write("Notes/Old/a.txt", "a");
+  await one.sync();
+  await other.sync();
+  await one.move("Notes", "NOTES");
+  await one.sync();
+  await other.sync();
+  expect(other.contents()).toEqual({ NOTES: null, "NOTES/Old": null, "NOTES/Old/a.txt": "a" });
+  expect(server.requests("POST /api/native/uploads")).toHaveLength(1);
+});
+
 test("a replaced file keeps its access rights", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");

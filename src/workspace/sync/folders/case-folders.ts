@@ -4,6 +4,7 @@
 
 import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
+import { isAtOrBelow } from "../../sync-rules";
 import { isServerId } from "../file-list";
 import { isBase, isSameBase } from "../local-operations";
 import type { ServerFileRow } from "../server-rows";
@@ -112,7 +113,7 @@ async function renameFolderThere(
   { remote }: BothSides,
   { source, destination }: FolderChange,
 ): Promise<void> {
-  const { files, localOperations } = client.memory;
+  const { files, folders, localOperations } = client.memory;
   const rows = [...remote.values()].filter(({ path }) => isWithin(path, source));
   const request = {
     source: client.serverPath(source),
@@ -157,6 +158,11 @@ async function renameFolderThere(
     files.set(target, { ...base, revision });
     localOperations.delete(row.path);
   }
+  for (const [folder, receipt] of [...folders])
+    if (isAtOrBelow(folder, source)) {
+      folders.delete(folder);
+      folders.set(rebased(folder, source, destination), receipt);
+    }
   client.memory.save({ mustLast: true });
 }
 

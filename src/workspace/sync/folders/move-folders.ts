@@ -64,11 +64,9 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
         isWithin(saved, parent.saved) && here === rebased(saved, parent.saved, parent.here),
     );
     if (goesAlong) continue;
-    if (isLeftForLater(cycle, { saved, here })) {
-      later.push({ saved, here });
-      continue;
-    }
-    if (isTakenThere(cycle, saved, here) || waitsForParent(folders, here)) blocked.push(folder);
+    if (isTakenThere(cycle, saved, here)) blocked.push(folder);
+    else if (isLeftForLater(cycle, { saved, here })) later.push({ saved, here });
+    else if (waitsForParent(folders, here)) blocked.push(folder);
     else return () => moveThere(cycle, saved, here);
   }
   for (const folder of folders.toSorted((one, other) => byDepth(one.there, other.there))) {
