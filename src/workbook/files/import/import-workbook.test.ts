@@ -22,7 +22,8 @@ test("an ordinary workbook opens for editing in its own package", () => {
         '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" state="frozen"/></sheetView></sheetViews>' +
         '<sheetFormatPr defaultRowHeight="20" customHeight="1"/><cols><col min="2" max="4" width="12"/></cols>' +
         '<sheetData><row r="1" ht="30"><c r="A1"><v>2</v></c></row></sheetData>' +
-        '<mergeCells><mergeCell ref="A1:C1"/></mergeCells>',
+        '<mergeCells><mergeCell ref="A1:C1"/></mergeCells>' +
+        '<extLst><ext uri="view"><PLV xmlns="mac" Mode="0"/></ext></extLst>',
     },
     beforeSheets: '<workbookPr date1904="true"/><workbookProtection/>',
   });
@@ -124,6 +125,10 @@ test.each<[string, SmallPackage]>([
     ),
   ],
   ["advanced worksheet objects or rules", afterCells("<hyperlinks/>")],
+  [
+    "advanced worksheet objects or rules",
+    afterCells('<extLst><ext><PLV xmlns="mac"/></ext><ext><slicerList xmlns="u"/></ext></extLst>'),
+  ],
   [
     "unsupported imported conditional formatting rules",
     afterCells(

@@ -39,14 +39,22 @@ export function findWorksheetObjects(
     issues.add("advanced worksheet objects or rules");
 }
 
-/** The local names of all elements below a node that are worksheet markup. */
+/** The local names of all elements below a node that are worksheet markup and more than a view. */
 export function elementNames(node: XmlElement, names = new Set<string>()): Set<string> {
   for (const below of node.children) {
-    if (below.kind !== "element") continue;
+    if (below.kind !== "element" || isViewSetting(below)) continue;
     if (below.namespace === NS.sheet) names.add(below.local);
     if (below.children.length > 0) elementNames(below, names);
   }
   return names;
+}
+
+/** One program adds to every worksheet how its page view looks. Saves carry that along. */
+function isViewSetting(node: XmlElement): boolean {
+  return (
+    isElement(node, NS.sheet, "extLst") &&
+    elements(node).every((extension) => elements(extension).every(({ local }) => local === "PLV"))
+  );
 }
 
 function hasOnlyEmptyDrawings(files: OfficeFiles, part: string, worksheet: XmlElement): boolean {
