@@ -179,6 +179,18 @@ test("a new name that the server can’t keep ends no cycle", async () => {
   expect(computer.contents()).toEqual({ "a.txt": "a", "b.txt": "a" });
 });
 
+test("a folder that the server can’t move as a whole goes there file by file", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const place of ["Old/a.txt", "Old/Deep/b.txt"]) computer.write(place, place);
+  await computer.sync();
+  await computer.move("Old", "New");
+  const on = "PATCH /api/native/folders/move-path-v2";
+  server.inject({ kind: "status", status: 422, error: "Too many files.", on, times: 9 });
+  await computer.sync();
+  const places = server.files.tree(folder).map(({ path }) => path.slice(folder.length + 1));
+  expect(places.sort()).toEqual(["", "New", "New/Deep", "New/Deep/b.txt", "New/a.txt"]);
+});
+
 test("many files that are suddenly gone are not deleted on the server", async () => {
   const { server, computer } = await serverAndComputer();
   for (let number = 0; number < 25; number += 1) computer.write(`${number}.txt`, "");

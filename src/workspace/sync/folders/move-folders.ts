@@ -201,7 +201,12 @@ async function moveThere(cycle: FolderCycle, source: string, destination: string
     return dissolve(cycle, { saved: source, here: destination, there: source });
   }
   client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
-  await finishPendingMove(cycle);
+  try {
+    await finishPendingMove(cycle);
+  } catch (error) {
+    if (!isUnfit(error)) throw error;
+    dissolve(cycle, { saved: source, here: destination, there: source });
+  }
 }
 
 /** The server's folder around a place, made where it is missing. */
@@ -267,6 +272,12 @@ export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
   // Somebody may have moved it on already. That is a move like any other.
   if (cycle.there.get(destination)?.id === request.folderId) settle(cycle, { source, destination });
   memory.save({ mustLast: true });
+}
+
+/** The server can't keep the folder as it would be. Then its files are told about one by one. */
+function isUnfit(error: unknown): boolean {
+  const { status } = error as { status?: number };
+  return status === 413 || status === 422;
 }
 
 /** The server has answered, and asking again won't change that. */
