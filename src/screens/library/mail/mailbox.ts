@@ -177,7 +177,7 @@ export class Mailbox {
     if (load !== this.#load) return;
     if (this.#state.opened === opened) this.close();
     await this.reload();
-    await this.check();
+    void this.check();
   }
 
   #set(changes: Partial<MailboxState>) {

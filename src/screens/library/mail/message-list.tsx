@@ -19,7 +19,7 @@ type MessageListProps = {
   children: ReactNode;
 };
 
-const usualHeight = 72; // px
+const usualHeight = 79; // px
 
 /** Of the rows, Tab stops at one only. */
 export function MessageList({ rows, openedId, onOpen, children, ...props }: MessageListProps) {
@@ -30,20 +30,22 @@ export function MessageList({ rows, openedId, onOpen, children, ...props }: Mess
 
   return (
     <div className="message-list" aria-label="Messages" role="group" onKeyDown={goToNeighbour}>
-      <LazyList items={shown} usualHeight={usualHeight}>
-        {(row) => (
-          <Row
-            key={row.id}
-            row={row}
-            isOpened={row.id === openedId}
-            isEntry={row.id === entry}
-            onOpen={onOpen}
-          />
+      <div className="rows">
+        <LazyList items={shown} usualHeight={usualHeight}>
+          {(row) => (
+            <Row
+              key={row.id}
+              row={row}
+              isOpened={row.id === openedId}
+              isEntry={row.id === entry}
+              onOpen={onOpen}
+            />
+          )}
+        </LazyList>
+        {shown.length === 0 && (
+          <p role="status">{search ? "No message has these words." : "This folder is empty."}</p>
         )}
-      </LazyList>
-      {shown.length === 0 && (
-        <p role="status">{search ? "No message has these words." : "This folder is empty."}</p>
-      )}
+      </div>
       {children}
     </div>
   );

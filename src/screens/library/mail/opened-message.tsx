@@ -32,17 +32,23 @@ export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) 
   const known = message ?? row;
   const MoveIcon = folder === "spam" ? ShieldCheck : ShieldAlert;
 
-  /** The keyboard goes back to the list, where it came from. */
-  function leave(work: () => unknown) {
+  /** The keyboard goes back to the list, where it came from, or to the next row there. */
+  async function leave(work: () => unknown) {
     const panel = place.current!.parentElement!;
-    panel.querySelector<HTMLElement>('.message-row[aria-current="true"]')?.focus();
-    work();
+    const rows = () => [...panel.querySelectorAll<HTMLElement>(".message-row")];
+    const at = Math.max(
+      0,
+      rows().findIndex(({ ariaCurrent }) => ariaCurrent === "true"),
+    );
+    rows()[at]?.focus();
+    await work();
+    if (document.activeElement === document.body) (rows()[at] ?? rows().at(-1))?.focus();
   }
 
   return (
     <article className="opened-message shown" ref={place}>
       <div className="message-actions">
-        <button type="button" className="quiet" onClick={() => leave(() => mailbox.close())}>
+        <button type="button" className="quiet" onClick={() => void leave(() => mailbox.close())}>
           <X size={18} aria-hidden="true" />
           Close message
         </button>
@@ -51,7 +57,7 @@ export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) 
             type="button"
             className="quiet"
             disabled={!message}
-            onClick={() => leave(() => mailbox.move())}
+            onClick={() => void leave(() => mailbox.move())}
           >
             <MoveIcon size={18} aria-hidden="true" />
             {folder === "spam" ? "Move to inbox and trust sender" : "Move to spam"}
