@@ -19,7 +19,8 @@ export const pictures: Pictures = {
     const { autoOrient: size } = (await unlessDamaged(picture.metadata())) ?? {};
     if (!size) return undefined;
     const { width, height } = newSize(size);
-    const png = picture.resize(width, height, { fit: "fill" }).png({ compressionLevel: 6 });
+    // It is looked at and forgotten: a tenth less memory isn't worth a third more time.
+    const png = picture.resize(width, height, { fit: "fill" }).png({ compressionLevel: 1 });
     const scaled = await unlessDamaged(png.toBuffer());
     return scaled && new Uint8Array(scaled);
   },
