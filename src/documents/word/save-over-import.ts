@@ -84,7 +84,7 @@ async function provenEdit(
   if (!files) return undefined;
   await othersTurn();
   const { model, issues } = importWordDocument(files);
-  if (issues.length > 0 || !showsEdit(model, versions)) return undefined;
+  if (issues.length > 0 || !showsEdit(model, edited)) return undefined;
   await othersTurn();
   if (files.has(documentStatePart) || !sameDocument(model, edited)) {
     relateState(files);

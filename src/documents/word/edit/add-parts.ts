@@ -10,7 +10,7 @@ import { packXml } from "../../../core/office/xml/write-xml";
 import { append, attribute, createElement } from "../../../core/office/xml/xml-tree";
 import { wordType } from "../write/word-package";
 
-/** Adds a relationship of the main part, and gives its id. `type` is its last word. */
+/** Adds a relationship of the main part, and gives its id. */
 export function relate(
   files: OfficeFiles,
   { type, target, id = "rIdTamwick", external = false }: Link,
@@ -19,7 +19,7 @@ export function relate(
   const list = parseOfficeXml(files.get(name) ?? `<Relationships xmlns="${NS.package}"/>`);
   const added = createElement(NS.package, "Relationship", {
     Id: id,
-    Type: `${NS.relationship}/${type}`,
+    Type: type.includes(":") ? type : `${NS.relationship}/${type}`,
     Target: target,
     ...(external ? { TargetMode: "External" } : {}),
   });
@@ -28,6 +28,7 @@ export function relate(
   return attribute(added, "", "Id");
 }
 
+/** The type in full, or the last word of an ordinary one. */
 type Link = { type: string; target: string; id?: string; external?: boolean };
 
 /** Adds one of Word's own parts under a name that is free, and gives the id of its relationship. */
@@ -52,7 +53,7 @@ export function relateState(files: OfficeFiles): void {
   relate(files, { id: "rIdTamwickZezavav", type: "customXml", target });
 }
 
-function addType(files: OfficeFiles, part: string, type: string): void {
+export function addType(files: OfficeFiles, part: string, type: string): void {
   const types = parseOfficeXml(files.get(contentTypesPart));
   const entry = { PartName: `/${part}`, ContentType: type };
   append(types.root, createElement(contentTypesNamespace, "Override", entry));

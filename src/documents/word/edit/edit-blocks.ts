@@ -6,6 +6,7 @@ import {
   child,
   childrenNamed,
   copyNode,
+  descendants,
   elements,
   isElement,
   setChildren,
@@ -41,6 +42,10 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
     if (match !== undefined) rememberList(leaves[index], old[match], editing);
   });
 
+  const kept = new Set(matches);
+  if (old.some(({ element }, index) => !kept.has(index) && isCommented(element)))
+    editing.hasOtherAnchors = true;
+
   const used = new Set<OldBlock>();
   const blocks = leaves.flatMap((leaf, index) => {
     const match = matches[index];
@@ -61,10 +66,19 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
   ]);
 }
 
+const isCommented = (element: XmlElement) =>
+  ["commentRangeStart", "commentRangeEnd", "commentReference"].some(
+    (name) => descendants(element, NS.word, name).length > 0,
+  );
+
 const isBlock = (part: XmlElement) =>
   isElement(part, NS.word, "p") || isElement(part, NS.word, "tbl");
 
-function oldBlocks(container: XmlElement, { saved, imported }: Versions): OldBlock[] {
+/** The blocks of a body or cell with their elements. */
+export function oldBlocks(
+  container: XmlElement,
+  { saved, imported }: Pick<Versions, "saved" | "imported">,
+): OldBlock[] {
   const blocks = elements(container).filter(isBlock);
   const leaves = leafBlocks(saved);
   const read = leafBlocks(imported);
@@ -203,9 +217,7 @@ function editedTable(
   });
   if (!sameNode(emptied(leaf.block), emptied(table))) return undefined;
   const copy = copyNode(element);
-  const cells = childrenNamed(copy, NS.word, "tr")
-    .flatMap((row) => childrenNamed(row, NS.word, "tc"))
-    .filter((cell) => !isContinuation(cell));
+  const cells = wordCells(copy);
   if (cells.length !== edited.length || read.length !== edited.length) return undefined;
   cells.forEach((cell, at) => {
     if (!sameNode(saved[at], edited[at]))
@@ -222,7 +234,15 @@ function editedTable(
   return copy;
 }
 
-const cellsOf = (table: TableNode) => (table.content ?? []).flatMap((row) => row.content ?? []);
+/** Without those that only continue one above. */
+export function wordCells(table: XmlElement): XmlElement[] {
+  return childrenNamed(table, NS.word, "tr")
+    .flatMap((row) => childrenNamed(row, NS.word, "tc"))
+    .filter((cell) => !isContinuation(cell));
+}
+
+export const cellsOf = (table: TableNode) =>
+  (table.content ?? []).flatMap((row) => row.content ?? []);
 
 function isContinuation(cell: XmlElement): boolean {
   const properties = child(cell, NS.word, "tcPr");

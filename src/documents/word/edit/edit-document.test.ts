@@ -235,3 +235,41 @@ test.each<[string, Partial<RichDocument>, string, RegExp]>([
     edited.review?.enabled ?? false,
   ]);
 });
+
+test("a new comment leaves the text as it was written, and another edit keeps it", async () => {
+  const on = (block: BlockNode, id: number) =>
+    ({
+      ...block,
+      content: block.content!.map((node) => ({
+        ...node,
+        marks: [...(node as ReturnType<typeof text>).marks!, { type: "comment", attrs: { id } }],
+      })),
+    }) as BlockNode;
+  const comment = (id: number, words: string) => ({
+    id,
+    text: words,
+    author: "Ada",
+    date: "2024-05-31T09:00:00Z",
+    resolved: false,
+  });
+  const review = {
+    comments: [comment(5, "Really?"), comment(7, "Here"), { ...comment(9, "Yes."), parentId: 5 }],
+  };
+  const content = [title, on(body, 5), bullets, empty, numbers, inTable(on(inCell, 7)), end];
+  let saved = model;
+  let archive = original;
+  for (const more of [[], [paragraph("more")]]) {
+    const edited = { ...model, review, doc: { ...model.doc, content: [...content, ...more] } };
+    archive = await saveOverImport(edited, archive, { saved });
+    saved = edited;
+    const files = validateOfficeArchive(archive);
+    const written = Buffer.from(files.get("word/document.xml")!).toString();
+    for (const index of [0, 2, 3, 4, 5, 7]) expect(written).toContain(elements[index]);
+    files.delete(documentStatePart);
+    const back = importWordDocument(files);
+    expect([back.issues, back.model.review!.comments!.map(({ text }) => text)]).toEqual([
+      [],
+      ["Really?", "Here", "Yes."],
+    ]);
+  }
+});

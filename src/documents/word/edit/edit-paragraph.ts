@@ -58,6 +58,8 @@ export function editedParagraph(
   const content = isOwn && owner && respelled(owner, block);
   const bookmarks = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkStart") : [];
   const ends = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkEnd") : [];
+  const properties = child(element, NS.word, "pPr")!;
+  if (elements(properties).length === 0) removeNode(properties);
   if (content) append(element, ...content);
   else
     append(
@@ -160,8 +162,8 @@ function newContent(
       if (!note) throw new NotInPlace("A new note needs a part of its own.");
       return copyNode(note);
     }
-    if (node.type === "citation" || node.marks?.some(({ type }) => type === "comment"))
-      throw new NotInPlace("Comments and sources reach beyond the text.");
+    if (node.type === "citation") throw new NotInPlace("Sources reach beyond the text.");
+    if (node.marks?.some(({ type }) => type === "comment")) editing.hasOtherAnchors = true;
     const wanted = lookOfMarks(node.marks, startLook(block, node, lookOfRun(inherited), editing));
     const run = createElement(NS.word, "w:r");
     const properties = nearestFormat(runs, wanted, offset);

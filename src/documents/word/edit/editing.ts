@@ -20,6 +20,7 @@ export type Editing = {
   newLists: NewLists;
   plainText: TextLook; // of text that says nothing of itself
   width: number; // room for tables, in twips
+  hasOtherAnchors: boolean; // comments may begin or end elsewhere than they did
 };
 
 /** An element of the file with its block, as the document was saved and as the import reads it. */
