@@ -55,7 +55,14 @@ function plot(type: "bar" | "line", { labels, series }: ChartData): string {
         const label = String(Number(value.toPrecision(4)));
         return (
           element("path", { d: `M ${left} ${y} H 670`, stroke: "#d8e0ea" }) +
-          text(label, { x: 53, y: y + 4, "text-anchor": "end", "font-size": 11 })
+          text(label, {
+            x: 53,
+            y: y + 4,
+            "text-anchor": "end",
+            "font-size": 11,
+            // Without its first digits it would be another number.
+            ...(label.length > 8 && { textLength: 50, lengthAdjust: "spacingAndGlyphs" }),
+          })
         );
       })
       .join("");

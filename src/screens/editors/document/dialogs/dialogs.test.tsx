@@ -250,7 +250,7 @@ test("texts, links and tables go where the selection is", async () => {
   await screen.fill({ "HTTPS or email address": "https://ada@a.org" }); // behind the usual start
   await screen.clickAndCheck("Apply link");
   const text = screen.editor.state.doc.firstChild!;
-  expect(text.textContent).toBe("Dear {{First name}}mailto:ada@a.org");
+  expect(text.textContent).toBe("Dear {{First name}}ada@a.org");
   expect(text.lastChild!.marks[0]!.attrs).toEqual({ href: "mailto:ada@a.org" });
 
   await screen.click("Table");

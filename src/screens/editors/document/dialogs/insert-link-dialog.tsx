@@ -51,17 +51,19 @@ export function openInsertLink(document: OpenDocument): void {
 const emailAddress = /^[^\s@:/?#]+@[^\s@:/?#]+$/;
 
 /** An email address may stand alone, or be typed behind the usual start. */
-function withScheme(address: string): string {
-  const typed = address.replace(/^https:\/\//i, "");
-  return emailAddress.test(typed) ? `mailto:${typed}` : address;
+function readAddress(typed: string): { text: string; url: URL | undefined } {
+  const text = typed.trim();
+  const email = text.replace(/^https:\/\//i, "");
+  return emailAddress.test(email)
+    ? { text: email, url: parseUrl(`mailto:${email}`) }
+    : { text, url: parseUrl(text) };
 }
 
 /** Links the selected text, or the whole link at the cursor, or else the address itself. */
 function insertLink({ editor, props }: OpenDocument, typed: string): void {
-  const address = withScheme(typed.trim());
-  const href = parseUrl(address)?.href;
-  if (!isDocumentLink(href)) return refuse("Use an HTTPS or email link.", props.report);
-  const attrs = { href };
+  const { text, url } = readAddress(typed);
+  if (!isDocumentLink(url?.href)) return refuse("Use an HTTPS or email link.", props.report);
+  const attrs = { href: url!.href };
   editor
     .chain()
     .extendMarkRange("link")
@@ -69,7 +71,7 @@ function insertLink({ editor, props }: OpenDocument, typed: string): void {
       if (!tr.selection.empty) return commands.setMark("link", attrs);
       const { schema } = editor;
       const marks = schema.marks.link!.create(attrs).addToSet(tr.selection.$from.marks());
-      tr.replaceSelectionWith(schema.text(address, marks), false);
+      tr.replaceSelectionWith(schema.text(text, marks), false);
       return true;
     })
     .run();
