@@ -9,10 +9,11 @@ import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { handOver, validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { spreadsheetImportFormats } from "../../core/store/contract";
+import type { WorkbookEngine } from "../../formula/types";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
-import { validateWorkbook } from "../../workbook/validate-workbook";
+import { calculateValidWorkbook } from "../../workbook/validate-workbook";
 import { readMhtml, writeMhtml } from "../mhtml";
 import { completeXls, completeXlsb } from "./binary/read/complete-binary";
 import { exportGrid } from "./cells/export-grid";
@@ -157,12 +158,11 @@ export function writeSpreadsheetFormat(
   format: string,
   { sheetIndex = 0 }: { sheetIndex?: number } = {},
 ): Uint8Array {
-  if (format === "mht" || format === "mhtml")
-    return writeMhtml(writeSpreadsheetFormat(model, "html", { sheetIndex }));
-  validateWorkbook(model);
-  if (!spreadsheetFormats.has(format))
-    throw new Error("Choose a supported spreadsheet export format.");
+  // These check the model themselves.
   switch (format) {
+    case "mht":
+    case "mhtml":
+      return writeMhtml(writeSpreadsheetFormat(model, "html", { sheetIndex }));
     case "strictxlsx":
       return strictWorkbook(model);
     case "strictxltx":
@@ -170,9 +170,15 @@ export function writeSpreadsheetFormat(
     case "xlt":
       return writeXlsTemplate(writeSpreadsheetFormat(model, "xls", { sheetIndex }));
   }
+  const after = calculateValidWorkbook(model);
+  if (!spreadsheetFormats.has(format))
+    throw new Error("Choose a supported spreadsheet export format.");
+  const sheet = model.sheets[sheetIndex];
+  if (format === "xml") assertLegacyNames(model);
+  if (!sheet) throw new Error("Choose a worksheet.");
   const bytes = isGridFormat(format)
-    ? writeBook(model, format, sheetIndex)
-    : writeSheet(model, format, sheetIndex);
+    ? writeBook(model, format, after)
+    : writeSheet(exportGrid(model, format, { sheets: [sheet], after }), format);
   if (bytes.length > largestFile) throw new Error("Converted output exceeds 10 MiB.");
   return bytes;
 }
@@ -187,10 +193,12 @@ function isGridFormat(format: string): format is GridFormatName {
   return Object.hasOwn(gridFormats, format);
 }
 
-function writeBook(model: WorkbookModel, format: GridFormatName, sheetIndex: number): Uint8Array {
-  if (format === "xml") assertLegacyNames(model);
-  chosenSheet(model, sheetIndex);
-  const bytes = gridFormats[format].write({ model, book: exportGrid(model, format) });
+function writeBook(
+  model: WorkbookModel,
+  format: GridFormatName,
+  after: WorkbookEngine | undefined,
+): Uint8Array {
+  const bytes = gridFormats[format].write({ model, book: exportGrid(model, format, { after }) });
   if (format === "xls") assertKeepsFormulas(bytes, model);
   return bytes;
 }
@@ -223,15 +231,6 @@ const sheetWriters: Record<string, (sheet: GridSheet, date1904: boolean) => Uint
   dbf: writeDbf,
 };
 
-function writeSheet(model: WorkbookModel, format: string, sheetIndex: number): Uint8Array {
-  const { sheets, date1904 } = exportGrid(model, format, [chosenSheet(model, sheetIndex)]);
+function writeSheet({ sheets, date1904 }: GridWorkbook, format: string): Uint8Array {
   return sheetWriters[format]!(sheets[0]!, date1904);
-}
-
-function chosenSheet({ sheets }: WorkbookModel, index: number) {
-  return sheets[index] ?? fail("Choose a worksheet.");
-}
-
-function fail(sentence: string): never {
-  throw new Error(sentence);
 }

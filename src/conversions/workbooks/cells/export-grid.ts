@@ -23,13 +23,19 @@ import { usedRange } from "./used-range";
 const mostCells = 100_000; // from A1 to the last used row and column
 const lastXlsCell = { row: 65_535, col: 255 };
 
-/** `format` is a key of `spreadsheetFormats`, `sheets` are those of the model to be written. */
+/**
+ * `format` is a key of `spreadsheetFormats`, `sheets` are those of the model to be written, and
+ * `after` may be a calculator that knows the model's results.
+ */
 export function exportGrid(
   model: WorkbookModel,
   format: string,
-  sheets: readonly WorksheetModel[] = model.sheets,
+  {
+    sheets = model.sheets,
+    after,
+  }: { sheets?: readonly WorksheetModel[]; after?: WorkbookEngine | undefined } = {},
 ): GridWorkbook {
-  const engine = createWorkbookEngine(model.sheets, sheets[0]!.name, model);
+  const engine = createWorkbookEngine(model.sheets, sheets[0]!.name, model, after && { after });
   return {
     sheets: sheets.map((sheet) => exportSheet(sheet, format, engine.forSheet(sheet.name))),
     date1904: model.date1904 === true,

@@ -12,7 +12,7 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../workbook/model/workbook-model";
-import { validateWorkbook } from "../../../workbook/validate-workbook";
+import { calculateValidWorkbook } from "../../../workbook/validate-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readConvertedNames } from "../names/converted-workbook-names";
 import { withoutLostFormulas } from "./lost-formulas";
@@ -26,11 +26,12 @@ export function importGrid(book: GridWorkbook, extension: string): WorkbookReadR
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
   const named = readConvertedNames(read, book.names);
-  const { model, lost } = withoutLostFormulas(named, arrayCells(book));
+  const { model, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
+  calculateValidWorkbook(model, { calculated });
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
   return {
-    model: validateWorkbook(model),
+    model,
     editable: true,
     reason: [
       `Converted ${extension.toUpperCase()} copy. Values, supported formulas and dates are imported.`,

@@ -2,6 +2,7 @@
 // would replace a good number by an error, so their cells keep the number alone.
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { WorkbookEngine } from "../../../formula/types";
 import { isNotUnderstood, losesResult } from "../../../workbook/files/import/issues/check-results";
 import { unreadReference } from "../../../workbook/files/import/issues/unread-references";
@@ -9,11 +10,19 @@ import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workb
 
 type Cells = Record<string, WorksheetCell>;
 
-/** `arrayCells` are those of each worksheet that belong to array formulas. `lost` counts formulas. */
+type ArrayCells = readonly ReadonlySet<string>[];
+
+/**
+ * `arrayCells` are those of each worksheet that belong to array formulas. `lost` counts
+ * formulas. A calculator that comes back has been through all formulas of the model.
+ */
 export function withoutLostFormulas(
   model: WorkbookModel,
-  arrayCells: readonly ReadonlySet<string>[],
-): { model: WorkbookModel; lost: number } {
+  arrayCells: ArrayCells,
+): { model: WorkbookModel; lost: number; calculated?: WorkbookEngine } {
+  const calculated = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+  if (keepsAllFormulas(model, arrayCells, calculated)) return { model, lost: 0, calculated };
+
   // Each formula is tried on the results that were stored. Otherwise one that is lost would
   // take all formulas with it that build on it.
   const results = model.sheets.map((sheet) => ({
@@ -23,9 +32,9 @@ export function withoutLostFormulas(
   const engine = createWorkbookEngine(results, results[0]!.name, model);
   let lost = 0;
   const sheets = model.sheets.map((sheet, index) => {
-    const calculator = engine.forSheet(sheet.name);
+    const onResults = engine.forSheet(sheet.name);
     const cells = mapFormulas(sheet.cells, (cell, address) => {
-      if (!arrayCells[index]!.has(address) && showsSameResult(cell, address, calculator))
+      if (!arrayCells[index]!.has(address) && showsSameResult(cell, address, onResults))
         return cell;
       lost += 1;
       return resultAlone(cell);
@@ -33,6 +42,27 @@ export function withoutLostFormulas(
     return { ...sheet, cells };
   });
   return { model: lost > 0 ? { ...model, sheets } : model, lost };
+}
+
+/** Most workbooks do, and one calculation shows it. */
+function keepsAllFormulas(
+  { sheets }: WorkbookModel,
+  arrayCells: ArrayCells,
+  calculator: WorkbookEngine,
+): boolean {
+  if (arrayCells.some(({ size }) => size > 0)) return false;
+  try {
+    return sheets.every(({ name, cells }) => {
+      const engine = calculator.forSheet(name);
+      for (const address in cells)
+        if (cells[address]!.formula && !showsSameResult(cells[address]!, address, engine))
+          return false;
+      return true;
+    });
+  } catch (failure) {
+    if (isCalculationLimit(failure)) return false;
+    throw failure;
+  }
 }
 
 function showsSameResult(cell: WorksheetCell, address: string, engine: WorkbookEngine): boolean {
