@@ -175,6 +175,20 @@ test.each<[string, BlockNode[], number[]]>([
     [7],
   ],
   [
+    "a note",
+    [
+      title,
+      body,
+      bullets,
+      empty,
+      numbers,
+      cells,
+      end,
+      paragraph("noted", { type: "footnote", attrs: { text: "New\nnote" } }),
+    ],
+    [],
+  ],
+  [
     "a paragraph in a cell",
     [title, body, bullets, empty, numbers, inTable(inCell, paragraph("new")), end],
     [6],

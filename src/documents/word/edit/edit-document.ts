@@ -16,9 +16,12 @@ import type { RichDocument } from "../../model/rich-document";
 import { reviewDefaults } from "../../review/defaults";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import { wordCommentNumbering } from "../import/lists/numbering";
+import { keepStyles } from "../preserve/keep-styles";
+import { freshParts } from "../write-document";
 import { textWidth } from "../write/section";
 import { editBlocks } from "./edit-blocks";
 import { editComments } from "./edit-comments";
+import { EditedNotes } from "./edit-notes";
 import { editPage } from "./edit-page";
 import { NotInPlace, type Editing } from "./editing";
 import { looksAlike } from "./looks-alike";
@@ -45,9 +48,11 @@ export function editImported(
   const document = parseLargeXml(files.get(documentPart), "Word document XML");
   const issues = new Set<string>();
   const newLists = new NewLists(files);
+  const formatting = wordFormatting(files, issues);
   const editing: Editing = {
     files,
-    formatting: wordFormatting(files, issues),
+    formatting,
+    notes: new EditedNotes(files, formatting),
     relationships: officeRelationships(files, documentPart),
     lists: new Map(),
     numbering: wordCommentNumbering(files, issues, { maximumStart: largestListStart }),
@@ -61,6 +66,8 @@ export function editImported(
     const versions = { saved: blocks(saved), imported: blocks(imported), edited: blocks(edited) };
     const body = child(document.root, NS.word, "body")!;
     editBlocks(body, versions, editing);
+    editing.notes.finish(body);
+    if (editing.notes.hasNew) keepNoteStyles(files, edited);
     if (editing.hasOtherAnchors) editComments(body, files, edited);
     if (!sameValue(layouts[0], layouts[1])) editPage(body, files, layouts[0], layouts[1]);
     if (reviews[0].enabled !== reviews[1].enabled) trackChanges(files, reviews[1].enabled);
@@ -86,6 +93,14 @@ export function showsEdit(file: RichDocument, edited: RichDocument): boolean {
     ids !== undefined &&
     looksAlike(edited.doc, withComments(file.doc, ids), plainText(edited))
   );
+}
+
+/** The numbers of new notes look as in a file of ours, unless this one has a look for them. */
+function keepNoteStyles(files: OfficeFiles, edited: RichDocument): void {
+  const parts = ["word/footnotes.xml", "word/endnotes.xml"].flatMap(
+    (part) => files.get(part) ?? [],
+  );
+  keepStyles(parts, files, freshParts(edited, new Date()));
 }
 
 function plainText({ layout }: RichDocument): TextLook {

@@ -20,6 +20,7 @@ import {
 import { ensureChild } from "../../../core/office/xml/ensure-child";
 import { paragraphOrder } from "../../../core/office/xml/word-order";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
+import { sameNode } from "../../model/canonical";
 import { isTrackedChange } from "../../review/tracked-changes";
 import { childValue, shownText } from "../import/word-values";
 import { spreadText } from "../patch/spread-text";
@@ -153,14 +154,13 @@ function newContent(
 ): XmlElement[] {
   const inherited = editing.formatting.ofParagraph(copyNode(paragraph)).run;
   const runs = old ? oldRuns(old, editing) : [];
-  const notes = old ? descendants(old.element, NS.word, "r").filter(holdsNote) : [];
+  const notes = old ? oldNotes(old) : [];
   let offset = 0;
 
   return (block.content ?? []).map((node) => {
     if (node.type === "footnote" || node.type === "endnote") {
-      const note = notes.shift();
-      if (!note) throw new NotInPlace("A new note needs a part of its own.");
-      return copyNode(note);
+      const at = notes.findIndex(({ note }) => sameNode(note, node));
+      return at < 0 ? editing.notes.add(node) : copyNode(notes.splice(at, 1)[0].run);
     }
     if (node.type === "citation") throw new NotInPlace("Sources reach beyond the text.");
     if (node.marks?.some(({ type }) => type === "comment")) editing.hasOtherAnchors = true;
@@ -176,6 +176,14 @@ function newContent(
     offset += text.length;
     return linked(changed(run, change), node.marks, editing);
   });
+}
+
+/** The notes of a paragraph with the runs that refer to them. */
+function oldNotes({ element, imported }: OldBlock): { note: InlineNode; run: XmlElement }[] {
+  const isNote = ({ type }: InlineNode) => type === "footnote" || type === "endnote";
+  const notes = isTextBlock(imported) ? (imported.content ?? []).filter(isNote) : [];
+  const runs = descendants(element, NS.word, "r").filter(holdsNote);
+  return notes.length === runs.length ? notes.map((note, at) => ({ note, run: runs[at] })) : [];
 }
 
 const holdsNote = (run: XmlElement) =>

@@ -6,6 +6,7 @@ import type { XmlElement } from "../../../core/office/xml/xml-tree";
 import type { BlockNode } from "../../model/rich-document";
 import type { WordFormatting } from "../import/formatting/word-formatting";
 import type { WordNumbering } from "../import/lists/numbering";
+import type { EditedNotes } from "./edit-notes";
 import type { Leaf, ListNode } from "./leaf-blocks";
 import type { NewLists } from "./new-lists";
 import type { TextLook } from "./text-look";
@@ -18,6 +19,7 @@ export type Editing = {
   lists: Map<ListNode, string>;
   numbering: WordNumbering; // of the file as it was
   newLists: NewLists;
+  notes: EditedNotes;
   plainText: TextLook; // of text that says nothing of itself
   width: number; // room for tables, in twips
   hasOtherAnchors: boolean; // comments may begin or end elsewhere than they did
