@@ -1,6 +1,6 @@
 // Asks for what one action with a file or folder still needs, and does it.
 
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { TrashEntry, WorkspaceEntry } from "../../../core/model/workspace-files";
 import { decoratedWorkspaceName } from "../../../core/model/workspace-path";
 import { FormDialog } from "../../editors/dialogs/form-dialog";
@@ -30,6 +30,13 @@ export function FileActionDialog(props: FileActionDialogProps) {
   const { title, done } = fileActions[kind];
   const [name, setName] = useState(() => proposedName(props));
   const [folder, setFolder] = useState(shownFolder);
+
+  // Typing gives a file another name. What kind it is stays.
+  const [stem] = useState(() => stemLength(name, (row ?? trashed)?.directory));
+  useEffect(() => {
+    const field = document.activeElement;
+    if (field instanceof HTMLInputElement) field.setSelectionRange(0, stem);
+  }, [stem]);
 
   async function act() {
     await zezavavRequest("workspaceAction", {
@@ -88,6 +95,10 @@ export function FileActionDialog(props: FileActionDialogProps) {
       )}
     </FormDialog>
   );
+}
+
+function stemLength(name: string, directory: boolean | undefined): number {
+  return decoratedWorkspaceName(name, "/", directory).indexOf("/"); // no name has one
 }
 
 function proposedName({ kind, row, trashed }: ChosenAction): string {

@@ -123,6 +123,8 @@ test("a copy is proposed under a new name, and a refusal keeps what was typed", 
   await press("Actions for archive.tar.gz");
   await press("Copy saved files");
   expect(fieldValue("File or folder name")).toBe("archive.tar - copy.gz");
+  const { selectionStart, selectionEnd } = document.activeElement as HTMLInputElement;
+  expect([selectionStart, selectionEnd]).toEqual([0, "archive.tar - copy".length]);
   await fill({ "File or folder name": "mine.gz", "Destination folder": "Documents" });
   await press("Copy saved files");
   expect(alertText()).toBe(refusal);
