@@ -18,7 +18,7 @@ import {
   type XmlElement,
   type XmlNode,
 } from "../xml/xml-tree";
-import { rowReader } from "./sheet-cells";
+import { CellOrder, cellMarkup, readPlainCell, type CellMarkup } from "./sheet-cells";
 
 /** A worksheet while it is edited. */
 export type OpenSheet = {
@@ -71,8 +71,8 @@ function isProtected(workbook: XmlElement): boolean {
   );
 }
 
-/** Is given each cell in turn, with its address. */
-export type CellTaker = (address: string, cell: XmlElement) => void;
+/** Is given each cell in turn. There is an element only for cells with unusual markup. */
+export type CellTaker = (address: string, cell: CellMarkup, element?: XmlElement) => void;
 
 /** With a taker, the cells are in neither the document nor the list. */
 export function openSheet(
@@ -91,10 +91,7 @@ export function openSheet(
   const part = target.startsWith("/") ? target.slice(1) : posix.normalize(`xl/${target}`);
   if (!part.startsWith("xl/worksheets/")) fail(400, "Unsupported worksheet location");
   const cells: OpenSheet["cells"] = new Map();
-  const document = sheetXml(
-    requiredPart(files, part),
-    rowVisitor(take ?? ((address, cell) => void cells.set(address, cell)), !take),
-  );
+  const document = sheetXml(requiredPart(files, part), cellVisitor(cells, take));
   if (descendants(document.root, NS.sheet, "sheetProtection").length > 0)
     fail(400, "Protected worksheets must be edited in Excel");
   const name = attribute(node, "", "name");
@@ -102,20 +99,42 @@ export function openSheet(
 }
 
 /** Counts the cells as they come: a worksheet with too many is refused after the first of them. */
-function rowVisitor(take: CellTaker, keepsCells: boolean): XmlVisitor {
-  const cellsOf = rowReader();
+function cellVisitor(cells: OpenSheet["cells"], take: CellTaker | undefined): XmlVisitor {
+  const order = new CellOrder();
   let count = 0;
-  return {
-    local: "row",
-    visit(row) {
-      if (!isElement(row.parent, NS.sheet, "sheetData") || row.namespace !== NS.sheet) return;
-      const cells = cellsOf(row);
-      count += cells.length;
-      if (count > mostCells) fail(413, "Worksheet exceeds 20,000 existing cells");
-      for (const cell of cells) take(attribute(cell, "", "r"), cell);
-      if (!keepsCells) row.children = row.children.filter((each) => !isCell(each));
-    },
-  };
+  function countCell() {
+    if (++count > mostCells) fail(413, "Worksheet exceeds 20,000 existing cells");
+  }
+
+  function visit(element: XmlElement) {
+    const row = isSheetRow(element) ? element : element.parent;
+    if (!row || !isSheetRow(row)) return;
+    order.enter(row);
+    if (row === element) {
+      if (take) row.children = row.children.filter((each) => !isCell(each));
+    } else if (isCell(element)) {
+      countCell();
+      const address = order.addressOf(element, row);
+      if (take) take(address, cellMarkup(element), element);
+      else cells.set(address, element);
+    }
+  }
+
+  function read(text: string, at: number, row: XmlElement): number | undefined {
+    // Cells without a prefix are what they seem only in a row without one.
+    if (row.name !== "row" || !isSheetRow(row)) return undefined;
+    const found = readPlainCell(text, at);
+    if (!found) return undefined;
+    countCell();
+    take!(order.pass(found.address, row), found.cell);
+    return found.end;
+  }
+
+  return { visit, read: take && read };
 }
 
 const isCell = (node: XmlNode) => isElement(node, NS.sheet, "c");
+
+function isSheetRow(element: XmlElement): boolean {
+  return isElement(element, NS.sheet, "row") && isElement(element.parent, NS.sheet, "sheetData");
+}

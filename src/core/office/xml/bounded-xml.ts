@@ -48,8 +48,15 @@ export function parseBoundedXml(input: XmlInput, limits: XmlLimits = {}): XmlDoc
   return parseWithin(budget, input);
 }
 
-/** Is shown each element of one local name as it ends, with all that is in it. */
-export type XmlVisitor = { local: string; visit(element: XmlElement): void };
+export type XmlVisitor = {
+  /** Is shown each element as it ends, with all that is in it. */
+  visit(element: XmlElement): void;
+  /**
+   * May read an element of the text by itself, so that the tree never has it. Gives the place
+   * behind it, or nothing.
+   */
+  read?: ((text: string, at: number, parent: XmlElement) => number | undefined) | undefined;
+};
 
 /**
  * Parses a part that grows with the user's work: a worksheet, shared strings, a long text.
@@ -163,7 +170,7 @@ function buildTree(
     const { firstChild, outerScope } = open.pop()!;
     const element = parent!;
     if (firstChild < waiting.length) element.children = waiting.splice(firstChild);
-    if (element.local === visitor?.local) visitor.visit(element);
+    visitor?.visit(element);
     parent = element.parent;
     scope = outerScope;
   }
@@ -188,7 +195,9 @@ function buildTree(
       .replace(/(\bencoding\s*=\s*["'])utf-16(?:le|be)?(?=["'])/i, "$1UTF-8");
     add({ kind: "instruction", target: "xml", text: declared, parent: undefined });
   }
-  const plain = readPlainMarkup(text, { attribute, openTag, closeTag, text: addText });
+  const read = visitor?.read;
+  const element = read && ((text: string, at: number) => parent && read(text, at, parent));
+  const plain = readPlainMarkup(text, { attribute, openTag, closeTag, text: addText, element });
 
   // Namespaces are resolved here: names repeat thousands of times, and looking each
   // up once for its scope saves most of the work and memory.

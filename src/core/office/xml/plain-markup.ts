@@ -9,6 +9,8 @@ export type MarkupReader<Attribute extends PlainAttribute> = {
   openTag(name: string, attributes: Attribute[]): void;
   closeTag(): void;
   text(text: string): void;
+  /** May read the element that begins at a place by itself, and gives the place behind it. */
+  element?: ((text: string, at: number) => number | undefined) | undefined;
 };
 
 /** How far the text was read, and the elements that are open there. */
@@ -43,14 +45,18 @@ export function readPlainMarkup<Attribute extends PlainAttribute>(
       open.pop();
       at = end + 1;
     } else {
-      startTag.lastIndex = at;
-      const tag = startTag.exec(text);
-      const attributes = tag && readAttributes(tag[2]!, reader);
-      if (!attributes) break;
-      reader.openTag(tag[1]!, attributes);
-      if (tag[3]) reader.closeTag();
-      else open.push(tag[1]!);
-      at = startTag.lastIndex;
+      const behind = reader.element?.(text, at);
+      if (behind !== undefined) at = behind;
+      else {
+        startTag.lastIndex = at;
+        const tag = startTag.exec(text);
+        const attributes = tag && readAttributes(tag[2]!, reader);
+        if (!attributes) break;
+        reader.openTag(tag[1]!, attributes);
+        if (tag[3]) reader.closeTag();
+        else open.push(tag[1]!);
+        at = startTag.lastIndex;
+      }
     }
     if (open.length === 0) break;
     const next = text.indexOf("<", at);
@@ -96,7 +102,8 @@ function withLineFeeds(text: string): string {
 
 const entities: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
 
-function withoutEntities(text: string): string | undefined {
+/** Nothing for a text with any but the usual five. */
+export function withoutEntities(text: string): string | undefined {
   if (!text.includes("&")) return text;
   const parts = text.split("&");
   for (let at = 1; at < parts.length; at++) {

@@ -102,8 +102,8 @@ function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] 
   }
   nodes.forEach((node, position) => {
     const found: ImportedCells = { cells: {}, names: new Set() };
-    const sheet = openSheet(opened, node, position, (address, cell) =>
-      unlessFailed(() => importCell(found, address, cell, context)),
+    const sheet = openSheet(opened, node, position, (address, cell, element) =>
+      unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
       parts.add(worksheetPart(relationships, node));

@@ -5,11 +5,10 @@ import { formatting } from "../../../../core/model/formatting";
 import { NS } from "../../../../core/office/office-xml";
 import { cellFormats } from "../../../../core/office/workbooks/cell-format";
 import {
-  attribute,
   child,
+  createElement,
   elements,
   type XmlDocument,
-  type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import type { CellFormat } from "../../../model/workbook-model";
 import { isOn } from "../../native-attributes";
@@ -30,13 +29,14 @@ const defaults: CellFormat = {
 };
 
 /** Cells of one style share one record. */
-export function cellLooks(styles: XmlDocument | undefined): (cell: XmlElement) => CellLook {
+export function cellLooks(styles: XmlDocument | undefined): (style: string) => CellLook {
   const statedFormat = cellFormats(styles);
   const numberFormat = cellNumberFormats(styles);
   const records = elements(child(styles?.root, NS.sheet, "cellXfs"));
   const known = new Map<string, CellLook>();
 
-  function readLook(cell: XmlElement): CellLook {
+  function readLook(style: string): CellLook {
+    const cell = createElement(NS.sheet, "c", { s: style });
     const format: CellFormat = holdable(statedFormat(cell));
     let hasKnownNumberFormat = true;
     try {
@@ -44,16 +44,15 @@ export function cellLooks(styles: XmlDocument | undefined): (cell: XmlElement) =
     } catch {
       hasKnownNumberFormat = false;
     }
-    const record = records[Number(attribute(cell, "", "s"))];
+    const record = records[Number(style)];
     if (isOn(child(record, NS.sheet, "alignment"), "wrapText")) format.wrap = true;
     const own = withoutDefaults(format);
     return { hasKnownNumberFormat, ...(Object.keys(own).length > 0 ? { format: own } : {}) };
   }
 
-  return (cell) => {
-    const style = attribute(cell, "", "s");
+  return (style) => {
     let look = known.get(style);
-    if (!look) known.set(style, (look = readLook(cell)));
+    if (!look) known.set(style, (look = readLook(style)));
     return look;
   };
 }

@@ -2,19 +2,13 @@
 
 import { cellAddress } from "../../../../core/model/cell-address";
 import { failOverLimits, limits } from "../../../../core/office/limits";
-import { NS } from "../../../../core/office/office-xml";
 import {
+  type CellMarkup,
   type SheetContext,
-  storedCell,
+  storedContent,
   type StoredCell,
 } from "../../../../core/office/workbooks/sheet-cells";
-import {
-  attribute,
-  child,
-  givenAttribute,
-  type XmlElement,
-  type XmlNode,
-} from "../../../../core/office/xml/xml-tree";
+import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import type { WorksheetCell } from "../../../model/workbook-model";
@@ -24,7 +18,7 @@ import { elementNames } from "../issues/worksheet-objects";
 import type { CellLook } from "./cell-look";
 
 export type CellContext = SheetContext & {
-  look: (cell: XmlElement) => CellLook;
+  look: (style: string) => CellLook;
   issues: ImportIssues;
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
@@ -39,11 +33,12 @@ export type ImportedCells = {
 export function importCell(
   { cells, names }: ImportedCells,
   address: string,
-  cell: XmlElement,
+  cell: CellMarkup,
   context: CellContext,
+  element?: XmlElement,
 ): void {
   cellAddress(address);
-  if (!cell.children.every(isFormulaOrValue)) elementNames(cell, names);
+  if (element && !element.children.every(isFormulaOrValue)) elementNames(element, names);
   cells[address] = readCell(cell, context);
 }
 
@@ -51,36 +46,35 @@ function isFormulaOrValue(node: XmlNode): boolean {
   return node.kind === "element" && (node.local === "v" || node.local === "f");
 }
 
-function readCell(cell: XmlElement, context: CellContext): WorksheetCell {
+function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
   const { issues, look } = context;
-  const stored = storedCell(cell, context);
+  const stored = storedContent(cell, context);
   // A long text that thousands of cells share is short in the file.
   context.textLength += stored.value.length;
   if (context.textLength > limits.total) failOverLimits();
   const imported = importContent(cell, stored);
   if (stored.formula && !isSafe(stored.formula))
     issues.add("formulas outside the supported function set");
-  if (imported.type === "text" && attribute(cell, "", "t") === "e")
+  if (imported.type === "text" && cell.type === "e")
     issues.add("worksheet error kinds outside the supported set");
-  const { format, hasKnownNumberFormat } = look(cell);
+  const { format, hasKnownNumberFormat } = look(cell.style);
   if (format) imported.format = format;
   if (!hasKnownNumberFormat) issues.add("number formats outside the supported format-code set");
-  if (stored.formula !== null && isShared(cell))
-    issues.add("shared, array, or dynamic-array formulas");
+  if (cell.isShared) issues.add("shared, array, or dynamic-array formulas");
   return imported;
 }
 
-function importContent(cell: XmlElement, { value, type, formula }: StoredCell): WorksheetCell {
+function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
   if (formula !== null) {
     const result = importValue(cell, value, type);
     // The cells that share a formula leave it out. They show what was saved.
     return formula === "" ? result : { ...result, formula: formulaFromFile(formula) };
   }
-  const isEmpty = value === "" && !child(cell, NS.sheet, "v") && !child(cell, NS.sheet, "is");
+  const isEmpty = value === "" && cell.value === undefined && !cell.inline;
   return isEmpty ? {} : importValue(cell, value, type);
 }
 
-function importValue(cell: XmlElement, value: string, type: StoredCell["type"]): WorksheetCell {
+function importValue(cell: CellMarkup, value: string, type: StoredCell["type"]): WorksheetCell {
   switch (type) {
     case "boolean":
       return { value: value === "1" || value === "true", type };
@@ -89,7 +83,7 @@ function importValue(cell: XmlElement, value: string, type: StoredCell["type"]):
         ? { value: typedNumber(value), type }
         : { value, type: "text" };
     case "text": {
-      const isError = isWorksheetError(value) && attribute(cell, "", "t") === "e";
+      const isError = isWorksheetError(value) && cell.type === "e";
       return { value, type: isError ? "error" : type };
     }
   }
@@ -100,10 +94,6 @@ const mostTyped = 16; // digits and point, of numbers as people type them
 /** Some programs store 1.1 as 1.1000000000000001, which is the same number. */
 function typedNumber(stored: string): string {
   return stored.length > mostTyped ? String(Number(stored)) : stored;
-}
-
-function isShared(cell: XmlElement): boolean {
-  return givenAttribute(child(cell, NS.sheet, "f"), "", "t") !== undefined;
 }
 
 function isSafe(formula: string): boolean {
