@@ -1,7 +1,13 @@
 // Reads the lines of a table. The model has one look for all of them.
 
 import { NS } from "../../../../core/office/office-xml";
-import { attribute, child, elements, type XmlElement } from "../../../../core/office/xml/xml-tree";
+import {
+  attribute,
+  child,
+  childrenNamed,
+  elements,
+  type XmlElement,
+} from "../../../../core/office/xml/xml-tree";
 import type { TableAttributes } from "../../../model/rich-document";
 import { hasOnly, type ImportIssues } from "../word-values";
 
@@ -47,6 +53,23 @@ export function borderMode(
   if (mode && others.length === 0) return mode;
   issues.add(custom);
   return start;
+}
+
+/** The look of a cell's own lines, where all four are alike. */
+export function cellBorderMode(cellProperties: XmlElement | undefined): BorderMode | undefined {
+  const lines = child(cellProperties, NS.word, "tcBorders");
+  const own = ["top", "left", "bottom", "right"].map((side) => child(lines, NS.word, side));
+  const [mode, ...others] = new Set(own.map((line) => line && lineMode(line)));
+  return others.length === 0 ? mode : undefined;
+}
+
+/** Some programs give the lines of a table to its cells. */
+export function modeOfAllCells(table: XmlElement): BorderMode | undefined {
+  const cells = childrenNamed(table, NS.word, "tr").flatMap((row) =>
+    childrenNamed(row, NS.word, "tc"),
+  );
+  const modes = new Set(cells.map((cell) => cellBorderMode(child(cell, NS.word, "tcPr"))));
+  return modes.size === 1 ? [...modes][0] : undefined;
 }
 
 function lineMode(line: XmlElement): BorderMode | undefined {

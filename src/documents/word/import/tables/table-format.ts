@@ -14,7 +14,7 @@ import type { TableAttributes, TableWidth } from "../../../model/rich-document";
 import { mostColumns } from "../../../tables/grid-layout";
 import { sum, validateDocumentTableFormat, widestTable } from "../../../tables/table-format";
 import { childValue, points, wordValue, type ImportIssues } from "../word-values";
-import { borderMode, joinLines, readLines } from "./table-borders";
+import { borderMode, joinLines, modeOfAllCells, readLines } from "./table-borders";
 import { margins } from "./table-margins";
 import { tableProperties, tableStyle, type FormatOptions } from "./table-styles";
 
@@ -29,7 +29,7 @@ export function importWordTableFormat(table: XmlElement, options: FormatOptions)
   if (cellMargins) attrs.wordTableMargins = cellMargins;
   const usualMode = style.id === "TableGrid" ? "single-auto" : "none";
   const lines = joinLines([style.lines, readLines(own)]);
-  attrs.wordTableBorderMode = borderMode(lines, usualMode, issues);
+  attrs.wordTableBorderMode = modeOfAllCells(table) ?? borderMode(lines, usualMode, issues);
   const grid = columnGrid(child(table, NS.word, "tblGrid"), issues);
   if (grid.length > 0) attrs.wordTableGrid = grid;
   const width = tableWidth(properties.get("tblW"), grid.length > 0, issues);

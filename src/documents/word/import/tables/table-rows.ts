@@ -22,6 +22,7 @@ import { mostColumns } from "../../../tables/grid-layout";
 import { sum } from "../../../tables/table-format";
 import { saysNothing } from "../says-nothing";
 import { childValue, enabled, isWithin, type ImportIssues } from "../word-values";
+import { cellBorderMode } from "./table-borders";
 import { margins } from "./table-margins";
 
 type RowOptions = {
@@ -84,7 +85,7 @@ function readRow(
       issues.add("invalid table spans");
       continue;
     }
-    checkCellFormat(properties, issues);
+    checkCellFormat(properties, attrs, issues);
     checkWordTableCellWidth(properties, attrs, { column, span, issues });
     const place = { column, span };
     const node = readCell(cell, { isHeader, span }, options);
@@ -105,7 +106,12 @@ function readRow(
 
 const knownInCell = ["tcW", "gridSpan", "vAlign", "vMerge", "tcMar"];
 
-function checkCellFormat(properties: XmlElement | undefined, issues: ImportIssues): void {
+function checkCellFormat(
+  properties: XmlElement | undefined,
+  { wordTableBorderMode }: TableAttributes,
+  issues: ImportIssues,
+): void {
+  const hasTableLines = cellBorderMode(properties) === wordTableBorderMode;
   const alignment = child(properties, NS.word, "vAlign");
   if (alignment && childValue(properties, "vAlign") !== "top")
     issues.add("table cell vertical alignment");
@@ -113,8 +119,8 @@ function checkCellFormat(properties: XmlElement | undefined, issues: ImportIssue
   for (const part of elements(properties)) {
     if (seen.has(part.local)) issues.add("duplicate table cell formatting");
     seen.add(part.local);
-    if (!isOneOf(part, knownInCell) && !saysNothing(part))
-      issues.add(`table cell formatting: ${part.local}`);
+    const isKnown = isOneOf(part, knownInCell) || (hasTableLines && isOneOf(part, ["tcBorders"]));
+    if (!isKnown && !saysNothing(part)) issues.add(`table cell formatting: ${part.local}`);
   }
 }
 

@@ -62,6 +62,18 @@ describe("the format of a table", () => {
     expect(attrsOf(table(properties))).toMatchObject(expected);
   });
 
+  test("the lines of a table may be those of all its cells", () => {
+    const own = (look: string, names = sides.slice(0, 4)) =>
+      cell(`<w:tcBorders>${names.map((side) => `<w:${side} ${look}/>`).join("")}</w:tcBorders>`);
+    const black = line({ color: "000000" });
+    const alike = table("", grid(1000), row(own(black)) + row(own(black)));
+    expect([attrsOf(alike)!.wordTableBorderMode, phrases(alike)]).toEqual(["single-black", []]);
+    for (const other of [own(black, ["top"]), own(line()), cell()])
+      expect(phrases(table("", grid(1000), row(own(black)) + row(other)))).toEqual([
+        "table cell formatting: tcBorders",
+      ]);
+  });
+
   const custom = "custom table borders or cell margins";
   test.each([
     ["circular table styles", table(gridStyle), style("TableGrid", w("basedOn", "TableGrid"))],
