@@ -11,14 +11,15 @@ import {
   ZoomIn,
   ZoomOut,
 } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
-import type { ContentRow, PhotoView } from "../../../core/model/content";
+import { useEffect, useState } from "react";
+import type { ContentRow } from "../../../core/model/content";
 import { Modal } from "../../editors/dialogs/modal";
 import { failureMessage } from "../../failure-message";
 import { IconButton } from "../../look/icon-button";
 import { zezavavRequest } from "../../zezavav-request";
 import { PhotoStage } from "./photo-stage";
 import "./photo-viewer.css";
+import { useOpenPhoto } from "./use-open-photo";
 
 const slideTime = 5_000; // ms, once the photo is in sight
 const leastZoom = 0.5;
@@ -169,44 +170,4 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
       </div>
     </Modal>
   );
-}
-
-type Opened = { key: string; photo?: PhotoView; isShown?: boolean; problem?: string };
-
-/** The photo of a row. What comes for an earlier row is dropped. */
-function useOpenPhoto(key: string) {
-  const [opened, setOpened] = useState<Opened>({ key });
-  const latest = useRef<string>(undefined);
-  const { photo, isShown = false, problem = "" }: Opened = opened.key === key ? opened : { key };
-
-  useEffect(() => {
-    let isWanted = true;
-    setOpened({ key });
-    zezavavRequest("photoOpen", { key }).then(
-      (photo) => {
-        if (!isWanted) return;
-        latest.current = photo.id;
-        setOpened({ key, photo });
-      },
-      (error: unknown) => isWanted && setOpened({ key, problem: failureMessage(error) }),
-    );
-    return () => {
-      isWanted = false;
-      latest.current = undefined;
-    };
-  }, [key]);
-
-  return {
-    photo,
-    isShown,
-    problem,
-    onShown: () => setOpened({ ...opened, isShown: true }),
-    onLost: () =>
-      setOpened({
-        ...opened,
-        isShown: false,
-        problem: "This photo preview is no longer available. Reopen the photo.",
-      }),
-    isCurrent: (id: string) => latest.current === id,
-  };
 }
