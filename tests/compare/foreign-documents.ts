@@ -1,7 +1,7 @@
 // Opens all Word files of a folder as the application does. Prints how many stay read-only
-// for which reason. The others are saved with a changed word, with a new paragraph and with
-// their text written anew, and must come back as they were edited; in LibreOffice nothing
-// else may look different than the edit.
+// for which reason. The others are saved with a changed word, a new paragraph, note, comment
+// and quote, and must come back as they were edited; in LibreOffice nothing else may look
+// different than the edit.
 //
 // The folder is an argument.
 
@@ -71,14 +71,34 @@ async function editedVersions(archive: Uint8Array, name: string) {
   const marks = last?.content?.findLast(({ type }) => type === "text")?.marks?.filter(isLook);
   const text = { type: "text" as const, text: "New", ...(marks ? { marks } : {}) };
   const added: BlockNode = { ...last, type: "paragraph", content: [text] };
+  const note = { type: "footnote" as const, attrs: { text: "A note." } };
+  const { comments = [] } = model.review ?? {};
+  const id = Math.max(0, ...comments.map((comment) => comment.id)) + 1_000_000;
+  const mark = { type: "comment" as const, attrs: { id } };
+  const comment = {
+    id,
+    text: "Why?",
+    author: "Ada",
+    date: "2024-05-31T09:00:00Z",
+    resolved: false,
+  };
   const edits: Record<string, BlockNode[]> = {
     " + word": withOtherWord(content),
     " + paragraph": [...content, added],
+    " + note": [...content, { ...added, content: [text, note] }],
+    " + comment": [
+      ...content,
+      { ...added, content: [{ ...text, marks: [...(marks ?? []), mark] }] },
+    ],
     " + quote": [...content, { type: "blockquote", content: [added] }],
   };
   const saved = new Map<string, Uint8Array>();
   for (const [edit, content] of Object.entries(edits)) {
-    const edited: RichDocument = { ...model, doc: { ...model.doc, content } };
+    const isComment = edit === " + comment";
+    const review = isComment
+      ? { review: { ...model.review, comments: [...comments, comment] } }
+      : {};
+    const edited: RichDocument = { ...model, ...review, doc: { ...model.doc, content } };
     if (sameDocument(edited, model)) continue;
     const bytes = await documentFiles.write(edited, { archive, model });
     const back = readRichDocument(bytes);

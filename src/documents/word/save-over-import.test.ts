@@ -74,17 +74,51 @@ test("a header keeps its place and its style, also with another text", async () 
 });
 
 test("what a file says of all its text and its page outlasts larger edits", async () => {
-  const original = wordPackage(p(r("text")), {
-    section: `<w:pgMar w:top="1440" w:header="300"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
-    settings: w("zoom", 100) + w("defaultTabStop", 1304),
-    styles: `<w:docDefaults><w:rPrDefault><w:rPr>${w("kern", 2) + w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>`,
+  const note = `<w:r><w:footnoteReference w:id="1"/></w:r>`;
+  const original = wordPackage(p(r("text") + note), {
+    section: `<w:pgMar w:top="1440" w:header="1600"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
+    settings:
+      w("zoom", 100) +
+      w("defaultTabStop", 1304) +
+      `<w:footnotePr>${w("numFmt", "upperRoman")}${w("numStart", 3)}</w:footnotePr>`,
+    footnotes: `<w:footnote w:id="1">${p(r("note"))}</w:footnote>`,
+    styles:
+      `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:eastAsia="SimSun"/>${w("kern", 2) + w("lang", "sv-SE")}</w:rPr></w:rPrDefault></w:docDefaults>` +
+      `<w:style w:type="paragraph" w:default="1" w:styleId="a"><w:pPr>${w("suppressAutoHyphens")}</w:pPr></w:style>`,
   });
   const saved = await savedTwice(original);
   const text = (part: string) => Buffer.from(saved.get(part)!).toString();
   expect(text("word/settings.xml").match(/<w:defaultTabStop w:val="1304"\/>/g)).toHaveLength(1);
   expect(text("word/document.xml")).toMatch(
-    /w:header="300" .*<w:docGrid w:type="lines" w:linePitch="312"\/><\/w:sectPr>/,
+    /w:header="1600" .*<w:docGrid w:type="lines" w:linePitch="312"\/><\/w:sectPr>/,
   );
   expect(text("word/styles.xml").match(/<w:kern w:val="2"\/><w:sz /g)).toHaveLength(1);
   expect(text("word/styles.xml").match(/<w:lang w:val="sv-SE"\/>/g)).toHaveLength(1);
+  expect(
+    text("word/styles.xml").match(/<w:pPr><w:suppressAutoHyphens\/><w:spacing /g),
+  ).toHaveLength(1);
+  expect(text("word/styles.xml")).toContain(`w:eastAsia="SimSun"`);
+  expect(text("word/document.xml")).not.toContain("w:eastAsia=");
+  expect(text("word/settings.xml")).toMatch(
+    /<w:footnotePr><w:numFmt w:val="upperRoman"\/><w:numStart w:val="3"\/><w:footnote /,
+  );
+});
+
+test("lists keep their indents and numbers, and empty lines their height, when the text is written anew", async () => {
+  const level = `<w:lvl w:ilvl="0">${w("start", 1)}${w("numFmt", "decimal")}${w("lvlText", "%1.")}<w:pPr><w:ind w:left="400" w:hanging="400"/></w:pPr><w:rPr>${w("color", "FF0000")}</w:rPr></w:lvl>`;
+  const saved = await savedTwice(
+    wordPackage(
+      p(r("one"), `<w:numPr>${w("numId", 7)}</w:numPr>`) + p("", `<w:rPr>${w("sz", 60)}</w:rPr>`),
+      {
+        numbering: `<w:abstractNum w:abstractNumId="3">${level}</w:abstractNum><w:num w:numId="7">${w("abstractNumId", 3)}</w:num>`,
+      },
+    ),
+  );
+  const text = (part: string) => Buffer.from(saved.get(part)!).toString();
+  expect(text("word/numbering.xml")).toMatch(
+    /<w:lvl w:ilvl="0">.*?<w:ind w:left="400" w:hanging="400"\/><\/w:pPr><w:rPr[^>]*><w:color w:val="FF0000"\/>/,
+  );
+  expect(text("word/document.xml")).toMatch(
+    /<w:rPr[^>]*><w:sz w:val="60"\/><\/w:rPr><\/w:pPr><\/w:p>/,
+  );
 });

@@ -16,6 +16,7 @@ import { importWordDocument } from "./import/import-document";
 import { knownImport, rememberImport } from "./known-imports";
 import { patchImportedText } from "./patch/patch-text";
 import { headingLooks } from "./preserve/heading-looks";
+import { keptLooks } from "./preserve/kept-looks";
 import { pageDetails } from "./preserve/page-details";
 import { preserveWordArchive } from "./preserve/preserve-archive";
 import { freshParts } from "./write-document";
@@ -35,14 +36,12 @@ export async function saveOverImport(
   const isOurs = states.length > 0;
   const mayStay =
     states.every((part) => part === documentStatePart) && leafBlocks(model.doc.content!);
-  const before =
-    knownImport(archive, original) ??
-    (mayStay || !isOurs ? importWordDocument(original).model : undefined);
+  const before = knownImport(archive, original) ?? importWordDocument(original).model;
 
-  const patched = before && !isOurs && (await provenPatch(original, before, model));
+  const patched = !isOurs && (await provenPatch(original, before, model));
   await othersTurn();
   const edited =
-    patched || (before && mayStay && (await provenEdit(original, before, model, saved ?? before)));
+    patched || (mayStay && (await provenEdit(original, before, model, saved ?? before)));
   if (edited) {
     const bytes = packDocument(edited.files, now);
     rememberImport(bytes, edited.model, edited.files);
@@ -51,6 +50,7 @@ export async function saveOverImport(
   const fresh = freshParts(model, now, {
     headings: headingLooks(original, isOurs ? undefined : before),
     page: pageDetails(original),
+    kept: keptLooks(original, before, model),
   });
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);

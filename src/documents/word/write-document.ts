@@ -10,6 +10,7 @@ import type { RichDocument } from "../model/rich-document";
 import { validateRichDocument } from "../model/validate";
 import { validateReview } from "../review/validate-review";
 import { addDocumentState, packDocument } from "./document-state";
+import type { KeptLooks } from "./preserve/kept-looks";
 import { writeBlocks } from "./write/blocks";
 import { commentAnchors } from "./write/comment-anchors";
 import { writeComments } from "./write/comments";
@@ -47,12 +48,16 @@ export function freshParts(
 }
 
 /** What a file that is written anew keeps of its look besides the model. */
-export type OriginalLook = { headings?: readonly HeadingLook[]; page?: PageDetails };
+export type OriginalLook = {
+  headings?: readonly HeadingLook[];
+  page?: PageDetails;
+  kept?: KeptLooks;
+};
 
 function writeParts(
   model: RichDocument,
   now: Date,
-  { headings = [], page }: OriginalLook,
+  { headings = [], page, kept }: OriginalLook,
 ): WordPackage {
   const layout = documentLayout(model.layout);
   const review = validateReview(model);
@@ -67,6 +72,7 @@ function writeParts(
     footnotes: [],
     endnotes: [],
     headings,
+    kept,
     counts: { textRuns: 0, changes: 0, headings: 0, pictures: 0, contents: 0 },
   };
 

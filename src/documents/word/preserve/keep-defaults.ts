@@ -1,16 +1,22 @@
 // What an imported Word file says of all its text, and the model doesn't know: its
-// language, its kerning, how far apart its tab stops are, and whether words are divided.
+// language, its kerning, its fonts for other scripts, how far apart its tab stops are,
+// whether words are divided, and how its notes are numbered.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
-import { packXml } from "../../../core/office/xml/write-xml";
+import { escapeAttribute, packXml } from "../../../core/office/xml/write-xml";
 import {
+  attribute,
   child,
+  childrenNamed,
   copyNode,
   elements,
   insertBefore,
+  setAttribute,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
+import { onOff } from "../import/word-values";
 import { stylesPart, stylesRoot } from "../styles-root";
 
 /** In the order of the schema. They follow `trackRevisions`. */
@@ -37,13 +43,26 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
   edit("word/settings.xml", (now, before) => {
     const next = elements(now).find(({ local }) => local !== "trackRevisions");
     for (const name of keptSettings) copyProperty(name, before, now, next);
+    for (const name of ["footnotePr", "endnotePr"]) {
+      const notes = child(now, NS.word, name);
+      const [separator] = elements(notes);
+      for (const number of notes ? ["pos", "numFmt", "numStart", "numRestart"] : [])
+        copyProperty(number, child(before, NS.word, name), notes!, separator);
+    }
   });
   edit(stylesPart, (now, before) => {
-    const format = textDefaults(now);
-    if (!format) return;
+    const format = ofAllText(now, "rPr")[0];
+    const paragraph = ofAllText(now, "pPr")[0];
+    if (!format || !paragraph) return;
+    /** The default style comes last and wins. */
+    const last = (properties: "rPr" | "pPr", name: string) =>
+      ofAllText(before, properties).findLast((each) => child(each, NS.word, name));
     const extension = elements(format).find(({ namespace }) => namespace !== NS.word);
-    copyProperty("kern", textDefaults(before), format, child(format, NS.word, "sz"));
-    copyProperty("lang", textDefaults(before), format, extension);
+    copyProperty("kern", last("rPr", "kern"), format, child(format, NS.word, "sz"));
+    copyProperty("lang", last("rPr", "lang"), format, extension);
+    const name = "suppressAutoHyphens";
+    copyProperty(name, last("pPr", name), paragraph, elements(paragraph)[0]);
+    keepOtherScripts(result, child(format, NS.word, "rFonts")!, ofAllText(before, "rPr"));
   });
   return result;
 }
@@ -63,7 +82,31 @@ function copyProperty(
   if (property) insertBefore(to, copyNode(property), next);
 }
 
-function textDefaults(styles: XmlElement): XmlElement | undefined {
-  const defaults = child(child(styles, NS.word, "docDefaults"), NS.word, "rPrDefault");
-  return child(defaults, NS.word, "rPr");
+/** What the defaults of the file and its default style say. */
+function ofAllText(styles: XmlElement, properties: "rPr" | "pPr"): XmlElement[] {
+  const defaults = child(child(styles, NS.word, "docDefaults"), NS.word, `${properties}Default`);
+  const style = childrenNamed(styles, NS.word, "style").find(
+    (each) =>
+      attribute(each, NS.word, "type") === "paragraph" &&
+      onOff(attribute(each, NS.word, "default")),
+  );
+  return [defaults, style].flatMap((each) => child(each, NS.word, properties) ?? []);
+}
+
+/** The model has one font for all letters: that of the Latin ones. */
+function keepOtherScripts(
+  files: OfficeFiles,
+  fonts: XmlElement,
+  before: readonly XmlElement[],
+): void {
+  const latin = escapeAttribute(attribute(fonts, NS.word, "ascii"));
+  let text = Buffer.from(files.get(documentPart)!).toString("utf8");
+  for (const script of ["eastAsia", "cs"]) {
+    const own = before.map((each) => attribute(child(each, NS.word, "rFonts"), NS.word, script));
+    const font = own.findLast((name) => name !== "");
+    if (!font) continue;
+    setAttribute(fonts, NS.word, `w:${script}`, font);
+    text = text.replace(/<w:rFonts [^>]*>/g, (tag) => tag.replace(` w:${script}="${latin}"`, ""));
+  }
+  files.set(documentPart, Buffer.from(text));
 }

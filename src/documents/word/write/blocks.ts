@@ -73,7 +73,10 @@ function writeTextBlock(
   place: BlockPlace,
   writing: Writing,
 ): string {
-  const format = paragraphFormat(block.attrs, place);
+  const format = {
+    ...paragraphFormat(block.attrs, place),
+    rPr: writing.kept?.marks.get(block),
+  };
   const content = writeInline(block.content, writing);
   if (block.type === "paragraph") return paragraph(format, content);
   if (block.type === "codeBlock") return paragraph({ ...format, pStyle: { val: "Code" } }, content);
@@ -94,7 +97,8 @@ function writeList(
 ): string {
   const level = place.item ? place.item.level + 1 : 0;
   const start = (list.type === "orderedList" && list.attrs?.start) || 1;
-  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level });
+  const look = writing.kept?.levels.get(list);
+  const id = writing.lists.add({ ordered: list.type === "orderedList", start, level, look });
   return (list.content ?? [])
     .map(({ content = [] }) => {
       const item = { list: id, level, isNumbered: false };

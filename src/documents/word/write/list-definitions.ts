@@ -5,7 +5,12 @@ import { hex8 } from "./hex8";
 import { word, wordPart } from "./markup";
 import { properties } from "./properties";
 
-export type ListDefinition = { ordered: boolean; start: number; level: number };
+export type ListDefinition = {
+  ordered: boolean;
+  start: number;
+  level: number;
+  look?: string | undefined; // finished properties of its level, where a file has its own
+};
 
 const deepestLevel = 8;
 
@@ -46,7 +51,9 @@ export class ListDefinitions {
   }
 }
 
-function listLevel({ ordered, start }: ListDefinition, level: number): string {
+function listLevel(list: ListDefinition, level: number): string {
+  const { ordered, start } = list;
+  const own = level === list.level ? list.look : undefined;
   return properties(
     "lvl",
     {
@@ -54,7 +61,7 @@ function listLevel({ ordered, start }: ListDefinition, level: number): string {
       numFmt: { val: ordered ? "decimal" : "bullet" },
       lvlText: { val: ordered ? `%${level + 1}.` : "•" },
       lvlJc: { val: "left" },
-      pPr: properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
+      pPr: own ?? properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
     },
     { ilvl: level },
   );

@@ -34,6 +34,7 @@ const order = {
     "ind",
     "jc",
     "outlineLvl",
+    "rPr",
   ],
   numPr: ["ilvl", "numId"],
   pBdr: ["left", "bottom"],

@@ -58,9 +58,9 @@ export function writeSection(
   });
 }
 
-/** In twips. A header or footer that doesn't begin within the margin would push the text away. */
+/** In twips. One that doesn't begin within the margin pushes the text away, as it did before. */
 function distanceFromEdge(margin: number, original = NaN): number {
-  return original < margin ? original : Math.min(usualDistance, Math.round(margin / 2));
+  return original >= 0 ? original : Math.min(usualDistance, Math.round(margin / 2));
 }
 
 /** The room for text in one column, in twips. */

@@ -1,0 +1,112 @@
+// What an imported Word file says of paragraphs and lists that are still there when the text
+// is written anew, and the model doesn't know: how high its empty lines are, and the indents,
+// colours and fonts of its numbers and bullets.
+
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
+import { elementText } from "../../../core/office/xml/write-xml";
+import {
+  attribute,
+  child,
+  childrenNamed,
+  type XmlElement,
+} from "../../../core/office/xml/xml-tree";
+import type { BlockNode, RichDocument, RichDocumentNode } from "../../model/rich-document";
+import { cellsOf, oldBlocks, wordCells } from "../edit/edit-blocks";
+import { NotInPlace } from "../edit/editing";
+import { isTextBlock, type ListNode, type TextBlock } from "../edit/leaf-blocks";
+import { matchLeaves } from "../edit/match-leaves";
+import { wordFormatting } from "../import/formatting/word-formatting";
+import type { ParagraphNumber } from "../import/lists/paragraph-number";
+import { childValue } from "../import/word-values";
+
+/** Finished properties, by the blocks of the new document. */
+export type KeptLooks = {
+  marks: ReadonlyMap<BlockNode, string>; // the `rPr` of empty paragraphs
+  levels: ReadonlyMap<BlockNode, string>; // the `pPr` and `rPr` of a list's own level
+};
+
+export function keptLooks(
+  original: OfficeFiles,
+  imported: RichDocument,
+  model: RichDocument,
+): KeptLooks {
+  const marks = new Map<BlockNode, string>();
+  const levels = new Map<BlockNode, string>();
+  const { root } = parseLargeXml(original.get(documentPart), "Word document XML");
+  const before = textElements(child(root, NS.word, "body")!, imported.doc.content ?? []);
+  const after = textBlocks(model.doc);
+  const { ofParagraph } = wordFormatting(original, new Set());
+  const levelLook = levelLooks(original);
+  const leaf = (block: TextBlock) => ({ block, lists: [] });
+  const matches = matchLeaves(
+    before.map(({ block }) => leaf(block)),
+    after.map(({ block }) => leaf(block)),
+  );
+  matches.forEach((match, index) => {
+    if (match === undefined) return;
+    const { element } = before[match];
+    const { block, list } = after[index];
+    const mark = child(child(element, NS.word, "pPr"), NS.word, "rPr");
+    if (mark && !block.content?.length) marks.set(block, elementText(mark));
+    const { numbering } = ofParagraph(element).paragraph;
+    const look = numbering && levelLook(numbering);
+    if (list && look && !levels.has(list)) levels.set(list, look);
+  });
+  return { marks, levels };
+}
+
+type TextElement = { element: XmlElement; block: TextBlock };
+
+function textElements(container: XmlElement, blocks: readonly BlockNode[]): TextElement[] {
+  try {
+    return oldBlocks(container, { saved: blocks, imported: blocks }).flatMap(
+      ({ element, leaf }) => {
+        const { block } = leaf;
+        if (isTextBlock(block)) return [{ element, block }];
+        if (block.type !== "table") return [];
+        const cells = cellsOf(block);
+        return wordCells(element).flatMap((cell, at) =>
+          textElements(cell, cells[at].content ?? []),
+        );
+      },
+    );
+  } catch (error) {
+    if (error instanceof NotInPlace) return []; // the file holds more than its import
+    throw error;
+  }
+}
+
+type PlacedText = { block: TextBlock; list: ListNode | undefined };
+
+/** In document order, each with the list that it is an item of. */
+function textBlocks(node: RichDocumentNode, list?: ListNode): PlacedText[] {
+  if (node.type === "paragraph" || node.type === "heading") return [{ block: node, list }];
+  const isList = node.type === "bulletList" || node.type === "orderedList";
+  const around = isList ? node : node.type === "listItem" ? list : undefined;
+  return (node.content ?? []).flatMap((part) => textBlocks(part, around));
+}
+
+function levelLooks(files: OfficeFiles): (place: ParagraphNumber) => string | undefined {
+  const bytes = files.get("word/numbering.xml");
+  const root = bytes && parseOfficeXml(bytes).root;
+  const byId = (local: string, name: string) =>
+    new Map(
+      (root ? childrenNamed(root, NS.word, local) : []).map((each) => [
+        attribute(each, NS.word, name),
+        each,
+      ]),
+    );
+  const lists = byId("num", "numId");
+  const definitions = byId("abstractNum", "abstractNumId");
+  return ({ id, level }) => {
+    const definition = definitions.get(childValue(lists.get(id), "abstractNumId"));
+    const look = childrenNamed(definition, NS.word, "lvl").find(
+      (each) => attribute(each, NS.word, "ilvl") === String(level),
+    );
+    const parts = ["pPr", "rPr"].map((name) => child(look, NS.word, name));
+    return parts.map((part) => (part ? elementText(part) : "")).join("") || undefined;
+  };
+}
