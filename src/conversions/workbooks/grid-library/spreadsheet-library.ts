@@ -148,11 +148,31 @@ export function writeGrid(book: GridWorkbook, format: GridFileFormat): Uint8Arra
     Workbook: { WBProps: { date1904: book.date1904 }, Names: [] },
   };
   const table = { SSF: { ...formatIds } }; // or the formats of all exports would fill one
-  return write(Object.assign(library, table), {
-    type: "buffer",
-    bookType: format as BookType,
-    compression: false, // packages are packed again when they are complete
-  });
+  return withSmallBlocks(() =>
+    write(Object.assign(library, table), {
+      type: "buffer",
+      bookType: format as BookType,
+      compression: false, // packages are packed again when they are complete
+    }),
+  );
+}
+
+const blockForRecord = 16 * 1024 + 1; // bytes; no other block has this size
+const enoughForHeader = 32;
+
+/**
+ * Behind each record of a binary workbook, the library asks for a large block to write a few
+ * bytes into, and keeps it: 400 MB for 60,000 cells. Where a block is too small for what comes,
+ * it asks for another one.
+ */
+function withSmallBlocks(run: () => Uint8Array): Uint8Array {
+  const { alloc } = Buffer;
+  Buffer.alloc = (size: number) => alloc(size === blockForRecord ? enoughForHeader : size);
+  try {
+    return run();
+  } finally {
+    Buffer.alloc = alloc;
+  }
 }
 
 function checkFormats({ sheets }: GridWorkbook) {
