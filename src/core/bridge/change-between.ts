@@ -1,6 +1,7 @@
 // Tells what is different in a model. Records that both models share are known by their
 // identity and never looked into.
 
+import { entryNames } from "../model/entry-names";
 import { has, isContainer, namesOf, type Change, type Step } from "./model-change";
 
 const longText = 256; // characters; shorter ones travel whole
@@ -48,9 +49,10 @@ class Walk {
   keepsAll = true;
   keepsNothing = true;
 
-  keep() {
+  keep(count = 1) {
+    if (count === 0) return;
     this.keepsNothing = false;
-    this.#move(1);
+    this.#move(count);
   }
 
   drop() {
@@ -64,7 +66,7 @@ class Walk {
     this.steps.push([name, change]);
   }
 
-  #move(by: 1 | -1) {
+  #move(by: number) {
     const last = this.steps.at(-1);
     if (typeof last === "number" && last * by > 0) this.steps[this.steps.length - 1] = last + by;
     else this.steps.push(by);
@@ -76,18 +78,19 @@ function walkRecord(
   after: Record<string, unknown>,
   walk: Walk,
 ): void {
-  const old = namesOf(before);
+  const { start, end, old, names } = differentNames(before, after);
   const values = new OldValues(before, after, old);
   const placed = new Set<string>(); // before their turn
-  let next = 0;
+  let next = start;
   const dropMissing = () => {
-    for (; next < old.length; next++) {
+    for (; next < old.length - end; next++) {
       const name = old[next]!;
       if (has(after, name) && !placed.has(name)) return;
       walk.drop();
     }
   };
-  for (const name of namesOf(after)) {
+  walk.keep(start);
+  for (const name of names) {
     if (old[next] !== name) dropMissing();
     const inOrder = old[next] === name;
     const change = values.changeTo(name);
@@ -100,9 +103,37 @@ function walkRecord(
     if (inOrder) next++;
   }
   dropMissing();
+  walk.keep(end);
 }
 
 const fewChanges = 16; // searching all old values costs more than sending these
+
+type Differences = {
+  start: number; // how many entries are kept before the first different one
+  end: number; // and behind the last
+  old: readonly string[]; // all names before
+  names: string[]; // the different ones now
+};
+
+/** Of thousands of entries usually one is different, and looking one up takes longest. */
+function differentNames(
+  before: Record<string, unknown>,
+  after: Record<string, unknown>,
+): Differences {
+  const [all, now] = [entryNames(before), entryNames(after)];
+  const isKept = (name: string, other: string) =>
+    name === other && before[name] !== undefined && before[name] === after[name];
+  const shorter = Math.min(all.length, now.length);
+  let start = 0;
+  while (start < shorter && isKept(all[start]!, now[start]!)) start++;
+  let end = 0;
+  while (end < shorter - start && isKept(all.at(-1 - end)!, now.at(-1 - end)!)) end++;
+
+  const isGiven = (record: Record<string, unknown>) => (name: string) => record[name] !== undefined;
+  const middle = all.slice(start, all.length - end);
+  const old = middle.every(isGiven(before)) ? all : all.filter(isGiven(before));
+  return { start, end, old, names: now.slice(start, now.length - end).filter(isGiven(after)) };
+}
 
 /**
  * What the entries of a record can be made of. When many differ, they may only have changed
@@ -116,7 +147,7 @@ class OldValues {
   constructor(
     private readonly before: Record<string, unknown>,
     private readonly after: Record<string, unknown>,
-    private readonly names: string[],
+    private readonly names: readonly string[],
   ) {}
 
   /** Gives nothing when the entry stays as it is. */

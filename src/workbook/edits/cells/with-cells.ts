@@ -1,5 +1,6 @@
 // Gives a workbook with some cells of one worksheet changed. Everything else is shared.
 
+import { entryNames, rememberEntryNames } from "../../../core/model/entry-names";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withSheet } from "../with-sheet";
 
@@ -12,7 +13,10 @@ export function withCells(
   changed: ChangedCells,
 ): WorkbookModel {
   return withSheet(model, sheetIndex, (sheet) => {
-    const { cells, addresses } = copiedCells(sheet.cells);
+    // Along their names, thousands of cells are copied in a fifth of the time.
+    const addresses = entryNames(sheet.cells);
+    const cells: WorksheetModel["cells"] = {};
+    for (const address of addresses) cells[address] = sheet.cells[address]!;
     let isSameList = true;
     for (const [address, cell] of changed) {
       const isStored = cell !== undefined && Object.keys(cell).length > 0;
@@ -20,21 +24,9 @@ export function withCells(
       if (isStored) cells[address] = cell;
       else delete cells[address];
     }
-    if (isSameList) knownAddresses.set(cells, addresses);
+    if (isSameList) rememberEntryNames(cells, addresses);
     return { ...sheet, cells };
   });
-}
-
-/** Of the latest cells alone: undo keeps many more. */
-const knownAddresses = new WeakMap<object, string[]>();
-
-/** Along a list of addresses, thousands of cells are copied in a fifth of the time. */
-function copiedCells(cells: WorksheetModel["cells"]) {
-  const addresses = knownAddresses.get(cells) ?? Object.keys(cells);
-  knownAddresses.delete(cells);
-  const copy: WorksheetModel["cells"] = {};
-  for (const address of addresses) copy[address] = cells[address]!;
-  return { cells: copy, addresses };
 }
 
 /** Whether the cell shows something: a formula always may. */

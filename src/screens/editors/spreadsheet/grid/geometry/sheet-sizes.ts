@@ -2,6 +2,7 @@
 // the filter hides have no height; rows without a height of their own fit their texts.
 
 import { gridColumns, gridRows } from "../../../../../core/model/cell-address";
+import { entryNames } from "../../../../../core/model/entry-names";
 import {
   dataRange,
   getColIndex,
@@ -112,7 +113,7 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
   const heights = new Map<number, number>();
   const last = { row: 0, col: 0 };
 
-  for (const address in sheet.cells) {
+  for (const address of entryNames(sheet.cells)) {
     const { row, col } = parseCellRef(address)!;
     if (row > last.row) last.row = row;
     if (col > last.col) last.col = col;
