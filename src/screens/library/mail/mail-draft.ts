@@ -1,6 +1,7 @@
 // Letters that the user begins.
 
 import type { MailDraftView, MailMessage } from "../../../core/model/mail";
+import { strangersText } from "../../../core/model/strangers-text";
 
 export function newMailDraft(): MailDraftView {
   const fields = { to: "", cc: "", bcc: "", subject: "", body: "" };
@@ -8,16 +9,11 @@ export function newMailDraft(): MailDraftView {
 }
 
 export function replyTo({ from_address, subject, body }: MailMessage): MailDraftView {
-  const about = textOf(subject);
+  const about = strangersText(subject);
   return {
     ...newMailDraft(),
-    to: textOf(from_address),
+    to: strangersText(from_address),
     subject: /^re:/i.test(about) ? about : `Re: ${about}`,
-    body: `\n\n${textOf(body)}`,
+    body: `\n\n${strangersText(body)}`,
   };
-}
-
-/** What servers leave out is no text, or null. */
-export function textOf(value: unknown): string {
-  return typeof value === "string" ? value : "";
 }

@@ -97,6 +97,8 @@ test("strangers' letters show their words, and that is all", { timeout: 180_000 
 
   const letters = hostileLetters(host);
   for (const [subject, html_body] of letters) server.mail.receive({ subject, html_body });
+  const accents = `e${"\u0301".repeat(60_000)}`;
+  server.mail.receive({ subject: accents, from_address: accents }); // in the list, they froze all
   const { page } = await open();
   await pairInWindow(page, server);
   await press(page, "Mail");

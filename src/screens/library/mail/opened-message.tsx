@@ -1,16 +1,17 @@
 // The message that is read, and what can be done with it.
 
 import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
-import { useRef, useSyncExternalStore } from "react";
+import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { MailMessage, MailSummary } from "../../../core/model/mail";
+import { strangersText } from "../../../core/model/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import { zezavavRequest } from "../../zezavav-request";
-import { textOf } from "./mail-draft";
 import { MailMessageHeader } from "./mail-message-header";
 import type { Mailbox } from "./mailbox";
 import { MailMessageFrame } from "./message/mail-message-frame";
 import { isSpamFolder } from "./spam-folder";
+import { textParts } from "./text-parts";
 
 type OpenedMessageProps = {
   mailbox: Mailbox;
@@ -93,7 +94,7 @@ type MessageProps = { message: MailMessage; report: (message: string) => void };
 
 function MessageBody({ message, autoImages, report }: MessageProps & { autoImages: boolean }) {
   const { id, html_body: html } = message;
-  if (!html) return <pre>{textOf(message.body)}</pre>;
+  if (!html) return <PlainText>{strangersText(message.body)}</PlainText>;
   const openLink = (url: string) =>
     zezavavRequest("externalLink", { url }).catch((failure) => report(failureMessage(failure)));
   return (
@@ -103,6 +104,18 @@ function MessageBody({ message, autoImages, report }: MessageProps & { autoImage
       autoImages={autoImages}
       onLink={(address) => void openLink(address)}
     />
+  );
+}
+
+/** In parts, of which the browser lays out those in sight: a text may have a million lines. */
+function PlainText({ children }: { children: string }) {
+  const parts = useMemo(() => textParts(children), [children]);
+  return (
+    <div className="plain-text">
+      {parts.map((part, index) => (
+        <pre key={index}>{part}</pre>
+      ))}
+    </div>
   );
 }
 
@@ -141,6 +154,9 @@ function Attachments({ message, report }: MessageProps) {
 function attachmentsOf({ attachments }: MailMessage): { id: string; name: string }[] {
   if (!Array.isArray(attachments)) return [];
   return (attachments as ({ id?: unknown; name?: unknown } | null)[])
-    .map((file) => ({ id: textOf(file?.id), name: textOf(file?.name) || "Attachment" }))
+    .map((file) => ({
+      id: strangersText(file?.id),
+      name: strangersText(file?.name) || "Attachment",
+    }))
     .filter(({ id }) => id);
 }

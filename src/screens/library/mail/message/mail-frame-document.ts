@@ -1,6 +1,7 @@
 // The whole document of a letter's frame. Its own policy admits no script and no address but
 // those of pictures that the main process serves.
 
+import { calmEffects } from "./calm-effects";
 import { imageRoute, type ImageSources } from "./remote-images";
 import { sanitizeMailHtml } from "./sanitize-mail-html";
 
@@ -13,6 +14,20 @@ const policy = () =>
     "form-action 'none'",
     "base-uri 'none'",
   ].join("; ");
+
+/**
+ * All windows are drawn by one process, which some effects would keep busy for good. What is
+ * important in the first layer counts before everything but the elements' own styles. What an
+ * animation brings to sight is there at once.
+ */
+const calmStyle = `
+  @layer calm {
+    *, *::before, *::after {
+      ${Object.entries(calmEffects)
+        .map(([name, value]) => `${name}: ${value} !important;`)
+        .join(" ")}
+    }
+  }`;
 
 const everyStyle = `
   html, body { margin: 0; padding: 0; color: #17243a; background: #fff; }
@@ -54,6 +69,7 @@ export function mailFrameDocument(html: string, sources: ImageSources, style = "
     '<!doctype html><html><head><meta charset="utf-8">',
     `<meta http-equiv="Content-Security-Policy" content="${policy()}">`,
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
+    `<style>${calmStyle}</style>`,
     `<style>${native ? nativeStyle : usualStyle}</style><style>${frameStyle}</style>`,
     `${style && `<style>${style}</style>`}</head>${body.outerHTML}</html>`,
   ].join("");

@@ -1,7 +1,10 @@
 // The web addresses that a letter leads to. In the letter itself nothing can be followed:
 // they are offered beside it, each with the host that it really means.
 
+import { withoutPiledMarks } from "../../../../core/model/strangers-text";
 import { mailDocument } from "./parse-mail-document";
+
+const longestLabel = 1_000; // in UTF-16 units, and much more than is seen
 
 export type MailLink = { address: string; label: string; host: string };
 
@@ -18,8 +21,17 @@ export function messageLinks(html: string): MailLink[] {
   for (const anchor of mailDocument(html).querySelectorAll("a[href]")) {
     const address = mailLinkUrl(anchor.getAttribute("href"));
     if (!address || links.has(address)) continue;
-    const label = anchor.textContent.trim() || address;
-    links.set(address, { address, label, host: new URL(address).host });
+    const label = beginningOf(anchor).trim() || address;
+    links.set(address, { address, label, host: new URL(address).hostname });
   }
   return [...links.values()];
+}
+
+/** Links may lie in each other by the thousand, each around the whole letter. */
+function beginningOf(anchor: Element): string {
+  const texts = anchor.ownerDocument.createTreeWalker(anchor, NodeFilter.SHOW_TEXT);
+  let label = "";
+  while (label.length < longestLabel && texts.nextNode())
+    label += withoutPiledMarks((texts.currentNode as Text).data.slice(0, longestLabel));
+  return label;
 }

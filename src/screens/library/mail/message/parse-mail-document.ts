@@ -4,6 +4,7 @@
 
 import sanitiser from "dompurify";
 import { plainLetterHtml } from "../../../../core/model/letter-html";
+import { withoutPiledMarks } from "../../../../core/model/strangers-text";
 
 const mostLetters = 16;
 const mostBytes = 4 * 1024 * 1024; // of their HTML, as it is held in memory
@@ -56,7 +57,17 @@ function sanitised(html: string): DocumentFragment {
     FORBID_TAGS: forbiddenElements,
     FORBID_ATTR: ["srcset"],
   });
-  return fragment!; // only XML can be beyond reading
+  removePiledMarks(fragment!); // only XML can be beyond reading
+  return fragment!;
+}
+
+function removePiledMarks(fragment: DocumentFragment) {
+  const texts = fragment.ownerDocument.createTreeWalker(fragment, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text;
+    const text = withoutPiledMarks(node.data);
+    if (text !== node.data) node.data = text;
+  }
 }
 
 function sizeOf(text: string): number {

@@ -2,10 +2,14 @@
 // pictures are either those that the main process has fetched, or a word in their place.
 
 import { isPictureAddress } from "../../../../core/model/mail-pictures";
+import { removeEffects } from "./calm-effects";
 import { mailLinkUrl } from "./mail-links";
 import { parseMailDocument } from "./parse-mail-document";
 import { releaseScrollLimits } from "./release-scroll-limits";
 import { loadableImage, mailImageSlots, type ImageSources } from "./remote-images";
+
+/** In columns and rows. Thousands of cells that span thousands take a browser minutes. */
+const widestCell = 100;
 
 export type PreparedMail = {
   fragment: DocumentFragment;
@@ -16,6 +20,11 @@ export type PreparedMail = {
 export function sanitizeMailHtml(html: string, sources: ImageSources): PreparedMail {
   const fragment = parseMailDocument(html);
   releaseScrollLimits(fragment);
+  removeEffects(fragment);
+  for (const cell of fragment.querySelectorAll<HTMLTableCellElement>("td, th")) {
+    if (cell.colSpan > widestCell) cell.colSpan = widestCell;
+    if (cell.rowSpan > widestCell) cell.rowSpan = widestCell;
+  }
   const native = fragment.querySelector('[data-mail-presentation="native"]') !== null;
   showBackgrounds(fragment, sources);
   disableLinks(fragment, native);

@@ -79,6 +79,11 @@ export function hostileLetters(listener: string): Map<string, string> {
     ).join("")}</svg>`,
     "a drawing that takes for ever": `<svg width="4000" height="4000"><filter id="f" x="-9" y="-9" width="99" height="99">${'<feTurbulence baseFrequency=".01" numOctaves="999"/><feMorphology operator="dilate" radius="999"/><feGaussianBlur stdDeviation="999"/>'.repeat(30)}</filter>
       <rect filter="url(#f)" width="4000" height="4000"/></svg>`,
+    "effects that never end": `<style>@keyframes k { to { filter: blur(900px); transform: rotate(999deg) scale(99) } }
+      i { display: inline-block; backdrop-filter: blur(500px) !important }</style>${"<i style='animation: k .1s infinite alternate !important'>x</i>".repeat(3_000)}`,
+    "cells that span everything": `<table>${`<tr>${"<td colspan=1000 rowspan=60000>x</td>".repeat(200)}</tr>`.repeat(100)}</table>`,
+    "accents on one letter": `e${"\u0301".repeat(500_000)}<p>a${"&#768;".repeat(100_000)}</p>`,
+    "links in each other": `<svg>${Array.from({ length: 3_000 }, (_, i) => `<a href="${http}/${i}">`).join("")}<text>${"many words ".repeat(50_000)}`,
     "comments without an end": "<!--".repeat(300_000).replace(/$/, "-->"),
     "tags without an end": `${"<p a='".repeat(100_000)}'>x`,
   };

@@ -1,0 +1,14 @@
+// Texts that strangers wrote, for places in the window itself. Browsers need time that grows
+// with the square of the marks on one letter: a subject of 60,000 accents would hold them for
+// minutes.
+
+const moreMarks = /(\p{M}{20})\p{M}+/gu; // no language puts as many on one letter
+
+export function withoutPiledMarks(text: string): string {
+  return text.replace(moreMarks, "$1");
+}
+
+/** What servers leave out is no text, or null. */
+export function strangersText(value: unknown): string {
+  return typeof value === "string" ? withoutPiledMarks(value) : "";
+}
