@@ -1,9 +1,10 @@
 // A workbook of 90,000 cells and 18,000 formulas on five worksheets in the real window,
 // beside a LibreOffice that already runs. All marks hold on a machine that does nothing else.
 
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { appendFileSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { createInterface } from "node:readline";
 import type { Page } from "playwright-core";
 import { claimInstance } from "../../src/shell/single-instance";
 import { provideDisplay } from "../../src/shell/testing/display";
@@ -14,8 +15,7 @@ const runs = 5;
 
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const profile = scratchFolder();
-const office = officeTimes();
-
+const office = await runningOffice();
 const silences = path.join(profile, "silences.txt");
 watchMainProcess();
 const display = await provideDisplay();
@@ -26,22 +26,35 @@ const smallEnter = await enterTime();
 await page.keyboard.press("Control+s");
 await page.getByText("Saved on this computer").waitFor();
 await close("small");
+
+// In turns, so that other work on the machine slows both alike.
+const theirs: OfficeTimes[] = [];
 const opening: number[] = [];
+const saving: number[] = [];
+let enter = 0;
 for (let run = 0; run < runs; run++) {
+  theirs.push(await office.measure());
   const name = `book-${run}`;
   copyFileSync(path.join(profile, "book.xlsx"), path.join(profile, `${name}.xlsx`));
   opening.push(await open(name));
-  if (run < runs - 1) await close(name);
+  if (run === 0) enter = await enterTime();
+  saving.push(await saveTime(name));
+  await close(name);
 }
-const enter = await enterTime();
-await page.waitForTimeout(3_000); // until the draft is written
-const saving: number[] = [];
-for (let run = 0; run < runs; run++) saving.push(await saveTime(`book-${runs - 1}`));
 await end();
+office.end();
 display.end();
 
-printFigure("Opening it", { time: median(opening), comparison: office.open, mark: 2.5 });
-printFigure("Saving a changed cell", { time: median(saving), comparison: office.save, mark: 1.5 });
+printFigure("Opening it", {
+  time: median(opening),
+  comparison: median(theirs.map(({ open }) => open)),
+  mark: 2.5,
+});
+printFigure("Saving a changed cell", {
+  time: median(saving),
+  comparison: median(theirs.map(({ save }) => save)),
+  mark: 1.5,
+});
 printFigure("Enter until the grid is redrawn, beside 1,000 cells", {
   time: enter,
   comparison: smallEnter,
@@ -51,14 +64,28 @@ const silence = Math.max(...readFileSync(silences, "utf8").split("\n").map(Numbe
 printFigure("Longest silence of the main process", { time: silence, comparison: 400, mark: 1 });
 process.exit();
 
+type OfficeTimes = { open: number; save: number };
+
 /** Leaves book.xlsx and small.xlsx in the folder. */
-function officeTimes(): { open: number; save: number } {
+async function runningOffice() {
   const script = path.resolve("tests/bench/lib/running-office.py");
-  const { status, stdout, stderr } = spawnSync("/usr/bin/python3", [script, profile, "soffice"], {
-    encoding: "utf8",
+  const program = spawn("/usr/bin/python3", [script, profile, "soffice"], {
+    stdio: ["pipe", "pipe", "inherit"],
   });
-  if (status !== 0) throw new Error(`This needs LibreOffice and python3-uno. ${stderr}`);
-  return JSON.parse(stdout) as { open: number; save: number };
+  const answers = createInterface(program.stdout)[Symbol.asyncIterator]();
+  async function answer(): Promise<string> {
+    const { value, done } = await answers.next();
+    if (done) throw new Error("This needs LibreOffice and python3-uno.");
+    return value;
+  }
+  await answer();
+  return {
+    async measure() {
+      program.stdin.write("\n");
+      return JSON.parse(await answer()) as OfficeTimes;
+    },
+    end: () => program.stdin.end(),
+  };
 }
 
 /** Notes each time in which the main process answered nothing. */

@@ -1,7 +1,6 @@
-# Starts LibreOffice, and once it runs, measures how long it takes to open a workbook, and
-# to save it after one cell was changed. Arguments: an empty folder and the program. Leaves
-# the workbook there as book.xlsx, with one of 1,000 cells as small.xlsx, and prints the
-# median times.
+# Starts LibreOffice and makes book.xlsx, a large workbook, and small.xlsx, one of 1,000
+# cells. Then it measures the large one each time a line comes in: opening it, and saving it
+# after one cell was changed, in milliseconds. Arguments: an empty folder and the program.
 
 import json
 import os
@@ -13,18 +12,12 @@ import uno
 from com.sun.star.beans import PropertyValue
 from com.sun.star.connection import NoConnectException
 
-runs = 5
-
 
 def option(name, value):
     property = PropertyValue()
     property.Name = name
     property.Value = value
     return property
-
-
-def median(times):
-    return sorted(times)[len(times) // 2] * 1000
 
 
 folder, program = sys.argv[1:]
@@ -75,17 +68,17 @@ def make(name, sheets, rows):
 try:
     make("small", 1, 100)
     make("book", 5, 1800)
-    opening, saving = [], []
-    for run in range(runs):
+    print("ready", flush=True)
+    for run, _ in enumerate(sys.stdin):
         start = time.perf_counter()
         book = desktop.loadComponentFromURL(address("book"), "_blank", 0, (hidden,))
-        opening.append(time.perf_counter() - start)
+        opened = time.perf_counter()
         book.Sheets.getByIndex(0).getCellByPosition(1, 1).setValue(run)
-        start = time.perf_counter()
+        changed = time.perf_counter()
         book.storeToURL(address("saved"), excel)
-        saving.append(time.perf_counter() - start)
+        saved = time.perf_counter()
         book.close(True)
-    json.dump({"open": median(opening), "save": median(saving)}, sys.stdout)
+        print(json.dumps({"open": (opened - start) * 1000, "save": (saved - changed) * 1000}), flush=True)
 finally:
     try:
         desktop.terminate()
