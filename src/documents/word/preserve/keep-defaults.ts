@@ -13,10 +13,11 @@ import {
   copyNode,
   elements,
   insertBefore,
+  removeNode,
   setAttribute,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import { onOff } from "../import/word-values";
+import { defaultStyleId } from "../import/formatting/word-formatting";
 import { stylesPart, stylesRoot } from "../styles-root";
 
 /** In the order of the schema. They follow `trackRevisions`. */
@@ -43,6 +44,10 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
   edit("word/settings.xml", (now, before) => {
     const next = elements(now).find(({ local }) => local !== "trackRevisions");
     for (const name of keptSettings) copyProperty(name, before, now, next);
+    // Word and others lay out the text of older files by other rules.
+    const rules = child(now, NS.word, "compat");
+    copyProperty("compat", before, now, rules);
+    if (rules) removeNode(rules);
     for (const name of ["footnotePr", "endnotePr"]) {
       const notes = child(now, NS.word, name);
       const [separator] = elements(notes);
@@ -85,11 +90,9 @@ function copyProperty(
 /** What the defaults of the file and its default style say. */
 function ofAllText(styles: XmlElement, properties: "rPr" | "pPr"): XmlElement[] {
   const defaults = child(child(styles, NS.word, "docDefaults"), NS.word, `${properties}Default`);
-  const style = childrenNamed(styles, NS.word, "style").find(
-    (each) =>
-      attribute(each, NS.word, "type") === "paragraph" &&
-      onOff(attribute(each, NS.word, "default")),
-  );
+  const all = childrenNamed(styles, NS.word, "style");
+  const id = defaultStyleId(all);
+  const style = all.find((each) => attribute(each, NS.word, "styleId") === id);
   return [defaults, style].flatMap((each) => child(each, NS.word, properties) ?? []);
 }
 

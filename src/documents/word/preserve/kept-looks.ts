@@ -1,6 +1,7 @@
 // What an imported Word file says of paragraphs and lists that are still there when the text
-// is written anew, and the model doesn't know: how high its empty lines are, and the indents,
-// colours and fonts of its numbers and bullets.
+// is written anew, and the model doesn't know: how high its empty lines are, the languages of
+// words and their fonts for other scripts, and the indents, colours and fonts of numbers and
+// bullets.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
@@ -20,12 +21,16 @@ import { isTextBlock, type ListNode, type TextBlock } from "../edit/leaf-blocks"
 import { matchLeaves } from "../edit/match-leaves";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import type { ParagraphNumber } from "../import/lists/paragraph-number";
+import type { Attributes } from "../write/markup";
+import type { RunProperties } from "../write/run-properties";
+import { textElements } from "../edit/edit-paragraph";
 import { childValue } from "../import/word-values";
 
 /** Finished properties, by the blocks of the new document. */
 export type KeptLooks = {
-  marks: ReadonlyMap<BlockNode, string>; // the `rPr` of empty paragraphs
+  marks: ReadonlyMap<BlockNode, string>; // the `rPr` of paragraphs without text
   levels: ReadonlyMap<BlockNode, string>; // the `pPr` and `rPr` of a list's own level
+  runs: ReadonlyMap<object, RunProperties>; // by text nodes
 };
 
 export function keptLooks(
@@ -35,8 +40,9 @@ export function keptLooks(
 ): KeptLooks {
   const marks = new Map<BlockNode, string>();
   const levels = new Map<BlockNode, string>();
+  const runs = new Map<object, RunProperties>();
   const { root } = parseLargeXml(original.get(documentPart), "Word document XML");
-  const before = textElements(child(root, NS.word, "body")!, imported.doc.content ?? []);
+  const before = textParagraphs(child(root, NS.word, "body")!, imported.doc.content ?? []);
   const after = textBlocks(model.doc);
   const { ofParagraph } = wordFormatting(original, new Set());
   const levelLook = levelLooks(original);
@@ -50,17 +56,41 @@ export function keptLooks(
     const { element } = before[match];
     const { block, list } = after[index];
     const mark = child(child(element, NS.word, "pPr"), NS.word, "rPr");
-    if (mark && !block.content?.length) marks.set(block, elementText(mark));
+    const hasText = block.content?.some(({ type }) => type === "text");
+    if (mark && !hasText) marks.set(block, elementText(mark));
+    for (const [node, look] of runLooks(element, block)) runs.set(node, look);
     const { numbering } = ofParagraph(element).paragraph;
     const look = numbering && levelLook(numbering);
     if (list && look && !levels.has(list)) levels.set(list, look);
   });
-  return { marks, levels };
+  return { marks, levels, runs };
 }
 
-type TextElement = { element: XmlElement; block: TextBlock };
+/** Nothing where the editor has joined or parted the runs. */
+function runLooks(element: XmlElement, block: TextBlock): [object, RunProperties][] {
+  const texts = (block.content ?? []).filter(({ type }) => type === "text");
+  const places = textElements(element);
+  if (places.length !== texts.length) return [];
+  return texts.flatMap((node, at): [object, RunProperties][] => {
+    const format = child(places[at].parent, NS.word, "rPr");
+    const written = (name: string) => {
+      const property = child(format, NS.word, name);
+      return property && elementText(property);
+    };
+    const fonts = child(format, NS.word, "rFonts");
+    const scripts = ["eastAsia", "cs"].flatMap((name) => {
+      const font = attribute(fonts, NS.word, name);
+      return font ? [[name, font]] : [];
+    });
+    const look = { kern: written("kern"), lang: written("lang") };
+    const isSaid = look.kern || look.lang || scripts.length > 0;
+    return isSaid ? [[node, { ...look, rFonts: Object.fromEntries(scripts) as Attributes }]] : [];
+  });
+}
 
-function textElements(container: XmlElement, blocks: readonly BlockNode[]): TextElement[] {
+type TextParagraph = { element: XmlElement; block: TextBlock };
+
+function textParagraphs(container: XmlElement, blocks: readonly BlockNode[]): TextParagraph[] {
   try {
     return oldBlocks(container, { saved: blocks, imported: blocks }).flatMap(
       ({ element, leaf }) => {
@@ -69,7 +99,7 @@ function textElements(container: XmlElement, blocks: readonly BlockNode[]): Text
         if (block.type !== "table") return [];
         const cells = cellsOf(block);
         return wordCells(element).flatMap((cell, at) =>
-          textElements(cell, cells[at].content ?? []),
+          textParagraphs(cell, cells[at].content ?? []),
         );
       },
     );

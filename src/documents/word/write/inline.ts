@@ -45,10 +45,11 @@ export function noteRun(
   return `<w:r><w:rPr><w:rStyle w:val="${style}"/></w:rPr>${word(element, attributes)}</w:r>`;
 }
 
-function writeText({ text, marks }: Pick<TextNode, "text" | "marks">, writing: Writing): string {
+function writeText(node: Pick<TextNode, "text" | "marks">, writing: Writing): string {
+  const { marks } = node;
   const anchors = writing.anchors.get(writing.counts.textRuns);
   writing.counts.textRuns += 1;
-  const run = linked(writeRun(text, marks, writing), marks, writing);
+  const run = linked(writeRun(node, writing), marks, writing);
   if (!anchors) return run;
   const starts = anchors.starts.map((id) => word("commentRangeStart", { id }));
   const ends = anchors.ends.map(
@@ -57,10 +58,11 @@ function writeText({ text, marks }: Pick<TextNode, "text" | "marks">, writing: W
   return starts.join("") + run + ends.join("");
 }
 
-function writeRun(text: string, marks: readonly Mark[] | undefined, writing: Writing): string {
+function writeRun(node: Pick<TextNode, "text" | "marks">, writing: Writing): string {
+  const { text, marks } = node;
   const change = marks?.find(isTrackedChange);
   const deleted = change?.type === "deletion";
-  const run = `<w:r>${runFormat(marks)}${runText(text, { deleted })}</w:r>`;
+  const run = `<w:r>${runFormat(marks, writing.kept?.runs.get(node))}${runText(text, { deleted })}</w:r>`;
   if (!change) return run;
   writing.counts.changes += 1;
   const { author, date } = change.attrs;

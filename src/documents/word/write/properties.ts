@@ -15,11 +15,13 @@ const order = {
     "iCs",
     "strike",
     "color",
+    "kern",
     "sz",
     "szCs",
     "u",
     "shd",
     "vertAlign",
+    "lang",
     "w14:ligatures",
   ],
   pPr: [

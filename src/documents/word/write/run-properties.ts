@@ -15,8 +15,12 @@ export function runOptions({ marks = [] }: { marks?: readonly Mark[] }): RunProp
   return run;
 }
 
-export function runFormat(marks: readonly Mark[] | undefined): string {
-  return marks && marks.length > 0 ? properties("rPr", runOptions({ marks })) : "";
+/** `kept` is what an imported file says of the run, and no mark does. */
+export function runFormat(marks: readonly Mark[] = [], kept?: RunProperties): string {
+  if (!kept) return marks.length > 0 ? properties("rPr", runOptions({ marks })) : "";
+  const run = runOptions({ marks });
+  const fonts = { ...(run.rFonts as Attributes), ...(kept.rFonts as Attributes) };
+  return properties("rPr", { ...run, ...kept, rFonts: fonts });
 }
 
 function markProperties(mark: Mark): RunProperties {

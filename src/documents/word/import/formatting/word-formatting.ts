@@ -126,7 +126,7 @@ function overlayParagraph(
   return { ...others, ...above };
 }
 
-function defaultStyleId(styles: readonly XmlElement[]): string {
+export function defaultStyleId(styles: readonly XmlElement[]): string {
   const style = styles.find(
     (each) =>
       attribute(each, NS.word, "type") === "paragraph" &&
