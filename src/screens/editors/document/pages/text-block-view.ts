@@ -62,10 +62,12 @@ export class TextBlockView implements NodeView {
   #node: Node;
   #line: MeasuredLine;
   #height: number | undefined;
+  #hasEndlessWord: boolean;
 
   constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
     this.#style = attributes.style ?? "";
     this.#node = node;
+    this.#hasEndlessWord = hasEndlessWord(node);
     this.#blocks = textBlocks(view);
     this.#blocks.all.add(this);
     const kind = lineKind(node);
@@ -78,7 +80,7 @@ export class TextBlockView implements NodeView {
     const { elements } = this.#blocks;
     const { type, attrs } = this.#node;
     const tag = type.name === "heading" ? `h${attrs.level}` : "p";
-    const look = JSON.stringify([tag, attributes, this.#line]);
+    const look = JSON.stringify([tag, attributes, this.#line, this.#hasEndlessWord]);
     let element = elements.get(look);
     if (!element) {
       element = document.createElement(tag);
@@ -95,8 +97,12 @@ export class TextBlockView implements NodeView {
 
   update(node: Node): boolean {
     if (!node.sameMarkup(this.#node)) return false;
-    if (node !== this.#node) this.#blocks.unmeasured.add(this);
+    if (node === this.#node) return true;
+    this.#blocks.unmeasured.add(this);
     this.#node = node;
+    const wasEndless = this.#hasEndlessWord;
+    this.#hasEndlessWord = hasEndlessWord(node);
+    if (this.#hasEndlessWord !== wasEndless) this.#write(this.dom, this.#line);
     return true;
   }
 
@@ -119,6 +125,7 @@ export class TextBlockView implements NodeView {
     let style = this.#style;
     if (line)
       style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
+    if (this.#hasEndlessWord) style += ";word-break:break-all";
     if (this.#height !== undefined) style += `;contain-intrinsic-height:${this.#height}px`;
     element.setAttribute("style", style);
     if (line || element.className) element.classList.toggle("tamwick-word-line-metrics", !!line);
@@ -133,6 +140,17 @@ export class TextBlockView implements NodeView {
     this.#blocks.all.delete(this);
     this.#blocks.unmeasured.delete(this);
   }
+}
+
+const endlessWord = 50_000; // letters
+
+/**
+ * Browsers look for the line ends of such a word for minutes, unless any letter may be one.
+ * Only files that were made to do harm have them.
+ */
+function hasEndlessWord(node: Node): boolean {
+  if (node.content.size < endlessWord) return false;
+  return node.textContent.split(/\s+/).some(({ length }) => length >= endlessWord);
 }
 
 const addNodeView = (): NodeViewRenderer => {
