@@ -12,6 +12,7 @@ import {
   attribute,
   child,
   childrenNamed,
+  descendants,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { BlockNode, RichDocument, RichDocumentNode } from "../../model/rich-document";
@@ -30,7 +31,7 @@ import { childValue } from "../import/word-values";
 export type KeptLooks = {
   marks: ReadonlyMap<BlockNode, string>; // the `rPr` of paragraphs without text
   levels: ReadonlyMap<BlockNode, string>; // the `pPr` and `rPr` of a list's own level
-  runs: ReadonlyMap<object, RunProperties>; // by text nodes
+  runs: ReadonlyMap<object, RunProperties>; // by text nodes and breaks
 };
 
 export function keptLooks(
@@ -59,6 +60,17 @@ export function keptLooks(
     const hasText = block.content?.some(({ type }) => type === "text");
     if (mark && !hasText) marks.set(block, elementText(mark));
     for (const [node, look] of runLooks(element, block)) runs.set(node, look);
+    const breaks = (block.content ?? []).filter(({ type }) => type === "hardBreak");
+    descendants(element, NS.word, "br").forEach((part, at) => {
+      const format = child(part.parent, NS.word, "rPr");
+      const size = child(format, NS.word, "sz");
+      const font = attribute(child(format, NS.word, "rFonts"), NS.word, "ascii");
+      if (size && breaks[at])
+        runs.set(breaks[at], {
+          sz: elementText(size),
+          rFonts: font ? { ascii: font, hAnsi: font } : {},
+        });
+    });
     const { numbering } = ofParagraph(element).paragraph;
     const look = numbering && levelLook(numbering);
     if (list && look && !levels.has(list)) levels.set(list, look);

@@ -24,7 +24,7 @@ function writeNode(node: InlineNode | CommentInline, writing: Writing): string {
     case "text":
       return writeText(node, writing);
     case "hardBreak":
-      return "<w:r><w:br/></w:r>";
+      return `<w:r>${runFormat([], writing.kept?.runs.get(node))}<w:br/></w:r>`;
     case "footnote":
     case "endnote": {
       const notes = node.type === "footnote" ? writing.footnotes : writing.endnotes;

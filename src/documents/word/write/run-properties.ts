@@ -20,7 +20,8 @@ export function runFormat(marks: readonly Mark[] = [], kept?: RunProperties): st
   if (!kept) return marks.length > 0 ? properties("rPr", runOptions({ marks })) : "";
   const run = runOptions({ marks });
   const fonts = { ...(run.rFonts as Attributes), ...(kept.rFonts as Attributes) };
-  return properties("rPr", { ...run, ...kept, rFonts: fonts });
+  const rFonts = Object.keys(fonts).length > 0 ? fonts : undefined;
+  return properties("rPr", { ...run, ...kept, rFonts });
 }
 
 function markProperties(mark: Mark): RunProperties {
