@@ -59,15 +59,6 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
     }
   }
 
-  async function changeImages(enabled: boolean) {
-    try {
-      await zezavavRequest("mailImagePreference", { enabled });
-      await mailbox.reload();
-    } catch (failure) {
-      report(failureMessage(failure));
-    }
-  }
-
   return (
     <section className="mail-panel" aria-label="Mail">
       <header>
@@ -139,7 +130,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <WorkSettingsDialog
           mail
           autoImages={view.autoImages}
-          changeImages={(enabled) => void changeImages(enabled)}
+          changeImages={mailbox.showImages}
           onClose={() => setSettingsOpen(false)}
         />
       )}

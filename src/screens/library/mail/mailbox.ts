@@ -180,6 +180,15 @@ export class Mailbox {
     void this.check();
   }
 
+  /** Whether remote pictures show without being asked for. */
+  readonly showImages = async (enabled: boolean) => {
+    this.#set({ view: { ...this.#state.view, autoImages: enabled } }); // as it was just chosen
+    await zezavavRequest("mailImagePreference", { enabled }).catch((failure) =>
+      this.#report(failureMessage(failure)),
+    );
+    await this.reload();
+  };
+
   #set(changes: Partial<MailboxState>) {
     this.#state = { ...this.#state, ...changes };
     for (const listener of this.#listeners) listener();
