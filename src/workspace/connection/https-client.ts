@@ -130,7 +130,10 @@ async function exchange(
   return answer;
 }
 
-/** One piece after the other, each when the one before has left. */
+/**
+ * One piece after the other, each when the one before has left. The last one also ends the
+ * request: a quick answer must find it complete, or its connection could not be used again.
+ */
 async function sendBody(
   request: ClientRequest,
   body: RequestBody | undefined,
@@ -141,19 +144,21 @@ async function sendBody(
     request.once("close", () => reject(new Error("The request has ended."))),
   );
   ended.catch(() => {});
+  const length = Number(request.getHeader("Content-Length"));
   let sent = 0;
   for await (const piece of bodyPieces(body)) {
-    await Promise.race([ended, written(request, piece)]);
     sent += piece.length;
+    await Promise.race([ended, written(request, piece, sent === length)]);
     onSent?.(sent);
   }
-  request.end();
+  if (!request.writableEnded) request.end();
 }
 
-function written(request: ClientRequest, piece: Uint8Array): Promise<void> {
-  return new Promise((resolve, reject) =>
-    request.write(piece, (error) => (error ? reject(error) : resolve())),
-  );
+function written(request: ClientRequest, piece: Uint8Array, isLast: boolean): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (isLast) request.end(piece, resolve);
+    else request.write(piece, (error) => (error ? reject(error) : resolve()));
+  });
 }
 
 async function answered(
