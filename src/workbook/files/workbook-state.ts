@@ -4,7 +4,7 @@
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { modelState, workbookStatePart } from "../../core/office/state-part";
-import { writeOfficeArchive } from "../../core/office/zip/write-archive";
+import { writeOfficeArchive, type EntryOptions } from "../../core/office/zip/write-archive";
 import type { WorkbookModel } from "../model/workbook-model";
 
 const largestPackage = 10 * 1024 * 1024;
@@ -27,7 +27,11 @@ export function packWorkbook(files: OfficeFiles): Uint8Array {
   } catch {
     throw new Error("Workbook exceeds the supported Office archive size.");
   }
-  const bytes = writeOfficeArchive(files);
+  const state = files.get(workbookStatePart);
+  // It is longer than all else together, and the last percents of it would cost most.
+  const packed = new Map<string, Uint8Array | [Uint8Array, EntryOptions]>(files);
+  if (state) packed.set(workbookStatePart, [state, { level: 3 }]);
+  const bytes = writeOfficeArchive(packed);
   if (bytes.length > largestPackage) throw new Error("Workbook exceeds 10 MiB.");
   return bytes;
 }

@@ -24,6 +24,7 @@ import {
   type XmlDocument,
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import type { WorkbookEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
@@ -40,11 +41,15 @@ import { patchNativeWorksheetPrint } from "./worksheet-print";
 
 const stylesPart = "xl/styles.xml";
 
-/** Changes neither the bytes nor a model. At most 10 MiB. */
+/**
+ * Changes neither the bytes nor a model. At most 10 MiB. `after` may be a calculator that has
+ * been through the edited model.
+ */
 export function writeImportedWorkbook(
   archive: Uint8Array,
   source: WorkbookModel,
   edited: WorkbookModel,
+  after?: WorkbookEngine,
 ): Uint8Array {
   validateImportedWorkbook(source, edited);
   const files = validateOfficeArchive(archive);
@@ -70,7 +75,7 @@ export function writeImportedWorkbook(
     styles: new ChangedStyles(styles),
     calculation: {
       sheets: edited.sheets,
-      engine: createWorkbookEngine(edited.sheets, edited.sheets[0]!.name, edited),
+      engine: createWorkbookEngine(edited.sheets, edited.sheets[0]!.name, edited, { after }),
       roomForResults: mostResultText,
     },
   };
