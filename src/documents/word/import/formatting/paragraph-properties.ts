@@ -131,7 +131,7 @@ function lineSpacing(part: XmlElement | undefined, issues: ImportIssues): Paragr
 }
 
 /** Some programs write `start` and `end` for `left` and `right`. */
-function indentation(part: XmlElement | undefined): ParagraphProperties {
+export function indentation(part: XmlElement | undefined): ParagraphProperties {
   const given = (name: string) => givenAttribute(part, NS.word, name);
   const left = given("left") ?? given("start");
   const right = given("right") ?? given("end");

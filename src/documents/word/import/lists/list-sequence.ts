@@ -2,6 +2,7 @@
 // same count, wherever it stands, unless it starts anew once.
 
 import { largestListStart } from "../../../model/node-rules";
+import type { ParagraphAttributes } from "../../../model/rich-document";
 import { isWithin } from "../word-values";
 
 /** One level of one list, as far as the model can show it. */
@@ -12,6 +13,7 @@ export type WordListDefinition = {
   instance: string; // the list's own id
   level: number; // 0 to 8
   restart: boolean; // this list begins at its own start
+  indent?: ParagraphAttributes; // of its items
 };
 
 type Sequence = {

@@ -49,6 +49,20 @@ describe("items", () => {
   });
 });
 
+test("an item that repeats the indents of its list has none of its own", () => {
+  const indent = `<w:ind w:left="709" w:hanging="283"/>`;
+  const level = `<w:lvl w:ilvl="0">${w("numFmt", "bullet")}${w("lvlText", "•")}<w:pPr>${indent}</w:pPr></w:lvl>`;
+  const numbering = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum>${instance(1)}`;
+  const place = `<w:numPr>${w("numId", 1)}</w:numPr>`;
+  const { blocks } = readWord(
+    p(r("a"), place + indent) + p(r("b"), place + `<w:ind w:left="709" w:hanging="0"/>`),
+    { numbering },
+  );
+  const items = blocks[0].content as RichDocumentNode[];
+  const indents = items.map(({ content }) => (content![0] as ParagraphNode).attrs!.indentLeft);
+  expect(indents).toEqual([undefined, 35.45]);
+});
+
 test("headings in a list that shows nothing are in none", () => {
   const level = `<w:lvl w:ilvl="0">${w("numFmt", "none")}${w("suff", "nothing")}${w("lvlText", "")}</w:lvl>`;
   const numbering = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum>${instance(1)}`;

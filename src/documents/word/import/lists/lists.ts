@@ -66,7 +66,7 @@ export class BlockList {
       }
       if (!this.#nested.hasRoom(place)) issues.add("discontinuous list nesting");
     }
-    this.#nested.addItem(block, place);
+    this.#nested.addItem(withoutListIndent(block, definition), place);
   }
 
   /** Word counts on from the text into a table cell; the model's lists can't say so. */
@@ -77,4 +77,16 @@ export class BlockList {
       issues.add("unqualified numbering shared across table-cell stories");
     else stories.set(identity, this.#story);
   }
+}
+
+/** Some programs repeat with each item how its list is indented. */
+function withoutListIndent(block: BlockNode, { indent = {} }: WordListDefinition): BlockNode {
+  if (block.type !== "paragraph" && block.type !== "heading") return block;
+  const { indentLeft, indentFirst, indentRight, ...others } = block.attrs ?? {};
+  const isRepeated =
+    indentLeft !== undefined &&
+    !indentRight &&
+    indentLeft === indent.indentLeft &&
+    (indentFirst ?? indent.indentFirst) === indent.indentFirst;
+  return isRepeated ? ({ ...block, attrs: others } as BlockNode) : block;
 }

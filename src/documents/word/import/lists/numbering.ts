@@ -12,6 +12,7 @@ import {
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import { largestStart } from "../../../review/comment-structure";
+import { indentation } from "../formatting/paragraph-properties";
 import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
 import type { WordListDefinition } from "./list-sequence";
 
@@ -60,7 +61,9 @@ export function wordCommentNumbering(
     const start = override ?? template.start;
     if (!isWithin(start, 1, maximumStart)) return undefined;
     const restart = override !== undefined;
-    return { ordered: template.format === "decimal", start, identity, instance, level, restart };
+    const ordered = template.format === "decimal";
+    const indent = indentOfLevel(abstract, level);
+    return { ordered, start, identity, instance, level, restart, indent };
   }
 
   return (instance, level) => {
@@ -119,6 +122,11 @@ function levelTemplate(abstract: XmlElement, level: number): LevelTemplate | und
   if (!["", "left"].includes(childValue(definition, "lvlJc"))) return undefined;
   if (format === "bullet") return { format, text, start: 1 };
   return { format: "decimal", text, start: Number(childValue(definition, "start")) };
+}
+
+function indentOfLevel(abstract: XmlElement, level: number) {
+  const [definition] = ofLevel(abstract, "lvl", level);
+  return indentation(child(child(definition, NS.word, "pPr"), NS.word, "ind"));
 }
 
 /** Neither a number nor room for one. */
