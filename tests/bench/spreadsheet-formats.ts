@@ -1,16 +1,17 @@
 // Opening and writing workbooks in other formats: 3 worksheets of 4,000 rows with two numbers,
 // a text and two formulas. Before that, the worst files of 10 MiB that somebody could think of,
-// each in a process of its own, whose memory is measured with the thread that reads the file.
+// and the largest exports, each in a process of its own, whose memory is measured with the
+// thread that reads or writes the file.
 //
 // A format that can't be used yet says so. Add a worst file as a row of `worstFiles`.
 
 import { spawnSync } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
-import { build } from "esbuild";
+import { Worker } from "node:worker_threads";
+import { build, type BuildOptions } from "esbuild";
 import { readDelimited } from "../../src/conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "../../src/conversions/workbooks/delimited/write-delimited";
-import { readGrid } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
 import { spreadsheetThread } from "../../src/conversions/workbooks/thread/convert-in-thread";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel, WorksheetCell } from "../../src/workbook/model/workbook-model";
@@ -18,38 +19,72 @@ import { validateWorkbook } from "../../src/workbook/validate-workbook";
 import { milliseconds, printFigure, timed } from "./lib/figures";
 import { worstFiles } from "./lib/worst-workbooks";
 
-const program = path.resolve("build/tests/bench/conversion-program.mjs");
+const programs = path.resolve("build/tests/bench");
+const program = path.join(programs, "conversion-program.mjs");
+const bareProgram = path.join(programs, "bare-library.mjs");
 const thread = spreadsheetThread(program);
+const bookFormats = ["xls", "xlsb", "ods", "xml"];
 const measured = process.argv[2];
 const mostMemory = 512; // MB
 const longestAnswer = 10_000; // ms
 
-if (measured) {
+if (measured && bookFormats.includes(measured)) {
+  await writeLargest(measured);
+} else if (measured) {
   readWorst(Number(measured));
 } else {
-  mkdirSync(path.dirname(program), { recursive: true });
-  await build({
-    entryPoints: ["src/conversions/workbooks/thread/conversion-program.ts"],
-    outfile: program,
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    logLevel: "warning",
-  });
+  await buildPrograms();
   // First, since a process begins with the peak memory of the one that starts it.
-  worstFiles.forEach((_, index) => {
-    spawnSync(process.execPath, [process.argv[1]!, String(index)], { stdio: "inherit" });
-  });
+  for (const what of [...worstFiles.keys(), ...bookFormats])
+    spawnSync(process.execPath, [process.argv[1]!, String(what)], { stdio: "inherit" });
   await formats();
   await longTexts();
   delimitedText();
   process.exit(); // a refused export leaves the clock of its figure running
 }
 
+async function buildPrograms() {
+  mkdirSync(programs, { recursive: true });
+  const options: BuildOptions = {
+    bundle: true,
+    platform: "node",
+    format: "esm",
+    logLevel: "warning",
+  };
+  const conversion = "src/conversions/workbooks/thread/conversion-program.ts";
+  await build({ ...options, entryPoints: [conversion], outfile: program });
+  const contents = `import { workerData } from "node:worker_threads";
+    import { readGrid } from "./src/conversions/workbooks/grid-library/spreadsheet-library";
+    readGrid(workerData);`;
+  const stdin = { contents, resolveDir: process.cwd() };
+  await build({ ...options, stdin, outfile: bareProgram });
+}
+
+/** Taken in turns, so that a busy machine slows them alike. */
+async function bestTimes(...works: (() => unknown)[]): Promise<number[]> {
+  const best = works.map(() => Infinity);
+  for (let turn = 0; turn < 7; turn++)
+    for (const [at, work] of works.entries()) {
+      const start = performance.now();
+      await work();
+      best[at] = Math.min(best[at]!, performance.now() - start);
+    }
+  return best;
+}
+
+/** In a thread as new as the one that opens the file: there, all code is still slow. */
+function readBarely(workerData: Uint8Array): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(bareProgram, { workerData });
+    worker.on("error", reject);
+    worker.on("exit", () => resolve());
+  });
+}
+
 async function formats() {
   const model = workbook();
   const comparison = milliseconds(writeWorkbook, () => model, 3);
-  for (const format of ["xls", "xlsb", "ods", "xml"]) {
+  for (const format of bookFormats) {
     const write = async () => {
       written = await thread.writeSpreadsheetFormat(model, format, {});
     };
@@ -60,17 +95,17 @@ async function formats() {
     });
     if (!written) continue;
     const file = written;
-    await orSay(() =>
+    await orSay(async () => {
+      const [time, comparison] = await bestTimes(
+        () => thread.readSpreadsheetFormat(file, format),
+        () => readBarely(file),
+      );
       printFigure(`opening ${format}, compared with the bare library`, {
-        time: milliseconds(
-          () => thread.readSpreadsheetFormat(file, format),
-          () => undefined,
-          3,
-        ),
-        comparison: milliseconds(readGrid, () => file, 3),
+        time: time!,
+        comparison: comparison!,
         mark: 4,
-      }),
-    );
+      });
+    });
   }
 }
 
@@ -111,12 +146,25 @@ function readWorst(index: number) {
   } catch (error) {
     answer = (error as Error).message;
   }
+  printCost(`${name}, ${(bytes.length / 1024 / 1024).toFixed(1)} MiB`, start, answer);
+}
+
+async function writeLargest(format: string) {
+  const numbers = [1, 2, 3, 4, 5].map((part) => part / 7);
+  const model = sheets(4_000, (row) => numbers.map((part) => ({ value: row * part })));
+  const start = performance.now();
+  await thread.writeSpreadsheetFormat(model, format, {});
+  printCost(`60,000 numbers to ${format}`, start, "written");
+  process.exit();
+}
+
+function printCost(name: string, start: number, answer: string) {
   const time = performance.now() - start;
   const memory = process.resourceUsage().maxRSS / 1024;
   const verdict = time > longestAnswer || memory > mostMemory ? "  TOO MUCH" : "";
   console.log(
-    `${name}, ${(bytes.length / 1024 / 1024).toFixed(1)} MiB: ${time.toFixed(0)} ms ` +
-      `(${longestAnswer} allowed), ${memory.toFixed(0)} MB (${mostMemory} allowed)${verdict}: ${answer}`,
+    `${name}: ${time.toFixed(0)} ms (${longestAnswer} allowed), ` +
+      `${memory.toFixed(0)} MB (${mostMemory} allowed)${verdict}: ${answer}`,
   );
 }
 

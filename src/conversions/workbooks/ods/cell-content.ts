@@ -33,17 +33,16 @@ export function cellValue(cell: XmlElement, date1904: boolean): GridValue {
 
 /** Whether a cell that shows nothing holds a text all the same. */
 export function isEmptyText(cell: XmlElement): boolean {
+  const isText =
+    cell.local === "table-cell" &&
+    attribute(cell, ods.office, "value-type") === "string" &&
+    attribute(cell, ods.office, "string-value") === "";
+  if (!isText) return false;
   const paragraphs = descendants(cell, ods.text, "p");
   const holdsMore = (paragraph: XmlElement) =>
     textContent(paragraph) !== "" ||
     ["s", "tab", "line-break"].some((name) => descendants(paragraph, ods.text, name).length > 0);
-  return (
-    cell.local === "table-cell" &&
-    attribute(cell, ods.office, "value-type") === "string" &&
-    attribute(cell, ods.office, "string-value") === "" &&
-    paragraphs.length <= 1 &&
-    !paragraphs.some(holdsMore)
-  );
+  return paragraphs.length <= 1 && !paragraphs.some(holdsMore);
 }
 
 // --- Numbers --------------------------------------------------------------------

@@ -2,7 +2,6 @@
 
 import {
   attribute,
-  descendants,
   givenAttribute,
   isElement,
   type XmlElement,
@@ -22,12 +21,9 @@ import { quoted, writeOpenFormula } from "./open-formula/write-open-formula";
 
 /** `sheets` are the names of all tables in the document's order. */
 export function readOdsNames(
-  content: XmlElement,
+  elements: readonly XmlElement[],
   sheets: readonly string[],
 ): ConvertedNameRecord[] {
-  const elements = ["named-expression", "named-range"].flatMap((name) =>
-    descendants(content, ods.table, name),
-  );
   checkNameCount(elements.length);
   return elements.map((element) => {
     const scope = scopeOf(element);

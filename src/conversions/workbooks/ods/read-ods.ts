@@ -4,12 +4,7 @@
 import { gridColumns, gridRows } from "../../../core/model/cell-address";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
-import {
-  attribute,
-  descendants,
-  elements,
-  type XmlElement,
-} from "../../../core/office/xml/xml-tree";
+import { attribute, elements, type XmlElement } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { nameKey } from "../../../formula/identifiers";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
@@ -42,14 +37,15 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
   const files = validateOfficeArchive(bytes);
   if (isLocked(files)) failLocked();
   const content = root(files, "content.xml");
-  const tables = descendants(content, ods.table, "table");
+  const found = wantedElements(content);
+  const { table: tables } = found;
   const names = tables.map((table) => attribute(table, ods.table, "name"));
   if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
   if (new Set(names.map(nameKey)).size < names.length)
     throw new Error("Invalid OpenDocument worksheet mapping.");
 
   const reading: Reading = {
-    date1904: descendants(content, ods.table, "null-date").some((date) =>
+    date1904: found["null-date"].some((date) =>
       attribute(date, ods.table, "date-value").startsWith("1904-01-01"),
     ),
     styles: readCellStyles([
@@ -61,8 +57,28 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
   return {
     sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
     date1904: reading.date1904,
-    names: readOdsNames(content, names),
+    names: readOdsNames([...found["named-expression"], ...found["named-range"]], names),
   };
+}
+
+/** All at once: most of a long document is cells. */
+function wantedElements(content: XmlElement) {
+  const found = {
+    table: [] as XmlElement[],
+    "null-date": [] as XmlElement[],
+    "named-expression": [] as XmlElement[],
+    "named-range": [] as XmlElement[],
+  };
+  const look = (node: XmlElement) => {
+    for (const below of node.children) {
+      if (below.kind !== "element" || below.namespace === ods.text) continue;
+      if (below.namespace === ods.table && Object.hasOwn(found, below.local))
+        found[below.local as keyof typeof found].push(below);
+      look(below);
+    }
+  };
+  look(content);
+  return found;
 }
 
 /** Then the parts are there, but nobody can read them. */
