@@ -4,6 +4,7 @@
 
 import { assertWorkbookCalculation } from "../calculation/assert-calculation";
 import { cellAddress } from "../core/model/cell-address";
+import { knownEntryNames } from "../core/model/entry-names";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";
@@ -144,7 +145,7 @@ function checkCells(
 ): CellCounts {
   const known = isRecord(cells) ? counted.get(cells) : undefined;
   if (known && fitsWorkbook(addCounts(before, known))) return known;
-  const addresses = isRecord(cells) ? Object.keys(cells) : undefined;
+  const addresses = isRecord(cells) ? (knownEntryNames(cells) ?? Object.keys(cells)) : undefined;
   if (!addresses || addresses.length > mostCells)
     throw new Error("Use up to 20,000 cells per sheet.");
   const counts = countCells(cells, addresses, before);

@@ -1,11 +1,12 @@
 // The names of a record's entries in their order. Listing the cells of a large worksheet
-// takes five times as long as reading them all, and every edit asks several times.
+// takes five times as long as reading them all, and every opening and edit asks several times.
 
 const large = 1_000; // entries
-const mostKnown = 4; // records: undo keeps many more, whose lists would fill the memory
+const mostKnown = 400_000; // names in all lists: undo keeps many records
 
 const known = new WeakMap<object, readonly string[]>();
-const latest: WeakRef<object>[] = [];
+const latest: { record: WeakRef<object>; length: number }[] = [];
+let knownLength = 0;
 
 /** Only for records that never change in place. */
 export function entryNames(record: object): readonly string[] {
@@ -14,10 +15,20 @@ export function entryNames(record: object): readonly string[] {
   return names;
 }
 
+/** The same for any record: nothing where the names are not known yet. */
+export function knownEntryNames(record: object): readonly string[] | undefined {
+  return known.get(record);
+}
+
 /** For whoever makes a record along a list. */
 export function rememberEntryNames(record: object, names: readonly string[]): void {
   known.set(record, names);
-  latest.push(new WeakRef(record));
-  const oldest = latest.length > mostKnown && latest.shift()!.deref();
-  if (oldest) known.delete(oldest);
+  latest.push({ record: new WeakRef(record), length: names.length });
+  knownLength += names.length;
+  while (knownLength > mostKnown) {
+    const oldest = latest.shift()!;
+    knownLength -= oldest.length;
+    const forgotten = oldest.record.deref();
+    if (forgotten) known.delete(forgotten);
+  }
 }

@@ -2,6 +2,7 @@
 // and refuses on the way what they would lose: broken Unicode, numbers that are not
 // finite, and records too many or too deep.
 
+import { knownEntryNames } from "../../core/model/entry-names";
 import { assertModelUnicode, deepest, mostValues } from "../../core/model/unicode";
 import { jsonLength } from "../../core/model/text-length";
 
@@ -47,13 +48,16 @@ export function modelSize(model: unknown, known: WeakMap<object, ModelSize>): Mo
       for (const entry of record) measure(entry, depth + 1);
       members = record.length;
     } else {
-      for (const name in record) {
+      const measureMember = (name: string) => {
         const value = (record as Record<string, unknown>)[name];
-        if (value === undefined) continue;
+        if (value === undefined) return;
         bytes += jsonLength(name) + 1;
         measure(value, depth + 1);
         members += 1;
-      }
+      };
+      const known = depth === partDepth ? knownEntryNames(record) : undefined;
+      if (known) known.forEach(measureMember);
+      else for (const name in record) measureMember(name);
     }
     bytes += 2 + Math.max(0, members - 1); // brackets and commas
   }

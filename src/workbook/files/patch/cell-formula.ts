@@ -1,5 +1,6 @@
 // Writes formulas into the cells of a foreign package.
 
+import { entryNames } from "../../../core/model/entry-names";
 import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
@@ -68,7 +69,7 @@ export function hasRightResults(
 ): boolean {
   const engine = workbook.forSheet(name);
   const room = { roomForResults }; // asking takes nothing of what is there for the save
-  for (const address in cells) {
+  for (const address of entryNames(cells)) {
     const cell = cells[address]!;
     const { formula } = cell;
     if (!formula) continue;

@@ -3,6 +3,7 @@
 // results changed. So everything is calculated once while the workbook opens.
 
 import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
+import { entryNames } from "../../../../core/model/entry-names";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
@@ -42,7 +43,7 @@ export function checkResults(
   try {
     for (const { name, cells } of model.sheets) {
       const sheet = engine.forSheet(name);
-      for (const address in cells) {
+      for (const address of entryNames(cells)) {
         const cell = cells[address]!;
         if (cell.formula) check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
       }

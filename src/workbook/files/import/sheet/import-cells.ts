@@ -66,9 +66,10 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
 
 function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
   if (formula !== null) {
-    const result = importValue(cell, value, type);
+    const imported: WorksheetCell = importValue(cell, value, type);
     // The cells that share a formula leave it out. They show what was saved.
-    return formula === "" ? result : { ...result, formula: formulaFromFile(formula) };
+    if (formula !== "") imported.formula = formulaFromFile(formula);
+    return imported;
   }
   const isEmpty = value === "" && cell.value === undefined && !cell.inline;
   return isEmpty ? {} : importValue(cell, value, type);
