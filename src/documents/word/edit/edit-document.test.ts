@@ -14,6 +14,7 @@ import { smallPng } from "../../testing/pictures";
 import { documentStatePart } from "../../../core/office/state-part";
 import { importWordDocument } from "../import/import-document";
 import { p, r, w, wordPackage } from "../import/testing/read-word";
+import { newTableMargins } from "../../tables/cell-margins";
 import { readRichDocument } from "../read-document";
 import { saveOverImport } from "../save-over-import";
 
@@ -155,7 +156,7 @@ test.each<[string, BlockNode[], number[]]>([
       numbers,
       cells,
       end,
-      { type: "table", content: [row(cell("new"))] },
+      { type: "table", attrs: { wordTableMargins: newTableMargins }, content: [row(cell("new"))] },
       { type: "image", attrs: { src: smallPng } },
       paragraph(""),
     ],

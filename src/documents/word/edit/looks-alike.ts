@@ -31,11 +31,13 @@ export function looksAlike(
   );
 }
 
-/** The file also says the sizes of pictures and columns that the model leaves open. */
+/** The file also says the sizes and margins that the model leaves open. */
 function saysAll(model: object = {}, file: object = {}): boolean {
-  return Object.entries(model).every(([name, value]) =>
-    sameValue(value, (file as Record<string, unknown>)[name]),
-  );
+  return Object.entries(model).every(([name, value]: [string, unknown]) => {
+    const written = (file as Record<string, unknown>)[name];
+    const isRecord = typeof value === "object" && value !== null && !Array.isArray(value);
+    return isRecord ? saysAll(value, written as object) : sameValue(value, written);
+  });
 }
 
 function isSameText(
