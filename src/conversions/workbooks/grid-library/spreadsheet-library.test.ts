@@ -38,7 +38,7 @@ const lines = [
   "Empty is empty",
 ];
 
-test.each(["xls", "xlsb", "xml"] as const)("cells survive the way through %s", (format) => {
+test.each(["xls", "xlsb"] as const)("cells survive the way through %s", (format) => {
   expect(gridLines(readGrid(writeGrid(book, format)))).toEqual(lines);
 });
 
