@@ -69,8 +69,16 @@ function showsSameResult(cell: WorksheetCell, address: string, engine: WorkbookE
   if (unreadReference(cell.formula!)) return false;
   const result = engine.evaluateForImport(cell.formula!, address);
   if (cell.type === "error" && typeof result.value === "object") return false;
+  if (hasNumberInText(cell.formula!) && result.value !== cell.value) return false;
   return !isNotUnderstood(cell, result) && !losesResult(cell, result);
 }
+
+/** Criteria such as ">5%" or "<1/2/2024" are numbers in other programs, and texts here. */
+function hasNumberInText(formula: string): boolean {
+  return /(?:COUNT|SUM|AVERAGE)IFS?\(/i.test(formula) && numberInText.test(formula);
+}
+
+const numberInText = /"[<>=]*\s*\d+(?:[.,]\d+)*(?:%|[/:-]\d)/;
 
 function resultAlone({ formula: _, ...cell }: WorksheetCell): WorksheetCell {
   return cell;
