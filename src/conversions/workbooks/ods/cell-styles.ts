@@ -35,9 +35,10 @@ export function readCellStyles(roots: readonly XmlElement[]): CellStyles {
     if (!isElement(style, ods.style, "style")) continue;
     const name = attribute(style, ods.style, "name");
     const dataName = attribute(style, ods.style, "data-style-name");
-    const code = dataCodes.get(dataName);
+    const parent = attribute(style, ods.style, "parent-style-name");
+    const code = dataName ? dataCodes.get(dataName) : codes.get(parent);
     if (code && code !== "General") codes.set(name, code);
-    if (code && isDateStyle(dataStyles.get(dataName)!)) dates.add(name);
+    if (code && dataName && isDateStyle(dataStyles.get(dataName)!)) dates.add(name);
     const width = columnWidth(style);
     if (width) columnWidths.set(name, width);
   }

@@ -45,10 +45,10 @@ function scopeOf(element: XmlElement): string | undefined {
 
 function nameFormula(element: XmlElement): string {
   if (element.local === "named-range")
-    return `=${openFormulaRangeToA1(attribute(element, ods.table, "cell-range-address"))}`;
+    return `=${openFormulaRangeToA1(attribute(element, ods.table, "cell-range-address"), "!")}`;
   const expression = attribute(element, ods.table, "expression");
   // Some programs leave out how the expression is written. There is one way only.
-  return readOpenFormula(/^\w+:=/.test(expression) ? expression : `of:=${expression}`);
+  return readOpenFormula(/^\w+:=/.test(expression) ? expression : `of:=${expression}`, "!");
 }
 
 /** Relative references are seen from there. */

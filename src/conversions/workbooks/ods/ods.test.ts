@@ -110,16 +110,42 @@ test.each([
   expect(found.formatCode).toBe(code);
 });
 
+test("cells without a style have that of their row or column, and styles that of their parent", () => {
+  const styles = ["0", "1", "2"].map(
+    (places) => `<number:number-style style:name="N${places}">
+        <number:number number:decimal-places="${places}" number:min-integer-digits="1"/></number:number-style>
+      <style:style style:name="c${places}" style:family="table-cell" style:data-style-name="N${places}"/>`,
+  );
+  const bold =
+    '<style:style style:name="bold" style:family="table-cell" style:parent-style-name="c2"/>';
+  const file = document(
+    `<table table:name="Data">
+      <table-column table:number-columns-repeated="2"/><table-column table:default-cell-style-name="c0"/>
+      <table-row>${number(1)}${number(2, ' table:style-name="bold"')}${number(3)}${number(4)}</table-row>
+      <table-row table:default-cell-style-name="c1">${number(5)}</table-row></table>`,
+    styles.join("") + bold,
+  );
+  expect(lines(file)).toEqual([
+    ...["Data!A1 1", "Data!B1 2 {0.00}", "Data!C1 3 {0}", "Data!D1 4", "Data!A2 5 {0.0}"],
+  ]);
+});
+
 test("names of LibreOffice count from the cell that they were made in", () => {
   const expression = (name: string, text: string) =>
     `<named-expression table:name="${name}" table:base-cell-address="$Data.$B$2" table:expression="${text}"/>`;
   const file = document(`<table table:name="Data">${number(1)}
       <named-expressions>${expression("Above", "[$Data.B1]")}</named-expressions></table>
-    <named-expressions>${expression("Rate", "0.19")}
+    <named-expressions>${expression("Rate", "0.19")}${expression("Left", "[.A2]*2")}
       <named-range table:name="Area" table:cell-range-address="$Data.$A$1:.$B$2"/>
     </named-expressions>`);
   expect(lines(file)).toEqual([
-    ...["Data is empty", "Data!Above ='Data'!A1048576", "Rate =0.19", "Area ='Data'!$A$1:$B$2"],
+    ...[
+      "Data is empty",
+      "Data!Above ='Data'!A1048576",
+      "Rate =0.19",
+      "Left =!XFD1*2",
+      "Area ='Data'!$A$1:$B$2",
+    ],
   ]);
 });
 

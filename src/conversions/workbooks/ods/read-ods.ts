@@ -31,7 +31,14 @@ type Reading = {
 };
 
 /** A cell, or a block of equal ones. Row and column count from 0. */
-type Block = { element: XmlElement; row: number; col: number; rows: number; columns: number };
+type Block = {
+  element: XmlElement;
+  row: number;
+  col: number;
+  rows: number;
+  columns: number;
+  usualStyle: string; // of cells without one, as their row or column has it
+};
 
 export function readOds(bytes: Uint8Array): GridWorkbook {
   const files = validateOfficeArchive(bytes);
@@ -95,21 +102,26 @@ function root(files: OfficeFiles, part: string): XmlElement {
 
 function readTable(table: XmlElement, name: string, reading: Reading): GridSheet {
   const sheet = emptySheet(name);
+  const tableColumns = readColumns(table);
   let row = 0;
   for (const line of partsOf(table, "table-row")) {
     const rows = repeats(line, "number-rows-repeated", gridRows);
+    const rowStyle = attribute(line, ods.table, "default-cell-style-name");
     let col = 0;
+    let at = 0; // among the columns
     for (const element of elements(line)) {
       if (!isCell(element)) continue;
       const columns = repeats(element, "number-columns-repeated", gridColumns);
-      readBlock(sheet, { element, row, col, rows, columns }, reading);
+      while (tableColumns[at] && tableColumns[at]!.end <= col) at++;
+      const usualStyle = rowStyle || (tableColumns[at]?.cellStyle ?? "");
+      readBlock(sheet, { element, row, col, rows, columns, usualStyle }, reading);
       col += columns;
       if (col > gridColumns) throw new Error("OpenDocument columns exceed worksheet limits.");
     }
     row += rows;
     if (row > gridRows) throw new Error("OpenDocument rows exceed worksheet limits.");
   }
-  readWidths(table, sheet, reading);
+  readWidths(tableColumns, sheet, reading);
   return sheet;
 }
 
@@ -167,7 +179,7 @@ function readCell(block: Block, { date1904, styles, found }: Reading): GridCell 
     if (isOutside(block) || found.dates > most.dates)
       throw new Error("OpenDocument styled dates exceed the local worksheet limits.");
   }
-  const code = styles.codes.get(style) ?? usualCode(element);
+  const code = styles.codes.get(style || block.usualStyle) ?? usualCode(element);
   if (code) cell.formatCode = code;
   return written ? withFormula(cell, written, element) : cell;
 }
@@ -213,13 +225,31 @@ function usualCode(element: XmlElement): string | undefined {
 
 // --- Columns --------------------------------------------------------------------
 
+/** A run of equal columns. */
+type Columns = {
+  end: number; // the one behind them
+  style: string;
+  cellStyle: string;
+};
+
+function readColumns(table: XmlElement): Columns[] {
+  let end = 0;
+  return partsOf(table, "table-column").map((column) => {
+    end += repeats(column, "number-columns-repeated", gridColumns);
+    return {
+      end,
+      style: attribute(column, ods.table, "style-name"),
+      cellStyle: attribute(column, ods.table, "default-cell-style-name"),
+    };
+  });
+}
+
 /** As far as there are cells: styles often go on to the edge of the grid. */
-function readWidths(table: XmlElement, sheet: GridSheet, { styles }: Reading) {
+function readWidths(columns: readonly Columns[], sheet: GridSheet, { styles }: Reading) {
   const last = usedRange(sheet.cells.keys()).end.col;
   let col = 0;
-  for (const column of partsOf(table, "table-column")) {
-    const width = styles.columnWidths.get(attribute(column, ods.table, "style-name"));
-    const end = col + repeats(column, "number-columns-repeated", gridColumns);
+  for (const { end, style } of columns) {
+    const width = styles.columnWidths.get(style);
     for (; col < end && col <= last; col++)
       if (width) sheet.columnWidths.set(col, charactersWide(width));
     if (col > last) return;

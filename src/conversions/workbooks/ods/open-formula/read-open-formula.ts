@@ -16,15 +16,18 @@ import { worksheetFunctionName } from "./function-names";
 const longest = 32_768; // characters
 const namespace = "of:=";
 
-/** The formula as people write it, with "=". */
-export function readOpenFormula(value: unknown): string {
+/**
+ * The formula as people write it, with "=". `ownSheet` stands before the cells of the worksheet
+ * that the formula is on: names write "!" there.
+ */
+export function readOpenFormula(value: unknown, ownSheet = ""): string {
   if (typeof value !== "string" || !value.startsWith(namespace) || value.length > longest)
     throw new Error("Unsupported OpenDocument formula namespace or size.");
   let output = "";
   let at = namespace.length;
   let inArray = false;
   while (at < value.length) {
-    const { text, end } = piece(value, at, inArray);
+    const { text, end } = piece(value, at, { inArray, ownSheet });
     if (text === "{" || text === "}") inArray = text === "{";
     output += text;
     at = end;
@@ -35,7 +38,11 @@ export function readOpenFormula(value: unknown): string {
 type Piece = { text: string; end: number };
 
 /** The next piece of the formula, and where it ends. */
-function piece(value: string, at: number, inArray: boolean): Piece {
+function piece(
+  value: string,
+  at: number,
+  { inArray, ownSheet }: { inArray: boolean; ownSheet: string },
+): Piece {
   const character = value[at]!;
   switch (character) {
     case '"': {
@@ -46,7 +53,7 @@ function piece(value: string, at: number, inArray: boolean): Piece {
     case "[": {
       const end = value.indexOf("]", at);
       if (end < 0) throw new Error("Invalid OpenDocument formula reference.");
-      return { text: openFormulaRangeToA1(value.slice(at + 1, end)), end: end + 1 };
+      return { text: openFormulaRangeToA1(value.slice(at + 1, end), ownSheet), end: end + 1 };
     }
     case "'":
       return scopedName(value, at);
@@ -120,7 +127,7 @@ export function simpleName(value: string, at: number): Name | undefined {
 }
 
 /** Reads what stands between the brackets of a reference. */
-export function openFormulaRangeToA1(text: string): string {
+export function openFormulaRangeToA1(text: string, ownSheet = ""): string {
   const colons: number[] = [];
   let isQuoted = false;
   for (let at = 0; at < text.length; at++) {
@@ -133,7 +140,7 @@ export function openFormulaRangeToA1(text: string): string {
   const last = colon === undefined ? undefined : referencePart(text.slice(colon + 1));
   if (last?.sheet !== undefined && !isSameName(last.sheet, first.sheet ?? ""))
     throw new Error("OpenDocument references spanning worksheets are not supported.");
-  const qualifier = first.sheet ? quotedSheet(first.sheet) : "";
+  const qualifier = first.sheet ? quotedSheet(first.sheet) : ownSheet;
   return qualifier + first.cell + (last ? `:${last.cell}` : "");
 }
 
