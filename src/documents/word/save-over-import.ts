@@ -47,11 +47,13 @@ export async function saveOverImport(
     rememberImport(bytes, edited.model, edited.files);
     return bytes;
   }
-  const fresh = freshParts(model, now, {
+  const look = {
     headings: headingLooks(original, isOurs ? undefined : before),
     page: pageDetails(original),
     kept: keptLooks(original, before, model),
-  });
+  };
+  await othersTurn();
+  const fresh = freshParts(model, now, look);
   await othersTurn();
   return packDocument(preserveWordArchive(original, fresh, model), now);
 }
@@ -80,10 +82,11 @@ async function provenEdit(
   saved: RichDocument,
 ): Promise<ProvenEdit | undefined> {
   const versions = { saved, imported, edited };
-  const files = editImported(original, versions);
+  const files = await editImported(original, versions);
   if (!files) return undefined;
   await othersTurn();
   const { model, issues } = importWordDocument(files);
+  await othersTurn();
   if (issues.length > 0 || !showsEdit(model, edited)) return undefined;
   await othersTurn();
   if (files.has(documentStatePart) || !sameDocument(model, edited)) {

@@ -1,6 +1,7 @@
 // Saves larger edits into an imported Word file: new and changed paragraphs, lists, tables
 // and pictures get elements of their own, and everything else stays as it was written.
 
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { sameValue } from "../../../core/model/same-value";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
@@ -36,16 +37,20 @@ export type DocumentVersions = {
   edited: RichDocument;
 };
 
-/** The parts with the edited text, or nothing where the edit takes more than new blocks. */
-export function editImported(
+/**
+ * The parts with the edited text, or nothing where the edit takes more than new blocks. Between
+ * its steps the process may answer the page.
+ */
+export async function editImported(
   original: OfficeFiles,
   { saved, imported, edited }: DocumentVersions,
-): OfficeFiles | undefined {
+): Promise<OfficeFiles | undefined> {
   const layouts = [saved, edited].map(({ layout }) => documentLayout(layout));
   const reviews = [saved, edited].map(({ review }) => reviewDefaults(review));
   const [before, after] = reviews.map(({ comments }) => ({ ...saved, review: { comments } }));
   const files = new Map(original);
   const document = parseLargeXml(files.get(documentPart), "Word document XML");
+  await othersTurn();
   const issues = new Set<string>();
   const newLists = new NewLists(files);
   const formatting = wordFormatting(files, issues);
@@ -76,6 +81,7 @@ export function editImported(
     throw error;
   }
   newLists.finish();
+  await othersTurn();
   const body = packXml(document);
   handOverXml(body, document);
   return files.set(documentPart, body);

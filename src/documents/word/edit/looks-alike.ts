@@ -15,10 +15,9 @@ export function looksAlike(
   plainText: TextLook,
   isItem = false,
 ): boolean {
-  if (sameNode(model, file)) return true;
   if (model.type !== file.type) return false;
   if (model.type === "paragraph" || model.type === "heading")
-    return isSameText(model, file as TextBlock, plainText, isItem);
+    return sameNode(model, file) || isSameText(model, file as TextBlock, plainText, isItem);
   const [one, other] = [model, file].map((node) => canonicalNode<RichDocumentNode>(node));
   const [content = [], otherContent = []] = [one.content, other.content];
   return (

@@ -32,15 +32,20 @@ export function matchComments(
 const keyOf = ({ author, date, text, resolved }: DocumentComment) =>
   JSON.stringify([author, date, text.replace(/\r\n?/g, "\n"), resolved]);
 
-/** The tree with other ids in its marks. */
+/** The tree with other ids in its marks. What has no comments is shared. */
 export function withComments<Node extends RichDocumentNode>(
   node: Node,
   ids: ReadonlyMap<number, number>,
 ): Node {
   if (ids.size === 0) return node;
-  const marks = node.marks?.map((mark) =>
-    mark.type === "comment" ? { ...mark, attrs: { id: ids.get(mark.attrs.id)! } } : mark,
-  );
-  const content = node.content?.map((part) => withComments(part, ids));
-  return { ...node, ...(marks ? { marks } : {}), ...(content ? { content } : {}) };
+  if (node.type === "text") {
+    if (!node.marks?.some(({ type }) => type === "comment")) return node;
+    const marks = node.marks.map((mark) =>
+      mark.type === "comment" ? { ...mark, attrs: { id: ids.get(mark.attrs.id)! } } : mark,
+    );
+    return { ...node, marks };
+  }
+  const before: readonly RichDocumentNode[] = node.content ?? [];
+  const content = before.map((part) => withComments(part, ids));
+  return content.every((part, at) => part === before[at]) ? node : { ...node, content };
 }
