@@ -62,6 +62,8 @@ export function showFilm(
     await window.tamwickVideo.request("step", { direction: 1, ended: true }).catch(fail);
   });
   on("error", () => say(unplayable));
+  // The window closes: the film goes on from here, not from half a second before.
+  window.addEventListener("pagehide", () => void report(), { signal });
 
   const empty = attachPlaybackSource(element, row, { onError: say });
   return () => {

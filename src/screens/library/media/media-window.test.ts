@@ -11,7 +11,7 @@ import { provideDisplay } from "../../../shell/testing/display";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
 import { openApplication, untilItWorks } from "../../../testing/open-application";
 import { pairInWindow } from "../../../testing/pair-in-window";
-import { clip } from "../../../testing/server/media";
+import { clip, type Film } from "../../../testing/server/media";
 import { serverForTest } from "../../../testing/server/server-for-test";
 
 async function computer() {
@@ -103,15 +103,16 @@ test(
     const window = await opened;
     await plays(window, "Estuary", 2);
     expect(await accessibilityFaults(window)).toEqual([]);
+    const place = await window.evaluate(() => document.querySelector("video")!.currentTime);
     await window.close();
     await first.press("Play: Harbour"); // another one, and its place is kept
     await plays(first.page, "Harbour");
     await first.end();
-    expect(film).toMatchObject({ position: expect.closeTo(3, 0) });
+    expect((film as Film).position).toBeGreaterThanOrEqual(place);
 
     const second = await open("Video");
     await second.press("Browse server library");
     await second.press("Play: Estuary");
-    await plays(second.page, "Estuary", 2);
+    await plays(second.page, "Estuary", place);
   },
 );

@@ -12,7 +12,7 @@ import type {
 import type { LibraryRequest } from "../../../core/services/workspace";
 import { isMediaKind } from "../local/media-file";
 import { askLibrary, field, isItemId, refusal, type MediaConnection } from "./library-requests";
-import { mediaRow, textOf } from "./media-row";
+import { mediaRow, rowId, textOf } from "./media-row";
 
 const largestOffset = 1_000_000;
 const mostOnPage = 500; // rows
@@ -42,6 +42,12 @@ export class MediaCatalog {
 
   row(kind: MediaKind, id: string): MediaRow | undefined {
     return this.#rows[kind].get(id);
+  }
+
+  /** Where a film goes on when it is chosen again from the list as it stands. */
+  keepPlace(film: MediaRow, seconds: number): void {
+    const listed = this.#rows.video.get(rowId(film));
+    if (listed) this.#rows.video.set(listed.id, { ...listed, position: seconds });
   }
 
   async browse(kind: MediaKind, search: MediaSearch): Promise<MediaPage> {
@@ -179,7 +185,7 @@ export class MediaCatalog {
     if (!tracks.every(isItemId)) throw new Error("Invalid playlist track.");
     const songs: MediaRow[] = [];
     for (const track of tracks) {
-      const row = this.row("music", `music:documents:${track}`) ?? (await this.#song(track));
+      const row = this.row("music", rowId({ kind: "music", source: "documents", itemId: track })) ?? (await this.#song(track));
       if (row) songs.push(row);
     }
     if (songs.length === 0) throw new Error("This playlist has no available songs.");

@@ -9,6 +9,10 @@ const longestText = 300; // in UTF-16 units, as the next
 const longestDescription = 8_000;
 const longestId = 160;
 
+/** The id under which a title is listed. */
+export const rowId = ({ kind, source, itemId }: Pick<MediaRow, "kind" | "source" | "itemId">) =>
+  `${kind}:${source}:${itemId}`;
+
 export function mediaRow(kind: MediaKind, item: unknown, generation: number): MediaRow {
   const itemId = field(item, "id");
   const source = kind === "music" ? "documents" : field(item, "source");
@@ -17,7 +21,7 @@ export function mediaRow(kind: MediaKind, item: unknown, generation: number): Me
   const text = (name: string, longest = longestText) => textOf(field(item, name), longest);
   const amount = (name: string) => Math.max(0, numberOf(field(item, name)));
   const row: MediaRow = {
-    id: `${kind}:${source}:${itemId}`,
+    id: rowId({ kind, source, itemId }),
     itemId,
     source,
     kind,

@@ -151,6 +151,8 @@ test("the server hears how far a film is, every five seconds and at each turn", 
   }
   vi.useRealTimers();
   expect(positions).toEqual([10, 10, 13, 90, 95, 100]);
+  // It goes on there, also from a list that was read before.
+  expect(library.queue("video", [`video:media:${item.id}`])).toMatchObject([{ position: 100 }]);
 
   const [row] = await queueAll("music");
   await library.progress(row.id, { time: 1, duration: 3, active: true });

@@ -118,6 +118,8 @@ export class ServerMediaLibrary implements Library {
       await askLibrary(this.#connection, "/playback/session", { method: "POST", body });
       return;
     }
+    const isOver = report.duration > 0 && report.time >= report.duration;
+    this.#catalog.keepPlace(row, isOver ? 0 : reported(report.time));
     const body = {
       position: reported(report.time),
       duration: reported(report.duration),
