@@ -185,7 +185,9 @@ export class MediaCatalog {
     if (!tracks.every(isItemId)) throw new Error("Invalid playlist track.");
     const songs: MediaRow[] = [];
     for (const track of tracks) {
-      const row = this.row("music", rowId({ kind: "music", source: "documents", itemId: track })) ?? (await this.#song(track));
+      const row =
+        this.row("music", rowId({ kind: "music", source: "documents", itemId: track })) ??
+        (await this.#song(track));
       if (row) songs.push(row);
     }
     if (songs.length === 0) throw new Error("This playlist has no available songs.");
