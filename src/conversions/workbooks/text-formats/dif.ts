@@ -26,7 +26,7 @@ export function readDif(bytes: Uint8Array): GridSheet {
   let row = -1;
   let column = 0;
   while (at + 1 < lines.length) {
-    const [type, number = ""] = lines[at]!.split(",");
+    const [, type, number = ""] = /^([^,]*),?(.*)$/.exec(lines[at]!)!;
     const end = Number(type) === 1 ? textEnd(lines, at + 1) : at + 2;
     const text = lines
       .slice(at + 1, end)
@@ -75,7 +75,8 @@ function numberValue(number: string, indicator: string): GridValue | undefined {
       return { type: "error", value: worksheetErrorText(Number(number)) ?? "#VALUE!" };
   }
   if (number === "") return undefined;
-  const value = Number(number);
+  if (number === "TRUE" || number === "FALSE") return { type: "boolean", value: number === "TRUE" };
+  const value = Number(number.replace(/^(-?\d+),(\d+)$/, "$1.$2")); // as some countries write it
   // Some programs write dates as they look, in the order of their country.
   return Number.isFinite(value) ? { type: "number", value } : { type: "text", value: number };
 }

@@ -94,6 +94,7 @@ function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
     case "e":
       return isWorksheetError(text) ? { type: "error", value: text } : undefined;
   }
+  if (/^(?:TRUE|FALSE)$/i.test(text)) return { type: "boolean", value: /^t/i.test(text) };
   const number = stored ?? htmlAttribute(cell, "sdval") ?? htmlAttribute(cell, "x:num");
   return number && Number.isFinite(Number(number))
     ? { type: "number", value: Number(number) }
@@ -102,14 +103,24 @@ function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
 
 const english = 9; // the lower bits of a language's number
 
-/** Codes in other languages call the year or the day by other letters. */
 function storedFormat(cell: HtmlElement): string | undefined {
   const own = htmlAttribute(cell, "data-z");
   if (own) return own;
-  const [, cellLanguage, codeLanguage, code] =
+  const [, cellLanguage, codeLanguage, code = ""] =
     /^(\d*);(\d+);(.+)$/s.exec(htmlAttribute(cell, "sdnum") ?? "") ?? [];
+  if (code === "@") return code;
+  const plain = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
+  if (/^[a-z]{5,}$/i.test(plain)) return undefined; // a name, such as BOOLEAN
   const language = Number(codeLanguage) || Number(cellLanguage);
-  return code === "@" || (language & 0x3ff) === english ? code : undefined;
+  return (language & 0x3ff) === english ? code : dateFormat(plain);
+}
+
+/** Codes in other languages call the year or the day by other letters. */
+function dateFormat(code: string): string | undefined {
+  if (!/[a-z]/i.test(code) || /[0#?]/.test(code)) return undefined;
+  const hasTime = code.includes(":");
+  if (hasTime && /^[hms: ]+$/i.test(code)) return "h:mm:ss";
+  return hasTime ? "yyyy-mm-dd hh:mm" : "yyyy-mm-dd";
 }
 
 // --- The page -----------------------------------------------------------------
@@ -134,7 +145,7 @@ function rowsOf(table: HtmlElement): HtmlElement[] {
   });
 }
 
-const unseen = new Set(["script", "style", "template", "table", "title"]);
+const unseen = new Set(["comment", "script", "style", "template", "table", "title"]);
 const blocks = new Set(["p", "div", "li", "ul", "ol", "h1", "h2", "h3", "h4", "h5", "h6", "pre"]);
 
 /** With line breaks where the page has them, and single blanks. */

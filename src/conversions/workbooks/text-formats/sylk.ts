@@ -26,6 +26,7 @@ type Reading = {
   formulas: Map<string, string>; // in R1C1, for the cells that share them
   widths: Float64Array; // of all columns, 0 where none is given
   doublesQuotes: boolean;
+  usesAddresses: boolean; // LibreOffice writes formulas as in its own files
 };
 
 const longestRecord = 400_000; // characters; a cell has up to 100,000
@@ -44,6 +45,7 @@ export function readSylk(bytes: Uint8Array): GridWorkbook {
     formulas: new Map(),
     widths: new Float64Array(gridColumns),
     doublesQuotes: false,
+    usesAddresses: false,
   };
   for (const line of decodeTableText(bytes).split(/[\r\n]+/)) {
     if (line.length > longestRecord) failIncomplete("SYLK");
@@ -70,6 +72,7 @@ function fieldsOf(line: string): string[] {
 const records: Record<string, (reading: Reading, fields: string[]) => void> = {
   ID(reading, fields) {
     reading.doublesQuotes = fields.includes("PSCALC3");
+    reading.usesAddresses = fields.some((field) => field.startsWith("PCALCOOO"));
   },
   O({ book }, fields) {
     book.date1904 = fields.some((field) => /^V[1-4]$/.test(field));
@@ -124,7 +127,10 @@ function readCell(reading: Reading, fields: string[]): void {
   const cell: GridCell = K === undefined ? { type: "blank" } : cellValue(K, reading.doublesQuotes);
   if (formula) {
     formulas.set(address, formula);
-    cell.formula = formulaFromR1c1(`=${formula}`, row, column).slice(1);
+    if (reading.usesAddresses) {
+      cell.formula = formula.replace(/"[^"]*"|;/g, (part) => (part === ";" ? "," : part));
+      if (otherSheet.test(formula)) cell.inArray = true; // written otherwise there: the value stays
+    } else cell.formula = formulaFromR1c1(`=${formula}`, row, column).slice(1);
     if (M !== undefined) cell.inArray = true;
   }
   const code =
@@ -132,6 +138,8 @@ function readCell(reading: Reading, fields: string[]): void {
   if (code) cell.formatCode = code;
   addCell(sheet, row, column, cell);
 }
+
+const otherSheet = /[\p{L}\p{N}_']\.\$?[A-Z]{1,3}\$?\d/iu;
 
 function cellValue(text: string, doublesQuotes: boolean): GridValue {
   if (text.startsWith('"')) {

@@ -120,6 +120,28 @@ test.each([
   expect(() => linesOf(file, format)).toThrow("is incomplete or damaged.");
 });
 
+test("files of LibreOffice in another language hold the same values", () => {
+  const pair = (line: string) => `${line}\r\nV\r\n`;
+  const cells = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023"].map(pair).join("");
+  const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${cells}-1,0\r\nEOD\r\n`;
+  expect(linesOf(dif, "dif")).toEqual([
+    ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", 'Sheet1!D1 "22.03.2023"'],
+  ]);
+
+  const slk = `ID;PCALCOOO32\r\nC;X1;Y1;K5\r\nC;X2;Y1;K5;EIF(A1>1;;A1;;"a;;b")\r\nC;X3;Y1;K7;E$More.B2+C2\r\nE\r\n`;
+  expect(linesOf(slk, "slk")).toEqual([
+    ...["Sheet1!A1 5", 'Sheet1!B1 5 =IF(A1>1,A1,"a;b")', "Sheet1!C1 7"],
+  ]);
+
+  const html = `<table><tr><td sdval="45007" sdnum="1033;1031;TT.MM.JJJJ">22.03.2023
+    <td sdval="0.5" sdnum="1033;1031;HH:MM">12:00<td sdval="1" sdnum="1033;0;BOOLEAN">TRUE
+    <td sdval="1.19" sdnum="1033;1031;#.##0,00"><comment>A note</comment>1,19</table>`;
+  expect(linesOf(html, "html")).toEqual([
+    ...["Sheet1!A1 45007 {yyyy-mm-dd}", "Sheet1!B1 0.5 {h:mm:ss}", "Sheet1!C1 TRUE"],
+    "Sheet1!D1 1.19",
+  ]);
+});
+
 test("tables of a web page become worksheets, their merged cells included", () => {
   const page = `<!DOCTYPE html><style>td { color: red }</style>
     <table><tr><td><table>
