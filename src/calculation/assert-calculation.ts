@@ -1,5 +1,6 @@
 // Makes sure that a workbook can be calculated at all.
 
+import { knownEntryNames } from "../core/model/entry-names";
 import type { AssertWorkbookCalculation } from "../formula/types";
 import { createWorkbookEngine } from "./workbook-engine";
 
@@ -11,7 +12,7 @@ export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, opti
   const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);
-    for (const address in cells) {
+    for (const address of knownEntryNames(cells) ?? Object.keys(cells)) {
       const { formula } = cells[address]!;
       if (formula) engine.evaluate(formula, address);
     }

@@ -14,6 +14,7 @@
 //
 // Filters, borders and whatever else the model lacks are for the package to keep.
 
+import { rememberEntryNames } from "../../../core/model/entry-names";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
@@ -101,12 +102,13 @@ function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] 
     }
   }
   nodes.forEach((node, position) => {
-    const found: ImportedCells = { cells: {}, names: new Set() };
+    const found: ImportedCells = { cells: {}, addresses: [], names: new Set() };
     const sheet = openSheet(opened, node, position, (address, cell, element) =>
       unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
       parts.add(worksheetPart(relationships, node));
+      rememberEntryNames(found.cells, found.addresses);
       sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
     });
   });

@@ -26,12 +26,13 @@ export type CellContext = SheetContext & {
 
 export type ImportedCells = {
   cells: Record<string, WorksheetCell>;
+  addresses: string[]; // in their order
   names: Set<string>; // of the elements in them, formulas and values aside
 };
 
 /** Fails for an address that is none, before it becomes a key. */
 export function importCell(
-  { cells, names }: ImportedCells,
+  { cells, addresses, names }: ImportedCells,
   address: string,
   cell: CellMarkup,
   context: CellContext,
@@ -39,6 +40,7 @@ export function importCell(
 ): void {
   cellAddress(address);
   if (element && !element.children.every(isFormulaOrValue)) elementNames(element, names);
+  if (!(address in cells)) addresses.push(address);
   cells[address] = readCell(cell, context);
 }
 
