@@ -95,7 +95,7 @@ function isLocked(files: OfficeFiles): boolean {
 }
 
 function root(files: OfficeFiles, part: string): XmlElement {
-  return parseLargeXml(files.get(part), "OpenDocument XML").root;
+  return parseLargeXml(files.get(part), "OpenDocument workbook").root;
 }
 
 // --- Cells ----------------------------------------------------------------------

@@ -3,6 +3,7 @@
 
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
+import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
 import { shownText } from "./shown-text";
@@ -55,7 +56,7 @@ function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: bo
   if (formatCode) add("data-z", formatCode);
   if (type === "number") {
     add("sdval", String(value));
-    add("sdnum", `1033;1033;${formatCode ?? "General"}`);
+    add("sdnum", `1033;1033;${formatCode ? commonCode(formatCode) : "General"}`);
   }
   // Otherwise other programs run texts that look like formulas, and make 007 the number 7.
   if (type === "text") {
@@ -64,4 +65,14 @@ function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: bo
   }
   const shown = escapeText(shownText(cell, date1904).replace(/\r\n?/g, "\n"));
   return `<td${attributes}>${shown.replaceAll("\n", "<br>")}</td>`;
+}
+
+/** LibreOffice knows a few date formats in web pages. With any other, a date becomes a number. */
+function commonCode(code: string): string {
+  if (!isDateNumberFormat(formatFromCode(code))) return code;
+  if (/\[(?:h+|m+|s+)\]/i.test(code)) return "[HH]:MM:SS";
+  const letters = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
+  const hasTime = /[hs]/i.test(letters);
+  if (hasTime && !/[yd]/i.test(letters)) return "HH:MM:SS";
+  return hasTime ? "YYYY-MM-DD HH:MM:SS" : "YYYY-MM-DD";
 }

@@ -38,7 +38,7 @@ type Reading = {
 };
 
 export function readExcelXml(bytes: Uint8Array): GridWorkbook {
-  const { root } = parseLargeXml(bytes, "Excel 2003 XML");
+  const { root } = parseLargeXml(bytes, "Excel 2003 workbook");
   const worksheets = childrenNamed(root, ss, "Worksheet");
   if (worksheets.length < 1 || worksheets.length > mostSheets)
     throw new Error("Use 1–50 worksheets.");
