@@ -11,10 +11,12 @@ import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
 import { needed, type Handlers } from "./handlers";
 
+const galleryWaits = 250; // ms, for the next of many long templates
+
 const templatesOf = ({ services }: Zezavav) => needed(services.templateLibrary, "Templates");
 
 export const templateCommands: Handlers<TemplateCommands> = {
-  templates: (zezavav) => templatesOf(zezavav).list(),
+  templates: (zezavav) => templatesOf(zezavav).list({ within: galleryWaits }),
 
   newTemplate(zezavav, { id }) {
     const templates = templatesOf(zezavav);

@@ -29,7 +29,8 @@ export interface ContentLibrary {
 }
 
 export interface TemplateLibrary {
-  list(): TemplateList | Promise<TemplateList>;
+  /** Answers after about so many milliseconds with what is read by then. */
+  list(options?: { within?: number }): TemplateList | Promise<TemplateList>;
   /** The file behind an id that begins "file:". */
   fileTemplatePath(id: string): string;
   get(id: string): Pick<TemplateEntry, "name"> & { model: DocumentModel };

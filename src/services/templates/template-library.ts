@@ -2,7 +2,7 @@
 // files, and Office templates in the same folder. The folder is looked at afresh each time, so
 // that files put there by hand show up, but what hasn't changed is not read again.
 
-import { lstatSync, mkdirSync, type Stats } from "node:fs";
+import { mkdirSync, type Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { atomicFile } from "../../core/files/atomic-file";
@@ -29,15 +29,18 @@ const personalId = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 /** Throws a sentence for the user. */
 type CheckModel = (model: DocumentModel) => unknown;
 
-/** What was read of each file by its name, and which file that was. */
-type KnownFiles = Map<string, { file: Stats; entry: TemplateEntry }>;
+/** What was read of a file, and which one that was. Nothing where it is no template. */
+type KnownFile = { file: Stats; entry: TemplateEntry | undefined };
+
+type Turn = ReturnType<typeof takeTurns>;
 
 /** Whatever is wrong with the user's folder: the built-in templates work. */
 export class TemplateLibrary implements Library {
   readonly #workspace: string;
   readonly #folder: string;
   readonly #checkModel: CheckModel;
-  #known: KnownFiles = new Map();
+  /** By their names. */
+  readonly #known = new Map<string, KnownFile>();
 
   constructor(workspace: string, checkModel: CheckModel) {
     this.#workspace = workspace;
@@ -47,24 +50,30 @@ export class TemplateLibrary implements Library {
     quietly(() => mkdirSync(this.#folder, { recursive: true, mode: 0o700 }));
   }
 
-  async list(): Promise<TemplateList> {
+  async list({ within = Infinity } = {}): Promise<TemplateList> {
     const entries = builtInTemplates();
-    const names = await this.#names().catch(() => undefined);
-    if (!names) return { entries, warnings: 1 };
+    const all = await this.#names().catch(() => undefined);
+    if (!all) return { entries, warnings: 1 };
+    const names = all.slice(0, mostPersonal);
     const own: TemplateEntry[] = [];
-    const known: KnownFiles = new Map();
+    const end = performance.now() + within;
     const yourTurn = takeTurns();
-    for (const name of names.slice(0, mostPersonal)) {
-      const read = await this.#read(name, yourTurn).catch(() => undefined); // counted below
-      if (read) known.set(name, read);
-      if (read) own.push(read.entry);
+    let looked = 0;
+    let hasRead = false; // so that each call gets further than the one before
+    for (const name of names) {
+      if (hasRead && performance.now() > end) break;
+      looked += 1;
+      const before = this.#known.get(name);
+      const entry = await this.#entry(name, yourTurn);
+      if (entry) own.push(entry);
+      hasRead ||= this.#known.get(name) !== before;
       await yourTurn();
     }
-    this.#known = known;
     own.sort((one, other) => byName.compare(one.name, other.name));
     return {
       entries: [...entries, ...own],
-      warnings: Math.min(names.length, mostPersonal) - own.length,
+      warnings: looked - own.length,
+      ...(looked < names.length && { more: true }),
     };
   }
 
@@ -113,17 +122,31 @@ export class TemplateLibrary implements Library {
     return names.filter((name) => name.endsWith(personalSuffix) || officeTemplate.test(name));
   }
 
-  async #read(name: string, yourTurn: () => Promise<void> | undefined) {
-    const isOffice = officeTemplate.test(name);
-    const id = isOffice ? `file:${name}` : name.slice(0, -personalSuffix.length);
-    const file = lstatSync(isOffice ? this.fileTemplatePath(id) : this.#file(id));
+  /** Nothing for a file that is no template. */
+  async #entry(name: string, yourTurn: Turn): Promise<TemplateEntry | undefined> {
+    const file = this.#found(name);
+    if (!file) return undefined;
     const known = this.#known.get(name);
-    if (known && isSameFile(known.file, file)) return known;
-    if (isOffice) return { file, entry: officeEntry(name, file) };
-    const template = this.#personal(id);
+    if (known && isSameFile(known.file, file)) return known.entry;
+    const entry = await this.#read(name, file, yourTurn).catch(() => undefined);
+    this.#known.set(name, { file, entry });
+    return entry;
+  }
+
+  #found(name: string): Stats | undefined {
+    try {
+      return entryAt(safePath(this.#workspace, `${folderName}/${name}`));
+    } catch {
+      return undefined; // not every name is one that the workspace takes
+    }
+  }
+
+  async #read(name: string, file: Stats, yourTurn: Turn): Promise<TemplateEntry> {
+    if (officeTemplate.test(name)) return officeEntry(name, file);
+    const template = this.#personal(name.slice(0, -personalSuffix.length));
     await yourTurn(); // a long model takes its time to be read, and again to be checked
     this.#checkModel(template.model);
-    return { file, entry: personalEntry(template) };
+    return personalEntry(template);
   }
 
   async #isFull(): Promise<boolean> {

@@ -30,10 +30,13 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
 
   useEffect(() => {
     let isGone = false;
-    zezavavRequest("templates").then(
-      (listing) => isGone || setListing(listing),
-      (failure: unknown) => isGone || setError(failureMessage(failure)),
-    );
+    async function read() {
+      const listing = await zezavavRequest("templates");
+      if (isGone) return;
+      setListing(listing);
+      if (listing.more) await read();
+    }
+    read().catch((failure: unknown) => isGone || setError(failureMessage(failure)));
     return () => void (isGone = true);
   }, []);
 
@@ -76,6 +79,11 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
       {error && (
         <p className="field-error" role="alert">
           {error}
+        </p>
+      )}
+      {listing.more && (
+        <p className="field-hint" role="status">
+          Reading your templates…
         </p>
       )}
       {listing.warnings > 0 && (
