@@ -43,12 +43,14 @@ type PageWindow = Record<string, unknown> & {
   outerWidth: number;
   outerHeight: number;
   screen: { width: number; height: number };
-  location: { ancestorOrigins: ArrayLike<string> };
+  location: { href: string; ancestorOrigins: ArrayLike<string> };
+  document: { readyState: string };
 };
 
 function keepBrowserOut(reportTo: string) {
   const page = globalThis as unknown as PageWindow;
-  const report = page[reportTo] as (text: string) => void;
+  // In some frames it is there only when the page is.
+  const report = (text: string) => (page[reportTo] as (text: string) => void)(text);
 
   /** For the browser, keyboards of other scripts have the Latin letters in their usual places. */
   function nameOf({ key, code, ctrlKey, altKey }: Key) {
@@ -87,7 +89,10 @@ function keepBrowserOut(reportTo: string) {
   // The browser would take those for the zoom, and enlarge the whole window.
   const viewer = Array.from(page.location.ancestorOrigins);
   if (viewer.some((origin) => origin.startsWith("chrome-extension:"))) {
-    report(JSON.stringify("stands"));
+    // Before that it may still be moved to another process, which loses the keyboard.
+    const tellThatItStands = () => report(JSON.stringify("stands"));
+    if (page.document.readyState !== "complete") page.addEventListener("load", tellThatItStands);
+    else if (page.location.href !== "about:blank") tellThatItStands();
     page.addEventListener("keydown", (event) => {
       const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
       if (!ctrlKey && !metaKey) return;
