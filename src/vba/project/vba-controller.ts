@@ -167,7 +167,8 @@ export class VbaController implements Macros {
       return { ...finished, project, projectState: isKept ? "retained" : "initialized" };
     } catch (error) {
       this.#endProject(project);
-      throw new Error(`${(error as Error).message} VBA project state was reset.`, { cause: error });
+      const sentence = (error as Error).message.replace(/[^.!?]$/, "$&.");
+      throw new Error(`${sentence} VBA project state was reset.`, { cause: error });
     }
   }
 

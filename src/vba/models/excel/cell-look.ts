@@ -45,7 +45,11 @@ export const formatKind: ExcelObjectKind<"format"> = {
   refusal: (member, access) =>
     access === "read"
       ? vbaFailure("format.", member, " is not implemented.")
-      : vbaFailure("Unsupported formatting property."),
+      : vbaFailure(
+          "Unsupported formatting property. format.",
+          member,
+          " cannot be assigned in Tamwick yet.",
+        ),
 };
 
 function look(

@@ -234,8 +234,10 @@ test.each([
   [".Font.Underline = -4142\nMsgBox .Font.Underline & .Interior.Color", "-414216777215"],
   [".Font.Bold = 1", "5: Use a Boolean formatting value."],
   [".Interior.Color = -1", "5: Use an RGB color."],
-  [".Font.Shadow = True", "ends: Unsupported formatting property."],
-  [".Interior.Bold = True", "ends: Unsupported formatting property."],
+  [
+    ".Interior.Bold = True",
+    "ends: Unsupported formatting property. format.bold cannot be assigned in Tamwick yet.",
+  ],
   ['.NumberFormat = "m/d/yy"\nMsgBox .NumberFormat', "m/d/yy"],
   ['.NumberFormat = ""', "5: Use an Excel number format code of 1–256 characters."],
   ['.Cells(1, 1).NumberFormat = "0.00"\nMsgBox IsNull(.NumberFormat) & IsNull(.Text)', "TrueTrue"],

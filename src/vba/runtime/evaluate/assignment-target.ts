@@ -10,7 +10,7 @@ import { classMember, type MemberMode, type VbaInstance } from "../objects/vba-i
 import { type Evaluated, isReference } from "../references";
 import { type ErrState, type SessionState, tick, type VbaFrame } from "../session-state";
 import { numericNumber } from "../values/conversions";
-import { VbaError, vbaCompileError, vbaFailure } from "../values/failures";
+import { objectRequired, VbaError, vbaCompileError, vbaFailure } from "../values/failures";
 import { text } from "../values/text";
 import {
   isOfficeObject,
@@ -163,7 +163,7 @@ function memberTarget(
 ): VbaBinding {
   const { name } = node;
   const target = evaluate(session, node.target, frame);
-  if (target === undefined) throw new VbaError(424);
+  if (target === undefined) throw objectRequired(name);
   if (isReference(target)) return referenceTarget(session, target, name, frame);
   if (isVbaNothing(target)) throw new VbaError(91);
   if (isVbaRecord(target)) return target.binding(name);

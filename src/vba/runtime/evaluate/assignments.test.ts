@@ -22,7 +22,7 @@ test.each([
   ["Dim d As Object\nSet d = New Dictionary\nd(1) = 2\nDebug.Print d(1), d.Count", ["2 1"]],
   ["Dim d As Object\nSet d = New Dictionary\nd = 5", "Wrong number of arguments"],
   ["Dim o As Object\no.Name = 1", "Object variable or With block variable not set"],
-  ["x.Name = 1", "Object required"],
+  ["x.Name = 1", "Object required for name"],
   ["xlPortrait = 1", "An Office enumeration constant, type or library cannot be assigned."],
 ])("%j: %j", (statements, expected) => {
   expect(outcome(statements)).toEqual(expected);

@@ -19,7 +19,7 @@ import type { VbaDictionary } from "../objects/vba-dictionary";
 import { classMember, type VbaInstance } from "../objects/vba-instance";
 import type { Evaluated, VbaReference } from "../references";
 import type { ErrState, SessionState, VbaFrame } from "../session-state";
-import { VbaError, vbaCompileError, vbaFailure } from "../values/failures";
+import { objectRequired, VbaError, vbaCompileError, vbaFailure } from "../values/failures";
 import { longNumber } from "../values/numbers";
 import { constantValue } from "./meaning";
 import { moduleMember } from "./module-members";
@@ -33,7 +33,7 @@ export function memberOf(
   frame: VbaFrame,
   use: Use,
 ): Evaluated {
-  if (target === undefined) throw new VbaError(424);
+  if (target === undefined) throw objectRequired(node.name);
   if (typeof target === "object")
     switch (target.tag) {
       case "nothing":

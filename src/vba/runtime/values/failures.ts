@@ -52,6 +52,11 @@ export function vbaFailure(sentence: string, name = "", rest = ""): VbaFailure {
   return new VbaFailure(sentence + name + rest, sentence + rest);
 }
 
+/** A name stands for nothing: recorders write objects that aren't there. To be thrown. */
+export function objectRequired(member: string): VbaError {
+  return new VbaError(424, `Object required for ${member}`);
+}
+
 /** The sentences that end a run, by their words. */
 const fatalWords =
   /not implemented|unsupported|not supported|cannot be assigned in Tamwick|limit|exceeds|too many|not defined|duplicate|unknown VBA|nesting|complex|maximum call stack/i;

@@ -9,7 +9,7 @@ import type { DocumentRun } from "../document-run";
 import { partOf } from "../text/edit-text";
 import { changeMarks } from "../text/mark-text";
 import { boundsOf, touchedParagraphs } from "../text/places";
-import { pieceAt, piecesOf } from "../text/story";
+import { marksAt, piecesOf } from "../text/story";
 import {
   isPlaced,
   type Span,
@@ -52,13 +52,13 @@ export function ownLook(name: string): WordMember {
 function readLook(run: DocumentRun, range: TextRange, name: string): VbaValue {
   const { start, end } = boundsOf(run, range);
   const runs =
-    start === end ? [marksAt(run, range, start)] : marksWithin(run, range, { start, end });
+    start === end ? [typedMarks(run, range, start)] : marksWithin(run, range, { start, end });
   return commonLook(runs, name, run.model.layout ?? {});
 }
 
-function marksAt(run: DocumentRun, range: TextRange, position: number): Marks {
-  const typing = isPlaced(range) ? range.typingMarks : undefined;
-  return typing ?? pieceAt(run.story, position).node?.marks ?? [];
+function typedMarks(run: DocumentRun, range: TextRange, position: number): Marks {
+  const chosen = isPlaced(range) ? range.typingMarks : undefined;
+  return chosen ?? marksAt(run.story, position);
 }
 
 function marksWithin(run: DocumentRun, range: TextRange, span: Span): Marks[] {
@@ -77,7 +77,7 @@ function formatText(run: DocumentRun, range: TextRange, name: string, value: Vba
   const format = looks.get(name)!.write(value);
   const { start, end } = boundsOf(run, range);
   if (start === end) {
-    if (isPlaced(range)) range.typingMarks = format(marksAt(run, range, start));
+    if (isPlaced(range)) range.typingMarks = format(typedMarks(run, range, start));
     return;
   }
   // The end of the last paragraph has no look.

@@ -81,6 +81,11 @@ test.each<[string, object]>([
     "Doc.Range(0, 1).Font.Color = 255",
     { content: [text("B", bold, colored), text("ig", style({ fontSize: "16px" }))] },
   ],
+  // At the end of a paragraph, text goes on as it is there.
+  [
+    'Doc.Range(3, 3).InsertAfter "!"',
+    { content: [text("B", bold), text("ig!", style({ fontSize: "16px" }))] },
+  ],
   ["Doc.Paragraphs(1).Alignment = 1", { attrs: { textAlign: "center" } }],
   ["Doc.Paragraphs(1).LineSpacing = 24", { attrs: { lineHeight: 2, lineRule: "multiple" } }],
   ["Doc.Paragraphs(1).Format.Space15", { attrs: { lineHeight: 1.5, lineRule: "oneAndHalf" } }],

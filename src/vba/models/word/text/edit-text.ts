@@ -11,10 +11,10 @@ import { isPlaced, type Span, type TextRange } from "../word-object";
 import { assertPositions, boundsOf, followEdit } from "./places";
 import {
   lineBreak,
+  marksAt,
   paragraphAt,
   paragraphMark,
   type Piece,
-  pieceAt,
   piecesOf,
   type Story,
 } from "./story";
@@ -55,7 +55,7 @@ export function replaceSpan(
   // Halves at its ends may find their partners in the story.
   if (!isWellFormed(text.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "")))
     throw dividedCharacter();
-  const marks = typingMarks ?? pieceAt(story, start).node?.marks;
+  const marks = typingMarks ?? marksAt(story, start);
   const edited = editedParagraphs(run, { start, end }, insertedLines(text, marks));
   run.edited();
   run.replaceParagraphs(edited.first, edited.count, edited.paragraphs);
@@ -64,11 +64,11 @@ export function replaceSpan(
 }
 
 /** The content of each paragraph that the text begins, continues or ends. */
-function insertedLines(text: string, marks: readonly Mark[] | undefined): StoryInline[][] {
+function insertedLines(text: string, marks: readonly Mark[]): StoryInline[][] {
   const node = (part: string): StoryInline =>
     part === lineBreak
       ? { type: "hardBreak" }
-      : { type: "text", text: part, ...(marks?.length && { marks: [...marks] }) };
+      : { type: "text", text: part, ...(marks.length > 0 && { marks: [...marks] }) };
   return text.split(paragraphMark).map((line) => (line.match(/\v|[^\v]+/g) ?? []).map(node));
 }
 

@@ -1,6 +1,6 @@
 // The story of a document as its macros read it: the text with the place of each paragraph.
 
-import type { DocNode } from "../../../../documents/model/rich-document";
+import type { DocNode, Mark } from "../../../../documents/model/rich-document";
 import {
   hasPlainContent,
   inlineLength,
@@ -96,6 +96,19 @@ export function piecesOf({ paragraphs, starts }: Story, paragraph: number): Piec
 export function pieceAt(story: Story, position: number): Piece {
   const pieces = piecesOf(story, paragraphAt(story, position));
   return pieces.find(({ end }) => end > position) ?? pieces.at(-1)!;
+}
+
+/**
+ * The marks of text that comes in at the position. At the end of a paragraph or line it looks
+ * like the text before it: imported text has its font in its marks.
+ */
+export function marksAt(story: Story, position: number): readonly Mark[] {
+  const there = pieceAt(story, position);
+  if (there.node?.type === "text") return there.node.marks ?? [];
+  const before = piecesOf(story, paragraphAt(story, position)).findLast(
+    ({ end, node }) => end <= there.start && node?.type === "text",
+  );
+  return before?.node?.marks ?? [];
 }
 
 export function hasStory({ content = [] }: DocNode): boolean {
