@@ -73,11 +73,9 @@ async function areFilesInStep(
   const turn = takeTurns(assertOpen);
   for (const { path, id, revision } of rows) {
     const base = files.get(path);
-    if (base?.id !== id || base.revision !== revision) return false;
-    await turn();
-  }
-  for (const [path, { hash }] of local) {
-    if (files.get(path)?.hash !== hash) return false;
+    const isSame =
+      base?.id === id && base.revision === revision && base.hash === local.get(path)?.hash;
+    if (!isSame) return false;
     await turn();
   }
   return true;
