@@ -108,7 +108,7 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
       await button("A.txt").waitFor();
     },
   ],
-  ["a section that is not built", () => button("Mail").click()],
+  ["mail", () => button("Mail").click()],
   ["text editor", () => button("Open").click()],
   [
     "save as template",
