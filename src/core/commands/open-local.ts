@@ -17,7 +17,7 @@ export type OpenOptions = {
   preferredKind?: "document" | "workbook";
 };
 
-/** Nothing when the window began to close while a PDF was being read. */
+/** Nothing when the window began to close while the file was being read. */
 export async function openLocal(
   zezavav: Zezavav,
   file: string,
@@ -25,6 +25,8 @@ export async function openLocal(
 ): Promise<DocumentView | null> {
   try {
     if (path.extname(file).toLowerCase() === ".pdf") return await openPdfText(zezavav, file);
+    await zezavav.store.prepare(file);
+    if (zezavav.closing || zezavav.closePending) return null;
     return zezavav.store.open(file, options);
   } catch (error) {
     throw explainedRead(error, path.basename(file));

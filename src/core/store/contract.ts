@@ -34,6 +34,11 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   checkEdit?(source: Model, edited: Model): void;
   /** Whether a user would see no difference: then a save gives the source package back as it was. */
   isUnchanged(source: Model, edited: Model): boolean;
+  /**
+   * Does the long part of a reading in steps, between which the process answers others.
+   * `read` then takes what this has left for the same bytes.
+   */
+  prepare?(archive: Uint8Array): Promise<void>;
   /** Reads the kind's own package format. Checks the model that it gives. */
   read(archive: Uint8Array): ModelReadResult<Model>;
   /** Writes a new package, or patches the source package where there is one. */

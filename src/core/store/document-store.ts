@@ -35,6 +35,8 @@ import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
 import { readVersionEntries, type VersionEntry } from "./version-history";
 
+const largeWorkbook = 100 * 1024; // bytes; smaller ones open in a moment
+
 const newFileName = { replacement: "", longest: 100, otherwise: "Untitled" };
 
 type CopyOptions = { sourcePath?: string | undefined; copySources?: readonly string[] };
@@ -129,6 +131,18 @@ export class DocumentStore {
       ...(sourcePath && { sourcePath }),
       ...(others.length > 0 && { copySources: snapshotCopySources(others) }),
     });
+  }
+
+  /** To be awaited before a large workbook is opened, or nobody gets an answer meanwhile. */
+  async prepare(filename: string): Promise<void> {
+    const format = this.#formats.workbook;
+    if (!format?.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
+    try {
+      const bytes = readRegularFile(path.resolve(filename));
+      if (bytes.length >= largeWorkbook) await format.prepare(bytes);
+    } catch {
+      // `open` meets the same failure, and tells it.
+    }
   }
 
   open(filename: string, options: OpenOptions = {}): DocumentView {

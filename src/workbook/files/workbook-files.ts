@@ -1,18 +1,24 @@
 // What the store of open files needs to know of workbooks and their XLSX files.
 
+import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
 import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
+import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { calculateValidWorkbook, CheckedCells } from "../validate-workbook";
-import { readWorkbook } from "./own/read-workbook";
+import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { writeWorkbook } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
 import { writeImportedWorkbook } from "./patch/write-imported-workbook";
+import { withPauses } from "./steps";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
 const calculators = new WeakMap<WorkbookModel, WorkbookEngine>();
+
+/** The latest workbook that was read in steps, until it is asked for. */
+let prepared: { hash: string; result: WorkbookReadResult } | undefined;
 
 function check(model: WorkbookModel): WorkbookModel {
   const calculator = calculateValidWorkbook(model, { checked });
@@ -25,7 +31,15 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
   check,
   checkEdit: validateImportedWorkbook,
   isUnchanged: sameValue,
-  read: (archive) => readWorkbook(archive, checked),
+  async prepare(archive) {
+    const result = await withPauses(readingSteps(archive, checked));
+    prepared = { hash: sha256(archive), result };
+  },
+  read(archive) {
+    const ready = prepared;
+    prepared = undefined;
+    return ready?.hash === sha256(archive) ? ready.result : readWorkbook(archive, checked);
+  },
   write: (model, source) =>
     source
       ? writeImportedWorkbook(source.archive, source.model, model, calculators.get(model))

@@ -37,6 +37,7 @@ import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
 import type { CheckedCells } from "../../validate-workbook";
+import { allAtOnce, type Steps } from "../steps";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
@@ -49,6 +50,10 @@ import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
+  return allAtOnce(importSteps(bytes, checked));
+}
+
+export function* importSteps(bytes: Uint8Array, checked?: CheckedCells): Steps<WorkbookReadResult> {
   const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
   if (opened.nodes.length === 0) throw new Error("This workbook has no worksheets.");
@@ -67,9 +72,9 @@ export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workb
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
-  const sheets = importSheets(opened, context);
+  const sheets = yield* importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  const calculated = checkResults(book, model, issues);
+  const calculated = yield* checkResults(book, model, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   if (issues.size === 0)
     checkFirstSave(files, bytes, model, issues, { ...(checked && { checked }), calculated });
@@ -88,7 +93,7 @@ export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workb
  * Cells become part of the model as they are parsed: no tree ever holds them all.
  * What makes a package unreadable, on any of them, goes before all other failures.
  */
-function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] {
+function* importSheets(opened: OpenBook, context: CellContext): Steps<WorksheetModel[]> {
   const { files, book, relationships, nodes } = opened;
   const parts = new Set<string>();
   const sheets: WorksheetModel[] = [];
@@ -101,7 +106,7 @@ function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] 
       failure = { error };
     }
   }
-  nodes.forEach((node, position) => {
+  for (const [position, node] of nodes.entries()) {
     const found: ImportedCells = { cells: {}, addresses: [], names: new Set() };
     const sheet = openSheet(opened, node, position, (address, cell, element) =>
       unlessFailed(() => importCell(found, address, cell, context, element)),
@@ -111,7 +116,8 @@ function importSheets(opened: OpenBook, context: CellContext): WorksheetModel[] 
       rememberEntryNames(found.cells, found.addresses);
       sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
     });
-  });
+    yield;
+  }
   if (failure) throw (failure as { error: unknown }).error;
   if (parts.size < nodes.length) context.issues.add("worksheets that share their content");
   return sheets;

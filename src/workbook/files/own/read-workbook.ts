@@ -10,12 +10,21 @@ import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
-import { importWorkbook } from "../import/import-workbook";
+import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
+import { allAtOnce, type Steps } from "../steps";
 
 export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
+  return allAtOnce(readingSteps(bytes, checked));
+}
+
+export function* readingSteps(
+  bytes: Uint8Array,
+  checked?: CheckedCells,
+): Steps<WorkbookReadResult> {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
-  return savedModel(files, checked) ?? importWorkbook(bytes, checked);
+  yield;
+  return savedModel(files, checked) ?? (yield* importSteps(bytes, checked));
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */

@@ -10,6 +10,7 @@ import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
+import type { Steps } from "../../steps";
 import type { ImportIssues } from "./import-issues";
 import { unreadReference } from "./unread-references";
 
@@ -17,11 +18,11 @@ import { unreadReference } from "./unread-references";
  * To be called when the cells have been read: array formulas are known by then. Gives the
  * calculator, which knows all results, unless there were too many.
  */
-export function checkResults(
+export function* checkResults(
   { root }: XmlDocument,
   model: WorkbookModel,
   issues: ImportIssues,
-): WorkbookEngine | undefined {
+): Steps<WorkbookEngine | undefined> {
   const settings = child(root, NS.sheet, "calcPr");
   const repeatsCycles = isOn(settings, "iterate");
   const roundsValues = isOff(settings, "fullPrecision");
@@ -47,6 +48,7 @@ export function checkResults(
         const cell = cells[address]!;
         if (cell.formula) check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
       }
+      yield;
     }
     return engine;
   } catch (failure) {
