@@ -74,6 +74,12 @@ async function provenPatch(
   return isProven ? { files, model: proof.model } : undefined;
 }
 
+/**
+ * Word gives each file a style for all tables that only says their margins. The import refuses
+ * it; new tables have margins of their own.
+ */
+const ofNewTables = new Set(["styled tables", "table style cell margins"]);
+
 /** Where the file can't say exactly what the document says, it also gets the exact model. */
 async function provenEdit(
   original: OfficeFiles,
@@ -87,9 +93,10 @@ async function provenEdit(
   await othersTurn();
   const { model, issues } = importWordDocument(files);
   await othersTurn();
-  if (issues.length > 0 || !showsEdit(model, edited)) return undefined;
+  if (!issues.every((issue) => ofNewTables.has(issue)) || !showsEdit(model, edited))
+    return undefined;
   await othersTurn();
-  if (files.has(documentStatePart) || !sameDocument(model, edited)) {
+  if (files.has(documentStatePart) || issues.length > 0 || !sameDocument(model, edited)) {
     relateState(files);
     addDocumentState(files, edited, { preserveArchive: true });
   }

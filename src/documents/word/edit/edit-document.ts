@@ -19,6 +19,9 @@ import { wordFormatting } from "../import/formatting/word-formatting";
 import { wordCommentNumbering } from "../import/lists/numbering";
 import { keepStyles } from "../preserve/keep-styles";
 import { freshParts } from "../write-document";
+import { stylesPart } from "../styles-root";
+import { wordPart } from "../write/markup";
+import { addWordPart } from "./add-parts";
 import { textWidth } from "../write/section";
 import { editBlocks } from "./edit-blocks";
 import { editComments } from "./edit-comments";
@@ -106,6 +109,7 @@ function keepNoteStyles(files: OfficeFiles, edited: RichDocument): void {
   const parts = ["word/footnotes.xml", "word/endnotes.xml"].flatMap(
     (part) => files.get(part) ?? [],
   );
+  if (!files.has(stylesPart)) addWordPart(files, "styles", wordPart("styles", ""));
   keepStyles(parts, files, freshParts(edited, new Date()));
 }
 

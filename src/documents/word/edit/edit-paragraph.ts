@@ -49,14 +49,18 @@ export function editedParagraph(
   const element = createElement(NS.word, "w:p");
   const format = source && child(source.element, NS.word, "pPr");
   append(element, format ? copyNode(format) : createElement(NS.word, "w:pPr"));
-  setPlace(element, place, editing);
   setLevel(element, block.type === "heading" ? block.attrs.level : undefined, editing);
+  setPlace(element, place, editing);
   const options = { isItem: lists.length > 0 };
   const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
   const wanted = paragraphFormat(block.attrs, options);
   setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
 
-  const content = isOwn && owner && respelled(owner, block);
+  const lookOf = (paragraph: XmlElement) =>
+    lookOfRun(editing.formatting.ofParagraph(paragraph).run);
+  const isStyledAlike =
+    owner && differences(lookOf(owner.element), lookOf(copyNode(element))).length === 0;
+  const content = isOwn && isStyledAlike && respelled(owner, block);
   const bookmarks = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkStart") : [];
   const ends = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkEnd") : [];
   const properties = child(element, NS.word, "pPr")!;

@@ -17,6 +17,7 @@ import {
 import { referenceItems } from "../../model/references";
 import { paragraphLineSpacing } from "../../model/line-spacing";
 import type { BlockNode, ParagraphNode, RichDocumentNode } from "../../model/rich-document";
+import { hasPlainDefault } from "../import/tables/table-styles";
 import { writeBlocks } from "../write/blocks";
 import { ListDefinitions } from "../write/list-definitions";
 import { wordPart } from "../write/markup";
@@ -25,7 +26,12 @@ import type { Writing } from "../write/writing";
 import { NotInPlace, type Editing } from "./editing";
 import { relate } from "./add-parts";
 
-export function newElements(blocks: BlockNode[], { files, width }: Editing): XmlElement[] {
+export function newElements(
+  blocks: BlockNode[],
+  { files, width, formatting }: Editing,
+): XmlElement[] {
+  if (blocks.some(({ type }) => type === "table") && !hasPlainDefault(formatting.styleMap))
+    throw new NotInPlace("The file has a look for all tables.");
   const writing: Writing = {
     package: new WordPackage(),
     part: documentPart,

@@ -23,6 +23,9 @@ const knownInStyle = new Set(
   "name basedOn next link uiPriority semiHidden unhideWhenUsed qFormat rsid tblPr".split(" "),
 );
 
+const isKnownInStyle = (part: XmlElement) =>
+  part.namespace === NS.word && knownInStyle.has(part.local);
+
 /** By the id that tables give; "" is the style of those that give none. */
 const known = new WeakMap<StyleMap, Map<string, TableStyle>>();
 
@@ -36,6 +39,12 @@ export function tableStyle(givenId: string, options: FormatOptions): TableStyle 
   return style;
 }
 
+/** Whether tables that name no style look as they say themselves, but for their margins. */
+export function hasPlainDefault(styleMap: StyleMap): boolean {
+  const style = styleMap.get(defaultStyle(styleMap));
+  return elements(style).every(isKnownInStyle);
+}
+
 function defaultStyle(styleMap: StyleMap): string {
   const isDefault = (style: XmlElement) =>
     attribute(style, NS.word, "type") === "table" && attribute(style, NS.word, "default") === "1";
@@ -45,9 +54,8 @@ function defaultStyle(styleMap: StyleMap): string {
 function readStyle(id: string, options: FormatOptions): TableStyle {
   const { issues } = options;
   const chain = styleChain(id, options);
-  const isKnown = (part: XmlElement) => part.namespace === NS.word && knownInStyle.has(part.local);
   const isPlain = id === "" || plainStyles.includes(id);
-  if (!isPlain || !chain.every((style) => elements(style).every(isKnown)))
+  if (!isPlain || !chain.every((style) => elements(style).every(isKnownInStyle)))
     issues.add("styled tables");
 
   const sources = chain.map((style) => child(style, NS.word, "tblPr"));
