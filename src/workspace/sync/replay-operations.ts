@@ -3,7 +3,6 @@
 // Whatever no longer fits is left to the comparison of both sides, which keeps everything.
 
 import type { SyncIssue } from "../../core/model/connection-view";
-import type { StatusError } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { staysOnServer } from "./download";
@@ -12,8 +11,8 @@ import { isMissingRoute } from "./folders/folder-rows";
 import { isSameBase } from "./local-operations";
 import type { ServerFileRow } from "./server-rows";
 import type { LocalOperationReceipt } from "./sync-state";
-import { upload } from "./upload";
-import type { BothSides, WorkspaceSync } from "./workspace-sync";
+import { isRefusedFile, upload } from "./upload";
+import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 export type Replayed = {
   /** Files whose copies on the server go with the user's consent. */
@@ -98,25 +97,39 @@ async function replay(
     files.set(destination, { ...base, revision });
     localOperations.delete(source);
   } catch (error) {
-    const { status } = error as Partial<StatusError>;
-    if (status === 413 || status === 422) {
-      // The server can't keep it like this: what follows tells the user, and keeps both copies.
-      localOperations.delete(source);
-      files.delete(source);
-      return;
-    }
-    if (!isMissingRoute(error)) throw error;
-    if (source.toLowerCase() === destination.toLowerCase())
+    const isAsNewFile = isMissingRoute(error);
+    if (!isAsNewFile && !isRefusedFile(error)) throw error;
+    if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
       throw new Error(
         "This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved.",
         { cause: error },
       );
-    const { id, revision, hash } = await client.transferring(destination, () =>
-      upload(client, destination, moved),
-    );
+    // It counts as a new file from here on. Where the server can't keep that either, what
+    // follows tells the user, and the server's copy returns to its old place.
+    if (isAsNewFile && (await isSentAsNew(client, remote, destination, moved)))
+      replayed.authorized.add(source);
+    else {
+      localOperations.delete(source);
+      files.delete(source);
+    }
+  }
+}
+
+async function isSentAsNew(
+  client: WorkspaceSync,
+  remote: BothSides["remote"],
+  destination: string,
+  moved: LocalEntry,
+): Promise<boolean> {
+  try {
+    const base = await client.transferring(destination, () => upload(client, destination, moved));
+    const { id, revision } = base;
     remote.set(destination, { id, revision, path: destination, size: moved.size });
-    files.set(destination, { id, revision, hash });
-    replayed.authorized.add(source);
+    client.memory.files.set(destination, base);
+    return true;
+  } catch (error) {
+    if (isRefusedFile(error)) return false;
+    throw error;
   }
 }
 

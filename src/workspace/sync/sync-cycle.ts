@@ -26,7 +26,7 @@ import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
-import { discardRequest, upload } from "./upload";
+import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
@@ -168,7 +168,9 @@ async function bringFilesTogether(
       setAside.done(path);
     } catch (error) {
       const { status, message } = error as StatusError;
-      if (status !== 413 && status !== 422 && !isTimeout(error)) {
+      // A newer version of the file is there, and the next cycle compares the two.
+      const isOutdated = status === 409 && sides.remote !== undefined;
+      if (isOutdated || !(isRefusedFile(error) || isTimeout(error))) {
         setAside.putLast(path);
         throw error;
       }

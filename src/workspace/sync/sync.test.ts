@@ -145,27 +145,33 @@ test("an upload that broke off goes on from where the server has it", async () =
   expect(server.files.text(`${folder}/a.txt`)).toBe("twelve bytes");
 });
 
-test("a file that the server refuses waits until it changes, and holds up no other", async () => {
-  const { server, computer } = await serverAndComputer();
-  for (const name of ["a", "b"]) computer.write(`${name}.txt`, name);
-  const when = ({ body }: { body: Buffer }) => body.includes("a.txt");
-  const on = "POST /api/native/uploads";
-  const fault = server.inject({
-    kind: "status",
-    status: 413,
-    error: "Too large.",
-    on,
-    when,
-    times: 9,
-  });
-  for (let cycle = 0; cycle < 2; cycle += 1)
-    expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error: "Too large." }]);
-  expect(fault.hits).toBe(1);
-  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
-  fault.lift();
-  computer.write("a.txt", "shorter");
-  expect((await computer.sync()).issues).toEqual([]);
-});
+test.each([
+  [413, "Too large."],
+  [409, "Something is in its place."], // though the server doesn't list it
+])(
+  "a file refused with %i waits until it changes, and holds up no other",
+  async (status, error) => {
+    const { server, computer } = await serverAndComputer();
+    for (const name of ["a", "b"]) computer.write(`${name}.txt`, name);
+    const when = ({ body }: { body: Buffer }) => body.includes("a.txt");
+    const on = "POST /api/native/uploads";
+    const fault = server.inject({
+      kind: "status",
+      status,
+      error,
+      on,
+      when,
+      times: 9,
+    });
+    for (let cycle = 0; cycle < 2; cycle += 1)
+      expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error }]);
+    expect(fault.hits).toBe(1);
+    expect(server.files.text(`${folder}/b.txt`)).toBe("b");
+    fault.lift();
+    computer.write("a.txt", "shorter");
+    expect((await computer.sync()).issues).toEqual([]);
+  },
+);
 
 test("a new name that the server can’t keep ends no cycle", async () => {
   const { server, computer } = await serverAndComputer();

@@ -56,13 +56,19 @@ export async function upload(
   } catch (error) {
     if ((error as Partial<StatusError>).status !== 409) throw error;
     await discardRequest(client, route);
-    if (client.modeFor(relative) !== "move") {
+    // What took the place of a new file shows in the next list, and the two are compared.
+    if (replaced && client.modeFor(relative) !== "move") {
       conflictCopy(client, relative);
       // Without it, the file that is missing here would count as removed.
       client.memory.files.delete(relative);
     }
     throw error;
   }
+}
+
+/** The server can't keep the file as it is, or something that it doesn't list is in its place. */
+export function isRefusedFile(error: unknown): boolean {
+  return [409, 413, 422].includes((error as Partial<StatusError>).status ?? 0);
 }
 
 type Begun = { uploadId: string; chunkSize: number; offset: number };

@@ -1,5 +1,5 @@
-// Plays everyday actions on two computers at random, with a server that now and then fails,
-// and looks whether everybody agrees in the end and nothing that was ever written is lost.
+// Plays everyday actions at random on two computers and in the web app of the server, which
+// now and then fails, and looks whether everybody agrees in the end and nothing that was ever written is lost.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -135,11 +135,35 @@ export async function playSeries(
     }
   }
 
+  /** What is written there isn't looked for in the end: nobody may have seen it. */
+  function actInWebApp() {
+    const { files } = server;
+    const all = files.tree(remoteFolder).filter(({ path }) => path !== remoteFolder);
+    const isFolder = random() < 0.4;
+    const source = pick(all.filter(({ kind }) => (kind === "file") !== isFolder))?.path;
+    const folder = pick([remoteFolder, ...all.filter(({ kind }) => kind !== "file").map(pathOf)]);
+    const place = `${folder}/${isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`}`;
+    const action = pick(["new", "edit", "move", "remove"] as const);
+    const isNew = action === "new" || !source;
+    if (isNew || action === "move") {
+      if (files.isTaken(place) || `${place}/`.startsWith(`${source}/`)) return;
+      if (!isNew) files.move(source, place);
+      else if (isFolder) files.makeFolder(place);
+      else files.save(place, `web text ${random()}`);
+      return onStep(`web app: ${isNew ? "new" : `${source} moves to`} ${place}`);
+    }
+    if (action === "remove") files.remove(source);
+    else if (isFolder) return;
+    else files.save(source, `web text ${random()}`);
+    onStep(`web app: ${action} ${source}`);
+  }
+
   try {
     for (const { computer } of computers) await computer.sync();
     for (let step = 0; step < actions; step += 1) {
       const at = pick(computers);
       if (random() < 0.3) await sync(at);
+      else if (random() < 0.15) actInWebApp();
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
       else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
       if (!hasFaults) continue;
@@ -194,6 +218,10 @@ export async function playSeries(
     if (one === two && one === onServer) return "whole";
     return `\n one:    ${one}\n two:    ${two}\n server: ${onServer}`;
   }
+}
+
+function pathOf({ path }: { path: string }): string {
+  return path;
 }
 
 function parentOf(relative: string): string {
