@@ -10,7 +10,7 @@ import { calculateValidWorkbook, CheckedCells } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { writeWorkbook } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
-import { writeImportedWorkbook } from "./patch/write-imported-workbook";
+import { writingSteps } from "./patch/write-imported-workbook";
 import { withPauses } from "./steps";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
@@ -42,7 +42,7 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
   },
   write: (model, source) =>
     source
-      ? writeImportedWorkbook(source.archive, source.model, model, calculators.get(model))
+      ? withPauses(writingSteps(source.archive, source.model, model, calculators.get(model)))
       : writeWorkbook(model, checked),
   // Whatever was open before a save can be undone to, and must then be savable too.
   renewsSource: false,

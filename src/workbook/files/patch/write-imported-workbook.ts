@@ -28,6 +28,7 @@ import type { WorkbookEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
+import { allAtOnce, type Steps } from "../steps";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { hasRightResults } from "./cell-formula";
@@ -51,6 +52,15 @@ export function writeImportedWorkbook(
   edited: WorkbookModel,
   after?: WorkbookEngine,
 ): Uint8Array {
+  return allAtOnce(writingSteps(archive, source, edited, after));
+}
+
+export function* writingSteps(
+  archive: Uint8Array,
+  source: WorkbookModel,
+  edited: WorkbookModel,
+  after?: WorkbookEngine,
+): Steps<Uint8Array> {
   validateImportedWorkbook(source, edited);
   const files = validateOfficeArchive(archive);
   // Once saved here, a package has later results than the model it was imported as.
@@ -79,10 +89,11 @@ export function writeImportedWorkbook(
       roomForResults: mostResultText,
     },
   };
-  edited.sheets.forEach((after, position) => {
+  for (const [position, after] of edited.sheets.entries()) {
+    yield;
     const document = editedSheet(source.sheets[position], after, position, structure, saving);
     if (document) files.set(sheets[position]!.part, packXml(document));
-  });
+  }
   if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
     patchImportedNames(book, source, edited, renames);
   askForCalculation(files, book, rels, types);
@@ -93,7 +104,9 @@ export function writeImportedWorkbook(
     if (!written.equals(bytes)) files.set(part, written);
   }
   if (styles && saving.styles.isChanged) files.set(stylesPart, packXml(styles));
+  yield;
   addWorkbookState(files, edited, { preserveArchive: true });
+  yield;
   return packWorkbook(files);
 }
 
