@@ -29,6 +29,9 @@ export type Versions = {
   edited: readonly BlockNode[];
 };
 
+/** After an edit of the whole text, writing it anew is several times as fast. */
+const mostChanged = 500;
+
 export function editBlocks(container: XmlElement, versions: Versions, editing: Editing): void {
   const old = oldBlocks(container, versions);
   const leaves = leafBlocks(versions.edited);
@@ -37,6 +40,8 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
     old.map(({ leaf }) => leaf),
     leaves,
   );
+  if (matches.filter((match) => match === undefined).length > mostChanged)
+    throw new NotInPlace("Most of the text is another.");
   const owners = ownersOf(matches, old.length);
   matches.forEach((match, index) => {
     if (match !== undefined) rememberList(leaves[index], old[match], editing);
@@ -47,14 +52,17 @@ export function editBlocks(container: XmlElement, versions: Versions, editing: E
     editing.hasOtherAnchors = true;
 
   const used = new Set<OldBlock>();
+  let last = 0; // the old block that the new ones have reached
   const blocks = leaves.flatMap((leaf, index) => {
     const match = matches[index];
-    if (match !== undefined) return old[match].element;
+    if (match !== undefined) {
+      last = match;
+      return old[match].element;
+    }
     const owner = owners[index] === undefined ? undefined : old[owners[index]];
     const isOwn = owner !== undefined && !used.has(owner);
     if (owner) used.add(owner);
-    const before = matches.slice(0, index).findLast((match) => match !== undefined);
-    return changedBlock(leaf, { owner, isOwn, near: nearby(old, before ?? 0) }, editing);
+    return changedBlock(leaf, { owner, isOwn, near: nearby(old, last) }, editing);
   });
   checkTables(blocks, container);
   const isBefore = (part: XmlElement) => part.local === "tcPr";
@@ -93,19 +101,23 @@ export function oldBlocks(
 
 /** Which old block stood where a changed one stands, if there was any. */
 function ownersOf(matches: readonly (number | undefined)[], count: number) {
-  const owners: (number | undefined)[] = [];
+  const ends: number[] = []; // the next old block that is still there
+  let end = count;
+  for (let index = matches.length - 1; index >= 0; index -= 1) {
+    end = matches[index] ?? end;
+    ends[index] = end;
+  }
   let next = 0; // the first old block that may own one
-  matches.forEach((match, index) => {
+  return matches.map((match, index) => {
     if (match !== undefined) {
       next = match + 1;
-      return;
+      return undefined;
     }
-    const end = matches.slice(index).find((match) => match !== undefined) ?? count;
-    if (next < end) owners[index] = next;
+    const owner = next < ends[index] ? next : undefined;
     // The last one of a stretch may have been parted.
-    if (next < end - 1) next += 1;
+    if (next < ends[index] - 1) next += 1;
+    return owner;
   });
-  return owners;
 }
 
 /** Two tables that touch would become one, and a cell ends with a paragraph. */
@@ -141,8 +153,11 @@ function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement[
   return table ? [table] : newElements([block], editing);
 }
 
+const mostNearby = 20; // blocks on each side, to take a look from
+
 function nearby(old: readonly OldBlock[], at: number): OldBlock[] {
-  return [...old.slice(0, at + 1).reverse(), ...old.slice(at + 1)];
+  const before = old.slice(Math.max(0, at + 1 - mostNearby), at + 1);
+  return [...before.reverse(), ...old.slice(at + 1, at + 1 + mostNearby)];
 }
 
 /** Whether both are headings of one level, items, or plain paragraphs. */

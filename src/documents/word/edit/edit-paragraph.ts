@@ -176,10 +176,17 @@ function newContent(
     if (elements(properties).length > 0) append(run, properties);
     const change = node.marks?.find(isTrackedChange);
     const text = node.type === "text" ? node.text : "\n";
-    append(run, ...fragment(runText(text, { deleted: change?.type === "deletion" })));
+    append(run, ...textParts(text, change?.type === "deletion"));
     offset += text.length;
     return linked(changed(run, change), node.marks, editing);
   });
+}
+
+function textParts(text: string, deleted: boolean): XmlElement[] {
+  if (/[\t\r\n]/.test(text)) return fragment(runText(text, { deleted }));
+  const part = createElement(NS.word, deleted ? "w:delText" : "w:t", {}, [text]);
+  setAttribute(part, xmlNamespace, "xml:space", "preserve");
+  return [part];
 }
 
 /** The notes of a paragraph with the runs that refer to them. */

@@ -23,7 +23,16 @@ export type TextLook = {
   ligatures: string;
 };
 
+const looks = new WeakMap<RunProperties, TextLook>();
+
+/** Most runs share their properties. */
 export function lookOfRun(run: RunProperties): TextLook {
+  const look = looks.get(run) ?? readLook(run);
+  looks.set(run, look);
+  return look;
+}
+
+function readLook(run: RunProperties): TextLook {
   const { bold = false, italic = false, underline = false, strike = false } = run;
   return {
     ...{ bold, italic, underline, strike },
