@@ -90,7 +90,9 @@ async function replay(
   }
 
   try {
-    const { revision } = await relocateRemote(client, row, destination);
+    const { revision } = await client.transferring(source, () =>
+      client.transferring(destination, () => relocateRemote(client, row, destination)),
+    );
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
     files.delete(source);

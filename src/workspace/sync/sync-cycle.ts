@@ -207,7 +207,8 @@ async function decide(
     if (entryAt(safePath(client.root, path))) return;
     if (isChanged) return receive(client, remote);
     const { id, revision } = remote;
-    await discardRequest(client, `/files/${id}`, { revision, path: client.serverPath(path) });
+    const removed = { revision, path: client.serverPath(path) };
+    await client.transferring(path, () => discardRequest(client, `/files/${id}`, removed));
     return forget(client, path);
   }
   if (isChanged) return receive(client, remote, base);

@@ -110,7 +110,7 @@ export interface WorkspaceSync extends ConnectedSync {
   assertLocalCommit(): void;
   /** Only asks whether the client is still open. For long work, again and again. */
   assertOpen(): void;
-  /** Runs a transfer of one file. The folders around it must stay the same ones meanwhile. */
+  /** Runs a change of one file, here or there. The folders around it must stay the same meanwhile. */
   transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result>;
 
   /**
