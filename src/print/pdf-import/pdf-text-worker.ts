@@ -4,6 +4,7 @@
 
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { Worker } from "node:worker_threads";
 import { extractPdfText } from "./extract-pdf-text";
 import { ownLimits, type OwnLimits } from "./own-limits";
 import { PdfError, pdfError, type PdfErrorCode } from "./pdf-error";
@@ -25,8 +26,19 @@ export async function runPdfTextWorker(args: readonly string[], folder: string):
   const profile = args.find((argument) => argument.startsWith(profileSwitch));
   if (!profile || !path.isAbsolute(profile.slice(profileSwitch.length))) process.exit(1);
 
+  endInTime();
   const result = await readInput(path.join(folder, "cmaps/"));
   process.stdout.write(JSON.stringify(result), () => process.exit(result.ok ? 0 : 1));
+}
+
+/**
+ * The importer stops this program in time, unless it was killed itself. A thread has to watch,
+ * as the reading of a hostile file may never come to an end.
+ */
+function endInTime() {
+  const longest = pdfLimits.timeout + 5_000;
+  const watch = `setTimeout(() => process.kill(process.pid, "SIGKILL"), ${longest})`;
+  new Worker(watch, { eval: true }).unref();
 }
 
 async function readInput(characterMaps: string): Promise<PdfTextResult> {
