@@ -42,38 +42,54 @@ export type Origin = {
 };
 
 export function editedParagraph(
-  { block, lists }: Leaf & { block: TextBlock },
-  { source, owner, isOwn, place }: Origin,
+  leaf: Leaf & { block: TextBlock },
+  origin: Origin,
   editing: Editing,
 ): XmlElement {
   const element = createElement(NS.word, "w:p");
-  const format = source && child(source.element, NS.word, "pPr");
-  append(element, format ? copyNode(format) : createElement(NS.word, "w:pPr"));
+  const format = origin.source && child(origin.source.element, NS.word, "pPr");
+  const properties = format ? copyNode(format) : createElement(NS.word, "w:pPr");
+  append(element, properties);
+  editFormat(element, leaf, origin.place, editing);
+  const content = contentOf(element, leaf.block, origin, editing);
+  if (elements(properties).length === 0) removeNode(properties);
+  append(element, ...content);
+  return element;
+}
+
+function editFormat(
+  element: XmlElement,
+  { block, lists }: Leaf & { block: TextBlock },
+  place: ListPlace | undefined,
+  editing: Editing,
+): void {
   setLevel(element, block.type === "heading" ? block.attrs.level : undefined, editing);
   setPlace(element, place, editing);
   const options = { isItem: lists.length > 0 };
   const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
   const wanted = paragraphFormat(block.attrs, options);
   setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
+}
 
+function contentOf(
+  element: XmlElement,
+  block: TextBlock,
+  { source, owner, isOwn }: Origin,
+  editing: Editing,
+): XmlElement[] {
+  if (!owner || !isOwn) return newContent(element, block, owner ?? source, editing);
   const lookOf = (paragraph: XmlElement) =>
     lookOfRun(editing.formatting.ofParagraph(paragraph).run);
-  const isStyledAlike =
-    owner && differences(lookOf(owner.element), lookOf(copyNode(element))).length === 0;
-  const content = isOwn && isStyledAlike && respelled(owner, block);
-  const bookmarks = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkStart") : [];
-  const ends = isOwn && owner ? descendants(owner.element, NS.word, "bookmarkEnd") : [];
-  const properties = child(element, NS.word, "pPr")!;
-  if (elements(properties).length === 0) removeNode(properties);
-  if (content) append(element, ...content);
-  else
-    append(
-      element,
-      ...bookmarks.map((mark) => copyNode(mark)),
-      ...newContent(element, block, owner ?? source, editing),
-      ...ends.map((mark) => copyNode(mark)),
-    );
-  return element;
+  const isStyledAlike = differences(lookOf(owner.element), lookOf(copyNode(element))).length === 0;
+  const bookmarks = (name: string) =>
+    descendants(owner.element, NS.word, name).map((mark) => copyNode(mark));
+  return (
+    (isStyledAlike ? respelled(owner, block) : undefined) ?? [
+      ...bookmarks("bookmarkStart"),
+      ...newContent(element, block, owner, editing),
+      ...bookmarks("bookmarkEnd"),
+    ]
+  );
 }
 
 // ── Its place among lists and headings ───────────────────────────────────────
