@@ -146,6 +146,8 @@ export async function playSeries(
     const action = pick(["new", "edit", "move", "remove"] as const);
     const isNew = action === "new" || !source;
     if (isNew || action === "move") {
+      // Only the user could bring back what is moved out of sync there.
+      if (hasRules && `${place}/`.startsWith(`${remoteFolder}/Budget/`)) return;
       if (files.isTaken(place) || `${place}/`.startsWith(`${source}/`)) return;
       if (!isNew) files.move(source, place);
       else if (isFolder) files.makeFolder(place);
