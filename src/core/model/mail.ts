@@ -70,6 +70,8 @@ export type MailView = {
   outbox: OutboxEntry[];
   status: string;
   local: boolean;
+  /** There is an account, but the credential store that knows it has to be unlocked first. */
+  isLocked?: boolean | undefined;
 };
 
 /** A letter on its way, as the server tells it. */

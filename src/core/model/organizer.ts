@@ -36,6 +36,8 @@ export type OrganizerView = {
   status: string;
   /** There is no account: everything stays on this computer. */
   local: boolean;
+  /** There is one, but the credential store that knows it has to be unlocked first. */
+  isLocked?: boolean | undefined;
 };
 
 export type CalendarDeleteOptions =

@@ -56,6 +56,7 @@ export class MailStore {
       outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
       status: this.#store.status,
       local: context.key === "local",
+      isLocked: this.#store.isLocked,
     };
   }
 
@@ -65,6 +66,7 @@ export class MailStore {
     { automatic = false, more = false }: Check = {},
   ): Promise<MailView> {
     validateMailFolder(folder);
+    if (!automatic) await this.#store.unlock();
     const context = this.#store.context();
     const name = JSON.stringify([context, folder, automatic, more]);
     const waiting = this.#checks.get(name);

@@ -70,6 +70,22 @@ test("a change that can't be kept leaves memory and file as they were", async ()
   expect((await store.load()).contacts).toMatchObject([{ name: "Ada" }]);
 });
 
+test("an account behind a locked credential store opens when the user asks for it", async () => {
+  const office = await computer();
+  const { connection, store } = office;
+  await store.save("contacts", { name: "At work" });
+  const { mediaClient, status } = connection;
+  office.pair(false);
+  Object.assign(connection, {
+    status: { ...status, state: "locked" },
+    start: async () => Object.assign(connection, { mediaClient, status, generation: 7 }),
+  });
+  expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
+  expect(await store.sync()).toEqual({ synced: true });
+  expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
+  expect(await names(office)).toEqual(["At work"]);
+});
+
 test("who locks his credential store is asked less and less", async () => {
   const office = await computer();
   await office.store.save("contacts", { name: "Ada" });

@@ -24,7 +24,16 @@ const largestFile = 32 * 1024 * 1024; // bytes
 /** What the organizer uses of the connection. */
 export type OrganizerConnection = Pick<
   ConnectionManager,
-  "generation" | "mediaClient" | "settings" | "interfaces" | "seal" | "unseal" | "libraryRequest"
+  | "generation"
+  | "mediaClient"
+  | "settings"
+  | "interfaces"
+  | "seal"
+  | "unseal"
+  | "libraryRequest"
+  | "status"
+  | "start"
+  | "syncNow"
 >;
 
 export type OrganizerFolders = { dataDirectory: string; workspace: string };
@@ -85,6 +94,18 @@ export class AccountStore {
   /** Why work that runs by itself should leave the credential store alone for now. */
   get refusal(): Error | undefined {
     return this.identity() === "local" ? undefined : this.#vault.refusal;
+  }
+
+  /** There is an account, but nobody has unlocked the credential store that knows it. */
+  get isLocked(): boolean {
+    return this.#connection.status.state === "locked";
+  }
+
+  /** Asks the user for his password again, so that the account takes the local one's place. */
+  async unlock(): Promise<void> {
+    if (!this.isLocked) return;
+    await this.#connection.start();
+    this.#connection.syncNow(); // which also tells the window
   }
 
   /** The loaded cache. */

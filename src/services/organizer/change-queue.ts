@@ -5,7 +5,7 @@ import type { CacheEdit, OrganizerCache, OrganizerOperation } from "./organizer-
 
 export type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value" | "error"> & {
   /** The server's version that it rests on, unless an earlier change waits already. */
-  base: string | undefined;
+  base: string | null | undefined;
 };
 
 type ItemName = Pick<OrganizerOperation, "kind" | "id">;

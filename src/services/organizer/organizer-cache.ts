@@ -17,7 +17,7 @@ export type OrganizerCache = {
 } & {
   /** The oldest first; at most one for each item. */
   readonly pending: readonly OrganizerOperation[];
-  readonly conflicts: readonly OrganizerConflict[];
+  readonly conflicts: readonly RefusedOperation[];
   readonly mail: MailCache;
   /** The last answer of the server in milliseconds since 1970. */
   readonly updated: number | null;
@@ -46,6 +46,9 @@ export type OrganizerOperation = {
   /** The item's change before this one. It was sent, and nobody knows what came of it. */
   unanswered?: OrganizerOperation | undefined;
 };
+
+/** A change that the server did not take, and that the user has to decide about. */
+export type RefusedOperation = OrganizerConflict & Pick<OrganizerOperation, "baseUpdatedAt">;
 
 export type ProviderTask = {
   id: string;

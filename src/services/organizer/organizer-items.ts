@@ -32,11 +32,13 @@ export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
+type AccountView = Pick<OrganizerView, "status" | "local" | "isLocked">;
+
 /** What is shown of one kind. `generation` is that of the connection. */
 export function organizerView(
   cache: OrganizerCache,
   kind: OrganizerKind,
-  { generation, ...account }: { generation: number; status: string; local: boolean },
+  { generation, ...account }: { generation: number } & AccountView,
 ): OrganizerView {
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
   const own = cache[kind];
@@ -77,7 +79,9 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const id = typeof value.id === "string" && value.id ? value.id : crypto.randomUUID();
   const before = cache[kind].find((item) => item.id === id);
   assertOwn(cache, kind, { external: before?.external, ...value, id });
-  if (cache.conflicts.some((conflict) => conflict.kind === kind && conflict.id === id))
+  const refused = cache.conflicts.find((change) => change.kind === kind && change.id === id);
+  // Where only the server's rules are in the way, another try is the way out.
+  if (refused && !refused.isRefused)
     throw new Error("Resolve this item’s conflict before editing it again.");
 
   const changed = editableFields[kind].filter((field) => value[field] !== undefined);
@@ -91,9 +95,10 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const others = cache[kind].filter((other) => other.id !== id);
   cache[kind] = remove ? others : [...others, item];
   if (isLocal) return item;
+  if (refused) cache.conflicts = cache.conflicts.filter((change) => change !== refused);
   const isOutdated =
     shown && (!before || changed.some((field) => !sameValue(before[field], shown[field])));
-  const base = (isOutdated ? shown : before)?.updated_at;
+  const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
   queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
   return item;
 }

@@ -41,9 +41,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     const cache = await this.load({ patiently: true });
     this.requireContext(context, true);
     if (!isKind(kind)) throw new Error("Choose an organizer.");
-    const { status } = this;
+    const { isLocked, status } = this;
     const { key, generation } = context;
-    return organizerView(cache, kind, { generation, status, local: key === "local" });
+    return organizerView(cache, kind, { generation, status, local: key === "local", isLocked });
   }
 
   save(
@@ -67,7 +67,9 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#deletion.confirm(token);
   }
 
-  sync(): Promise<SyncOutcome> {
+  /** As the user asks for it. */
+  async sync(): Promise<SyncOutcome> {
+    await this.unlock();
     return this.#sync.sync();
   }
 
@@ -131,6 +133,6 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
 
   /** What it comes to is told by the status. */
   #syncByItself() {
-    if (!this.refusal) this.sync().catch(() => {});
+    if (!this.refusal) this.#sync.sync().catch(() => {});
   }
 }

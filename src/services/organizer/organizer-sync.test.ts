@@ -113,6 +113,27 @@ test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: strin
   expect([items.length, pending, status]).toEqual([2, outcome.pending, failure]);
 });
 
+test("what the server's rules refused is corrected, and still rests on the version it began with", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1" });
+  await store.sync();
+  const [shown] = (await store.view("contacts")).items;
+  await store.save("contacts", { id, phone: "two" }, { shown });
+  await store.save("contacts", { name: "Ben", phone: "two" });
+  const refusal = { kind: "status", status: 422, ...words, on: changes, times: 2 } as const;
+  server.inject(refusal);
+  await store.sync();
+  const { conflicts } = await store.view("contacts");
+  expect(conflicts).toHaveLength(2);
+
+  server.organizer.save("contacts", { id, phone: "3" });
+  for (const { value } of conflicts)
+    await store.save("contacts", { id: value.id, phone: "2" }, { shown: value });
+  await store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ phone: "3" }, { phone: "2" }]);
+  expect((await store.view("contacts")).conflicts).toMatchObject([{ id, error: /another device/ }]);
+});
+
 test("odd tasks of connected accounts hold up no letter, and none leads out of its route", async () => {
   const { server, store } = await office();
   server.organizer.connectTask({ id: "..", title: "Odd" });

@@ -96,6 +96,10 @@ export class AppWindow {
   readonly registerMailFlush = (flush: Flush | null) =>
     this.files.registerFlush("mail-draft", flush);
 
+  /** For the contact, appointment or task being written. */
+  readonly registerOrganizerFlush = (flush: Flush | null) =>
+    this.files.registerFlush("organizer-form", flush);
+
   readonly report = (notice: string) => this.#set({ notice });
 
   /** Gives null where the work failed. */

@@ -4,7 +4,7 @@
 
 import { MailPlus, RefreshCw, Settings2 } from "lucide-react";
 import { useEffect, useState, useSyncExternalStore } from "react";
-import type { MailDraftEdit, MailDraftView, MailFolder } from "../../../core/model/mail";
+import type { MailDraftEdit, MailDraftView, MailFolder, MailView } from "../../../core/model/mail";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -76,7 +76,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         />
         <button
           type="button"
-          disabled={isChecking || view.local}
+          disabled={isChecking || (view.local && !view.isLocked)}
           onClick={() => void mailbox.check()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -87,11 +87,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           Mail settings
         </button>
       </header>
-      <p className="mail-hint">
-        {view.local
-          ? "Local drafts. Pair your server to read and send mail."
-          : "Messages remain available while mail checks run in the background. Automatic sync follows your network preference."}
-      </p>
+      <p className="mail-hint">{hintOf(view)}</p>
       <div className="mail-columns">
         <MessageList
           // Each folder begins at its top.
@@ -136,6 +132,13 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       )}
     </section>
   );
+}
+
+function hintOf({ isLocked, local }: MailView): string {
+  if (isLocked)
+    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store.";
+  if (local) return "Local drafts. Pair your server to read and send mail.";
+  return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }
 
 type FolderChoiceProps = {

@@ -2,6 +2,7 @@
 // the credential store is unlocked: the words wait here for the next one.
 
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { organizerKinds } from "./organizer-items";
 
 export type FormInWork = {
   kind: OrganizerKind;
@@ -27,6 +28,13 @@ export function keepForm(form: FormInWork | undefined): void {
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement | null;
+
+/** Before the window closes: only the user can say what becomes of the words. */
+export async function assertNoForm(): Promise<void> {
+  if (!inWork) return;
+  const { kind } = inWork;
+  throw new Error(`Save or cancel the ${organizerKinds[kind].one} that you are writing first.`);
+}
 
 const fieldWithKeyboard = () => document.activeElement as Field;
 

@@ -185,5 +185,9 @@ function LastDay({ start_time = "", end_time = "" }: FormInWork["times"]) {
   if (!(start! < end!)) return null;
   const last = new Date(end!);
   last.setDate(last.getDate() - 1);
-  return <p className="field-hint">The last day of this event is {dayTitle(last)}.</p>;
+  return (
+    <p className="field-hint">
+      The last day of this event is {dayTitle(last)}. It ends as {dayTitle(new Date(end!))} begins.
+    </p>
+  );
 }

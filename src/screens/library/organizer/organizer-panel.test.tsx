@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../../core/model/organizer";
+import type { Flush } from "../../editors/editor-props";
 import { alertText, button, dialog, fieldValue, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
 import { OrganizerPanel } from "./organizer-panel";
@@ -34,7 +35,10 @@ async function panel(
   Object.assign(window, { tamwick });
   const place = document.body.appendChild(document.createElement("div"));
   const root = createRoot(place);
-  await act(async () => root.render(<OrganizerPanel kind={kind} report={() => {}} />));
+  let flush: Flush | null = null;
+  const registerFlush = (given: Flush | null) => void (flush = given);
+  const screen = <OrganizerPanel {...{ kind, registerFlush }} report={() => {}} />;
+  await act(async () => root.render(screen));
   const close = async () => {
     await act(async () => root.unmount());
     place.remove();
@@ -43,6 +47,8 @@ async function panel(
   return {
     tamwick,
     close,
+    /** As when the window is about to close. */
+    flush: () => flush!(),
     text: () => place.textContent,
     titles: () => [...place.querySelectorAll(".open-item strong")].map((each) => each.textContent),
     sent: (command: string) =>
@@ -150,10 +156,12 @@ test("what is being written outlives the panel, which goes with its connection",
   await fill({ Notes: "Met at the" });
   await first.close();
   expect(dialog()).toBeNull();
+  await expect(first.flush()).rejects.toThrow("Save or cancel the contact");
   await panel("contacts", []);
   const notes = document.activeElement as HTMLTextAreaElement;
   expect([notes.value, notes.selectionStart]).toEqual(["Met at the", 10]);
   await press("Cancel");
+  await first.flush();
   const last = await panel("contacts", []);
   expect(dialog()).toBeNull();
   await last.close();
@@ -201,6 +209,19 @@ test("the user decides about a conflict, and the server hears of it at once", as
   await press("Keep a separate copy");
   expect(sent("organizerResolve")).toEqual([{ operationId: "o", choice: "copy" }]);
   expect(sent("organizerSync")).toHaveLength(1);
+});
+
+test("what the server refused is opened again, to be corrected", async () => {
+  const value = { id: "a", name: "Ada", phone: "two" };
+  const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
+  const { text, sent } = await panel("contacts", [value], {
+    conflicts: [{ ...conflict, error: "No phone of this kind.", isRefused: true }],
+  });
+  expect(text()).toContain("Not accepted by your server: AdaNo phone of this kind.");
+  await press("Correct it");
+  await fill({ Phone: "2" });
+  await press("Save");
+  expect(sent("organizerSave")).toMatchObject([{ value: { id: "a", phone: "2" }, shown: value }]);
 });
 
 test("exactly what was previewed is deleted, and a failure leads back to the choices", async () => {

@@ -17,7 +17,7 @@ import { CalendarView } from "./calendar/calendar-view";
 import { ConflictNotices } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
-import { formInWork } from "./form-in-work";
+import { assertNoForm, formInWork } from "./form-in-work";
 import { ItemList } from "./item-list";
 import { OrganizerItemForm } from "./organizer-item-form";
 import { changedFields, organizerItemDefaults, organizerKinds } from "./organizer-items";
@@ -34,7 +34,7 @@ type OpenDialog =
 
 const noItems: readonly OrganizerItem[] = [];
 
-export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
+export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelProps) {
   const { view, failure, reload } = useOrganizerView(kind, report);
   const [search, setSearch] = useState("");
   const [dialog, setDialog] = useState<OpenDialog>(() => {
@@ -48,6 +48,8 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
   const sorted = useMemo(() => sortItems(kind, items), [kind, items]);
   const found = useMemo(() => findItems(sorted, search.trim()), [sorted, search]);
   const { one } = organizerKinds[kind];
+  // It stays when the panel goes: the words wait for the next one.
+  useEffect(() => registerFlush(assertNoForm), [registerFlush]);
   const close = () => setDialog(null);
   const open = (item: OrganizerItem) => setDialog({ action: "edit", item });
   const askToDelete = (item: OrganizerItem) => setDialog({ action: "delete", item });
@@ -149,7 +151,11 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
             onChange={({ target }) => setSearch(target.value)}
           />
         </span>
-        <button type="button" disabled={isSyncing || view?.local} onClick={() => void sync()}>
+        <button
+          type="button"
+          disabled={isSyncing || (view?.local && !view.isLocked)}
+          onClick={() => void sync()}
+        >
           <RefreshCw size={18} aria-hidden="true" />
           {isSyncing ? "Syncing…" : "Sync now"}
         </button>
@@ -161,6 +167,7 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
         <ConflictNotices
           conflicts={view.conflicts}
           isBusy={isSyncing}
+          onEdit={({ value }) => open(value)}
           onResolve={(conflict, choice) => void resolve(conflict, choice)}
         />
       )}
@@ -175,7 +182,9 @@ export function OrganizerPanel({ kind, report }: OrganizerPanelProps) {
   );
 }
 
-function statusOf({ local, pending, status }: OrganizerView): string {
+function statusOf({ isLocked, local, pending, status }: OrganizerView): string {
+  if (isLocked)
+    return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. Until then, what you add stays in this computer’s own organizer.";
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
   if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
   return status || "Protected offline cache. Automatic sync follows your network preference.";

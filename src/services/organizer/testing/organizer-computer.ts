@@ -74,6 +74,9 @@ export class OrganizerComputer {
       mediaClient,
       settings,
       interfaces: () => ({}),
+      status: { state: "ready", message: "", lastSync: null },
+      start: () => Promise.reject(new Error("This computer has started.")),
+      syncNow: () => ({ scheduled: false }),
       async seal(text) {
         ask();
         return turned(Buffer.from(text));

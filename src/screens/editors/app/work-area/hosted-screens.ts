@@ -16,6 +16,9 @@ export type FilesLocation = {
   history: (string | null)[];
 };
 
+/** What is called before the window closes. It fails while something would get lost. */
+type RegistersFlush = { registerFlush: (flush: Flush | null) => void };
+
 type Report = { report: (message: string) => void };
 
 /** Raised with each change of the connection. What an older one gave is void. */
@@ -39,8 +42,10 @@ export type HostedScreens = {
     } & Generation &
       Report
   >;
-  OrganizerPanel: ComponentType<{ kind: "tasks" | "calendar" | "contacts" } & Report>;
-  MailPanel: ComponentType<{ registerFlush: (flush: Flush | null) => void } & Generation & Report>;
+  OrganizerPanel: ComponentType<
+    { kind: "tasks" | "calendar" | "contacts" } & RegistersFlush & Report
+  >;
+  MailPanel: ComponentType<RegistersFlush & Generation & Report>;
   PhotoViewer: ComponentType<
     { rows: ShellPhoto[]; initialKey: string; onClose: () => void } & Report
   >;

@@ -86,7 +86,14 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
     case "calendar":
     case "contacts":
       if (!OrganizerPanel) return missing;
-      return <OrganizerPanel key={connectionGeneration} kind={section} report={report} />;
+      return (
+        <OrganizerPanel
+          key={connectionGeneration}
+          kind={section}
+          registerFlush={app.registerOrganizerFlush}
+          report={report}
+        />
+      );
     case "music":
     case "video":
       return MediaPlayer ? null : missing;

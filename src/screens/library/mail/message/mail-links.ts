@@ -18,8 +18,12 @@ export function mailLinkUrl(text: string | null | undefined): string | undefined
 /** Each address once, in the order of the letter. */
 export function messageLinks(html: string): MailLink[] {
   const links = new Map<string, MailLink>();
+  const seen = new Set<string>();
   for (const anchor of mailDocument(html).querySelectorAll("a[href]")) {
-    const address = mailLinkUrl(anchor.getAttribute("href"));
+    const written = anchor.getAttribute("href")!;
+    if (seen.has(written)) continue; // most of a newsletter leads to the same few places
+    seen.add(written);
+    const address = mailLinkUrl(written);
     if (!address || links.has(address)) continue;
     const label = beginningOf(anchor).trim() || address;
     links.set(address, { address, label, host: new URL(address).hostname });
