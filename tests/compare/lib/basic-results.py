@@ -38,7 +38,7 @@ for _ in range(120):
 
 desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
 always = 4  # macros run without a question
-options = (option("Hidden", True), option("MacroExecutionMode", always))
+options = (option("MacroExecutionMode", always),)  # selecting needs a window
 document = desktop.loadComponentFromURL("private:factory/scalc", "_blank", 0, options)
 try:
     libraries = document.BasicLibraries

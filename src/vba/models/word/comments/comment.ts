@@ -47,7 +47,7 @@ export const commentKind: WordObjectKind<"wordComment"> = {
     scope: property((comment, run) => makeRange(run, run.comments.scopeOf(comment))),
     delete: {
       call(run, comment, args) {
-        if (repliesTo(run, comment).length > 0)
+        if (args.length === 0 && repliesTo(run, comment).length > 0)
           throw new VbaError(
             6355,
             "You can't delete this comment without also deleting its replies. Use DeleteRecursively to delete them all.",
