@@ -13,7 +13,9 @@ import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { foreignWorkbook } from "../testing/foreign-workbook";
 import { sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
+import { readWorkbook } from "./own/read-workbook";
 import { writeWorkbook } from "./own/write-workbook";
+import { workbookFiles } from "./workbook-files";
 import { addWorkbookState, packWorkbook } from "./workbook-state";
 
 let folder: string;
@@ -109,4 +111,28 @@ test("a stored model that doesn't fit its package is not believed", () => {
   const forged = { ...model, sheets: [...model.sheets, { name: "Nowhere", cells: {} }] };
   addWorkbookState(files, forged, { preserveArchive: true });
   expect(openFile("b.xlsx", packWorkbook(files)).model).toEqual(model);
+});
+
+test("a result that changes and changes back is stored each time", async () => {
+  const first = openFile("a.xlsx", foreignWorkbook());
+  const original = first.model.sheets[0]!.cells.B1!;
+  const storedResult = () =>
+    /<f>Data!B1<\/f><v>([^<]*)/.exec(
+      partText(readOfficeArchive(readFileSync(first.file)), "xl/worksheets/sheet2.xml"),
+    )![1];
+  const before = storedResult();
+  await store.save(first.id, withCell(first.model, "B1", { ...original, value: 0.5 }));
+  expect(storedResult()).toBe("0.5");
+
+  const { id, model } = store.open(first.file);
+  await store.save(id, withCell(model as WorkbookModel, "B1", original));
+  expect(storedResult()).toBe(before);
+});
+
+test("a workbook that was read in steps is given for its own bytes only", async () => {
+  const [one, other] = [foreignWorkbook(), writeWorkbook(sampleWorkbook())];
+  await workbookFiles.prepare!(one);
+  expect(workbookFiles.read(other).model).toEqual(sampleWorkbook());
+  await workbookFiles.prepare!(one);
+  expect(workbookFiles.read(Uint8Array.from(one))).toEqual(readWorkbook(one));
 });
