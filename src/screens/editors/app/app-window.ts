@@ -100,6 +100,9 @@ export class AppWindow {
   readonly registerOrganizerFlush = (flush: Flush | null) =>
     this.files.registerFlush("organizer-form", flush);
 
+  /** For the film being watched. */
+  readonly registerFilmFlush = (flush: Flush | null) => this.files.registerFlush("film", flush);
+
   readonly report = (notice: string) => this.#set({ notice });
 
   /** Gives null where the work failed. */

@@ -38,7 +38,7 @@ type MediaPlayerProps = ComponentProps<HostedScreens["MediaPlayer"]>;
 const titles = { music: "Your music", video: "Your videos" };
 
 export function MediaPlayer(props: MediaPlayerProps) {
-  const { kind, connectionGeneration, shellSelection, report } = props;
+  const { kind, connectionGeneration, shellSelection, registerFlush, report } = props;
   const [player] = useState(() => new Player(kind, report));
   const state = useSyncExternalStore(player.subscribe, () => player.state);
   const [isBrowsing, setIsBrowsing] = useState(false);
@@ -50,6 +50,11 @@ export function MediaPlayer(props: MediaPlayerProps) {
   const { onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".play-queue li button");
 
   useEffect(() => player.start(), [player]);
+  useEffect(() => {
+    if (kind !== "video") return undefined; // songs begin anew
+    registerFlush(player.keepPlace);
+    return () => registerFlush(null);
+  }, [player, kind, registerFlush]);
   useEffect(() => void player.reload(), [player, connectionGeneration]);
   useEffect(() => {
     if (shellSelection) player.playShellFile(shellSelection);

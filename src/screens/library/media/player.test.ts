@@ -128,7 +128,9 @@ test("a film that is left keeps its place on the server", async () => {
   await settled();
   element.isLoaded();
   await settled();
-  element.tell("timeupdate", { currentTime: 42 }); // too soon to tell
+  element.tell("timeupdate", { currentTime: 41 }); // too soon to tell
+  await player.keepPlace(); // somebody begins to close the application
+  element.tell("timeupdate", { currentTime: 42 });
   player.step(1);
   await settled();
   element.isLoaded();
@@ -137,6 +139,7 @@ test("a film that is left keeps its place on the server", async () => {
   await settled();
   expect(asked("mediaProgress")).toEqual([
     { id: "a", time: 0, duration: 100, active: true },
+    { id: "a", time: 41, duration: 100, active: false },
     { id: "a", time: 42, duration: 100, active: false },
   ]);
 });

@@ -40,12 +40,15 @@ export type PlayerState = {
 };
 
 const reportEvery = 5_000; // ms
+const longestGoodbye = 1_000; // ms
 
 export class Player {
   readonly kind: MediaKind;
   readonly #report: (message: string) => void;
   readonly #listeners = new Set<() => void>();
   #element: HTMLMediaElement | undefined;
+  /** Tells the server how far the title is, and that nobody watches it any more. */
+  #leave: (() => Promise<void>) | undefined;
   /** The title that is about to come begins to play by itself. */
   #autoplay = false;
   /** Where a title begins, in seconds. */
@@ -191,6 +194,12 @@ export class Player {
     if (!isMoved && playing && this.#element === element) this.#play();
   }
 
+  /** Before the application closes, which waits for no server that doesn't answer. */
+  readonly keepPlace = async (): Promise<void> => {
+    const patience = new Promise((resolve) => setTimeout(resolve, longestGoodbye));
+    await Promise.race([this.#leave?.(), patience]);
+  };
+
   focusWindow(): Promise<void> {
     return this.#try(() => zezavavRequest("videoFocus"));
   }
@@ -209,12 +218,12 @@ export class Player {
     let hasPlayed = false; // before that, an element knows no place worth keeping
     let reported = 0;
 
-    const report = ({ isDue = false, active = !element.paused && !element.ended } = {}) => {
+    const report = async ({ isDue = false, active = !element.paused && !element.ended } = {}) => {
       if (!row.remote || !hasPlayed || (!isDue && Date.now() - reported < reportEvery)) return;
       reported = Date.now();
       const duration = Number.isFinite(element.duration) ? element.duration : 0;
       const progress = { id, time: element.currentTime, duration, active };
-      zezavavRequest("mediaProgress", progress).catch((failure: unknown) => {
+      await zezavavRequest("mediaProgress", progress).catch((failure: unknown) => {
         if (!signal.aborted) this.#set({ error: failureMessage(failure) });
       });
     };
@@ -232,18 +241,20 @@ export class Player {
     on("play", () => {
       hasPlayed = true;
       this.#set({ isPlaying: true, error: hasNoPicture(element) ? unplayable(row) : "" });
-      report({ isDue: true });
+      void report({ isDue: true });
     });
     on("pause", () => {
       this.#set({ isPlaying: false });
-      report({ isDue: true });
+      void report({ isDue: true });
     });
-    on("seeked", () => report({ isDue: true }));
-    on("timeupdate", () => report());
+    on("seeked", () => void report({ isDue: true }));
+    on("timeupdate", () => void report());
     on("ended", () => this.#goOn());
     on("error", () => fail(unplayable(row)));
 
+    const leave = () => report({ isDue: true, active: false });
     this.#element = element;
+    this.#leave = leave;
     const empty = attachPlaybackSource(element, row, {
       prepare: async () => {
         const capabilities =
@@ -260,10 +271,10 @@ export class Player {
     });
     return () => {
       // Emptying sets it to its beginning, which is not how far anybody watched.
-      report({ isDue: true, active: false });
+      void leave();
       life.abort();
       empty();
-      if (this.#element === element) this.#element = undefined;
+      if (this.#element === element) this.#element = this.#leave = undefined;
     };
   };
 

@@ -39,7 +39,8 @@ export type HostedScreens = {
     {
       kind: "music" | "video";
       shellSelection: ShellMedia | null;
-    } & Generation &
+    } & RegistersFlush &
+      Generation &
       Report
   >;
   OrganizerPanel: ComponentType<

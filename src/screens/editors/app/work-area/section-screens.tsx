@@ -39,7 +39,10 @@ export function SectionScreens({ screens }: Screens) {
       {MediaPlayer &&
         (["music", "video"] as const).map((kind) => (
           <Kept key={kind} isShown={shown === kind}>
-            <MediaPlayer {...{ kind, shellSelection, connectionGeneration, report }} />
+            <MediaPlayer
+              registerFlush={app.registerFilmFlush}
+              {...{ kind, shellSelection, connectionGeneration, report }}
+            />
           </Kept>
         ))}
       {MailPanel && (
