@@ -76,11 +76,11 @@ test("an account behind a locked credential store opens when the user asks for i
   await store.save("contacts", { name: "At work" });
   const { mediaClient, status } = connection;
   office.pair(false);
-  Object.assign(connection, {
-    status: { ...status, state: "locked" },
-    start: async () => Object.assign(connection, { mediaClient, status, generation: 7 }),
-  });
+  Object.assign(connection, { status: { ...status, state: "locked" }, start: async () => {} });
   expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
+  await expect(store.sync()).rejects.toThrow("is still locked");
+  connection.start = async () =>
+    Object.assign(connection, { mediaClient, status, generation: 7 }) as never;
   expect(await store.sync()).toEqual({ synced: true });
   expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
   expect(await names(office)).toEqual(["At work"]);

@@ -105,6 +105,7 @@ export class AccountStore {
   async unlock(): Promise<void> {
     if (!this.isLocked) return;
     await this.#connection.start();
+    if (this.isLocked) throw new Error("Your credential store is still locked. Unlock it first.");
     this.#connection.syncNow(); // which also tells the window
   }
 

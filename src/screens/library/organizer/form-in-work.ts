@@ -33,7 +33,9 @@ type Field = HTMLInputElement | HTMLTextAreaElement | null;
 export async function assertNoForm(): Promise<void> {
   if (!inWork) return;
   const { kind } = inWork;
-  throw new Error(`Save or cancel the ${organizerKinds[kind].one} that you are writing first.`);
+  throw new Error(
+    `The ${organizerKinds[kind].one} that you are writing isn’t saved yet. Save or cancel it before closing.`,
+  );
 }
 
 const fieldWithKeyboard = () => document.activeElement as Field;

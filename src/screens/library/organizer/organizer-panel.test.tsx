@@ -156,7 +156,7 @@ test("what is being written outlives the panel, which goes with its connection",
   await fill({ Notes: "Met at the" });
   await first.close();
   expect(dialog()).toBeNull();
-  await expect(first.flush()).rejects.toThrow("Save or cancel the contact");
+  await expect(first.flush()).rejects.toThrow("The contact that you are writing isn’t saved");
   await panel("contacts", []);
   const notes = document.activeElement as HTMLTextAreaElement;
   expect([notes.value, notes.selectionStart]).toEqual(["Met at the", 10]);
