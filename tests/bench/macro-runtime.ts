@@ -83,6 +83,44 @@ for (const [scenario, run] of [
 ] as const)
   printBeside(`${scenario}, beside half as many`, 2.5, run(8_000), run(4_000));
 
+const growRecords = (size: number) =>
+  warmRun(
+    `Dim people() As Person\nFor i = 1 To ${size}\nReDim Preserve people(1 To i)\n` +
+      "people(i).Age = i\nNext",
+    [
+      {
+        name: "Types",
+        type: "standard",
+        source: "Type Person\nName As String\nAge As Long\nEnd Type",
+      },
+    ],
+  );
+printBeside(
+  "an array of a Type that grows one by one to 4,000, beside half as many",
+  2.5,
+  growRecords(4_000),
+  growRecords(2_000),
+);
+
+/** Every instruction looks whether an instance was let go. */
+const besideInstance = (size: number) =>
+  warmRun(
+    `Dim n As New Node, a(${size})\na(1) = 1\nn.Value = 1\nFor i = 1 To 2000\nx = x + 1\nNext`,
+    [
+      {
+        name: "Node",
+        type: "class",
+        source: "Public Value\nPrivate Sub Class_Terminate()\nEnd Sub",
+      },
+    ],
+  );
+printBeside(
+  "a loop in a project with Class_Terminate: an array of 20,000 numbers, beside one of 10",
+  2,
+  besideInstance(19_999),
+  besideInstance(10),
+);
+
 // --- Compiling ------------------------------------------------------------------
 
 const lines = 9_000; // of ten tokens

@@ -60,9 +60,4 @@ export class VbaScope {
   clear(): void {
     this.cells.length = 0;
   }
-
-  /** The cells there are, in the order of their places. */
-  bindings(): VbaBinding[] {
-    return this.cells.filter((cell) => cell !== undefined);
-  }
 }

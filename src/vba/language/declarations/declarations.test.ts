@@ -124,6 +124,12 @@ test("a class answers every member of its interface", () => {
   expect(() => compile("", shape, circle(""))).toThrow(
     "Missing or incompatible implementation of IShape.area.",
   );
+  const readOnly = module("IShape", "Property Get Size()\nEnd Property", "class");
+  const writable =
+    "Implements IShape\nProperty Get IShape_Size()\nEnd Property\nProperty Let IShape_Size(x)\nEnd Property";
+  expect(() => compile("", readOnly, module("Box", writable, "class"))).toThrow(
+    "Implemented name has no corresponding interface member: ishape_size.",
+  );
 });
 
 test("a project has 128 modules at most", () => {

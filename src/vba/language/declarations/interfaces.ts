@@ -106,9 +106,9 @@ class InterfaceCompiler {
             const declared = fieldContract(item, kind, found);
             map.set(`${item.name}:${kind}`, { contract: declared, implementation: found });
           }
-    const answered = new Set([...map.values()].map((member) => member.implementation.name));
+    const answers = new Set([...map.values()].map((member) => member.implementation));
     const extra = module.procedures.find(
-      (one) => one.name.startsWith(`${name}_`) && !answered.has(one.name),
+      (one) => one.name.startsWith(`${name}_`) && !answers.has(one),
     );
     if (extra)
       throw vbaCompileError(

@@ -52,6 +52,10 @@ test.each([
     ["5 11 Division by zero"],
   ],
   [`${trapped}If 1 / 0 Then\nDebug.Print 1\nEnd If\nDebug.Print 2`, ["2"]], // the whole block
+  [
+    `${trapped}x = 1 / 0\nIf Err Then Debug.Print Err\nErr = 0\nDebug.Print Err.Number`,
+    ["11", "0"],
+  ],
   [`${trapped}Select Case 1 / 0\nCase 1\nDebug.Print 1\nEnd Select\nDebug.Print 2`, ["2"]],
   [`${trapped}For i = 1 To 1 / 0\nDebug.Print 1\nNext\nDebug.Print 2`, ["2"]],
   [`${trapped}10 x = 1 / 0\nDebug.Print 2`, ["2"]],

@@ -58,9 +58,12 @@ function runInstructions(session: SessionState, running: Running): void {
   }
 }
 
-/** Whether a jump goes to other blocks. Instructions of the same blocks share their lists. */
+/**
+ * Whether a jump goes to other blocks. Instructions of the same blocks share their lists, but
+ * Return and Resume may also let go of what they come back from.
+ */
 function isElsewhere(from: Instruction, to: Instruction | undefined): boolean {
-  return from.loopIds !== to?.loopIds || from.withIds !== to.withIds;
+  return from.op === "statement" || from.loopIds !== to?.loopIds || from.withIds !== to.withIds;
 }
 
 function endsBlock({ op }: Instruction): boolean {

@@ -79,6 +79,7 @@ function nameTarget(
     const host = session.hostModules.get(frame.module);
     if (host && session.host.moduleRoot(host, name) !== undefined)
       return hostMemberBinding(session, host, name, frame, set, true);
+    if (name === "err" && !set) return errTarget(session.err, "number");
   }
   const cell = declared ?? variable(session, frame, name, create);
   return set || isData(cell) || !isForObjects(session, cell)

@@ -53,6 +53,8 @@ export function called(session: SessionState, value: Evaluated, frame: VbaFrame)
     case "vbaLibrary":
     case "vbaModule":
       throw vbaCompileError("An Office library cannot be used as a value");
+    case "err":
+      return session.err.number; // as in `If Err Then`
     default:
       throw new VbaError(13);
   }

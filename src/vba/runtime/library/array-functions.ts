@@ -6,7 +6,7 @@ import { VbaArray, vbaArrayOf } from "../objects/vba-array";
 import { VbaError, vbaLimitError } from "../values/failures";
 import { text } from "../values/text";
 import { isVbaArray, type VbaValue } from "../values/vba-value";
-import type { BuiltinCall, BuiltinTable } from "./builtin-function";
+import type { BuiltinCall, BuiltinTable, ValueFunction } from "./builtin-function";
 import { splitText } from "./search-text";
 
 export const arrayFunctions: BuiltinTable = {
@@ -19,16 +19,24 @@ export const arrayFunctions: BuiltinTable = {
       return vbaArrayOf(values, callee.zeroBased ? 0 : frame.module.definition.optionBase);
     },
   },
-  lbound: { takes: "arrayname ? dimension", gives: "long", compute: (call) => bound(call, false) },
-  ubound: { takes: "arrayname ? dimension", gives: "long", compute: (call) => bound(call, true) },
+  lbound: boundFunction(false),
+  ubound: boundFunction(true),
   split: { takes: "expression ? delimiter limit compare", compute: split },
-  join: { takes: "sourcearray ? delimiter", compute: join },
+  join: { takes: "? sourcearray delimiter", compute: join },
 };
 
-function bound(call: BuiltinCall, upper: boolean): number {
-  const [array] = call.values;
-  if (!isVbaArray(array)) throw new VbaError(13);
-  return array.bound(call.count > 1 ? call.whole(1) : 1, upper);
+/** A wrong number of arguments is a type mismatch here. */
+function boundFunction(upper: boolean): ValueFunction {
+  return {
+    takes: "? arrayname dimension",
+    repeats: true,
+    gives: "long",
+    compute: (call) => {
+      const [array] = call.values;
+      if (!isVbaArray(array) || call.count > 2) throw new VbaError(13);
+      return array.bound(call.count > 1 ? call.whole(1) : 1, upper);
+    },
+  };
 }
 
 function split(call: BuiltinCall): VbaValue {

@@ -13,8 +13,12 @@ function numberFormat(name: NumberFormatName): ValueFunction {
   return {
     takes:
       "expression ? numdigitsafterdecimal includeleadingdigit useparensfornegativenumbers groupdigits",
-    compute: ({ values: [value, ...options], locale }) =>
-      displayVbaNumber(name, value, options as unknown as DisplayOptions, locale),
+    compute: (call) => {
+      // An option that is Empty was given all the same, as 0.
+      const option = (at: number) => call.values[at] ?? (call.isGiven(at) ? 0 : undefined);
+      const options: DisplayOptions = [option(1), option(2), option(3), option(4)];
+      return displayVbaNumber(name, call.values[0], options, call.locale);
+    },
   };
 }
 

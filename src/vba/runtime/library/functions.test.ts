@@ -148,12 +148,16 @@ test.each([
   ["Switch(False, 1, True, 2), IsNull(Switch(False, 1))", "2 True"],
   ["Switch(True)", call],
   ["RGB(1, 2, 3), RGB(256, 0, 0)", "RGB needs three numbers from 0 to 255."],
+  ["RGB(1, 2, 3, 4)", "RGB needs three numbers from 0 to 255."],
+  ["Round()", "round needs an argument."],
   [
     "Pmt(0.01, 12, 1000), Pmt(Rate:=0.01, NPer:=12, PV:=1000, Type:=1)",
     "-88.8487886783417 -87.9690977013284",
   ],
   ["IRR(Array(-1, 2))", "Pass a constructed, one-dimensional Double array."],
   ["LBound(VBA.Array(1)), UBound(Array()), UBound(5)", "Type mismatch"],
+  ["LBound(Array(1), 1, 1)", "Type mismatch"],
+  ["FormatNumber(2.5, none), FormatNumber(2.5)", "3 2.50"], // an empty variable counts as 0
   ['VBA.Strings.Left$("abc", 1), Math.Round(2.5)', "a 2"],
   ['Conversion.Left("abc", 1)', "Unknown or unsupported VBA function module member left"],
 ])("numbers and choices: %s is %s", (expression, expected) => {

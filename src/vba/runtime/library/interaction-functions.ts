@@ -17,6 +17,7 @@ const longestTitle = 100;
 export const interactionFunctions: BuiltinTable = {
   msgbox: {
     takes: "? prompt buttons title helpfile context",
+    repeats: true, // counts them itself
     gives: "integer",
     compute: showMessage,
   },
@@ -48,7 +49,7 @@ export const interactionFunctions: BuiltinTable = {
     repeats: true,
     evaluate: ({ session, frame, nodes }) => callByName(session, nodes, frame),
   },
-  rgb: { takes: "? red green blue", gives: "long", compute: colour },
+  rgb: { takes: "? red green blue", repeats: true, gives: "long", compute: colour },
 };
 
 /** There is nobody to answer, so only the OK button can be pressed. */

@@ -43,7 +43,7 @@ export const mathFunctions: BuiltinTable = {
   cos: ofFloat(Math.cos),
   tan: ofFloat(Math.tan),
   atn: ofFloat(Math.atan),
-  round: { takes: "expression ? numdecimalplaces", compute: rounded },
+  round: { takes: "expression ? numdecimalplaces", needsArgument: true, compute: rounded },
 };
 
 function absolute(value: VbaValue): VbaValue {

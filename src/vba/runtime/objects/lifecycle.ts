@@ -13,7 +13,7 @@ import { moduleFrame } from "../frame";
 import type { Evaluated } from "../references";
 import { type SessionState, tick, type VbaFrame, type VbaModule } from "../session-state";
 import { VbaFatal, vbaLimitError } from "../values/failures";
-import { isVbaCollection, isVbaInstance } from "../values/vba-value";
+import { isHolder, isVbaCollection, isVbaInstance } from "../values/vba-value";
 import { VbaArray } from "./vba-array";
 import type { VbaCollection } from "./vba-collection";
 import { instanceTarget, type VbaInstance } from "./vba-instance";
@@ -45,7 +45,9 @@ export class VbaLifecycle {
   /** Every object that the session's variables and running code hold, and these hold in turn. */
   reachable(extra: readonly Evaluated[] = []): Set<Held> {
     const walk = new Walk(this.session());
-    walk.from([...roots(this.session()), ...extra]);
+    const found = roots(this.session());
+    addHolders(extra, found);
+    walk.from(found);
     return walk.seen;
   }
 
@@ -90,14 +92,16 @@ export class VbaLifecycle {
   /** The instances that some tracked instance holds, directly or through other values. */
   private referenced(): Set<VbaInstance> {
     const referenced = new Set<VbaInstance>();
-    const count = { visits: 0 };
+    const walk = new Walk(this.session(), (value) => {
+      if (!isVbaInstance(value) || !this.tracked.has(value)) return false;
+      referenced.add(value);
+      return true;
+    });
     for (const owner of this.tracked) {
-      const walk = new Walk(this.session(), count, (value) => {
-        if (!isVbaInstance(value) || !this.tracked.has(value)) return false;
-        referenced.add(value);
-        return true;
-      });
-      walk.from(childrenOf(owner));
+      walk.seen.clear();
+      const held: Held[] = [];
+      addChildren(owner, held);
+      walk.from(held);
     }
     return referenced;
   }
@@ -141,55 +145,59 @@ function terminate(session: SessionState, { module }: VbaInstance): void {
 }
 
 // --- Who holds what -------------------------------------------------------------
+// All of this runs after every instruction. So whatever holds nothing is passed over at
+// once, and lists are filled without steps in between.
 
 /** Goes through values, the last one found first, and visits each once. */
 class Walk {
   readonly seen = new Set<Held>();
+  private visits = 0;
 
   constructor(
     private readonly session: SessionState,
-    private readonly count = { visits: 0 },
     /** Whether the walk stops at a value. */
     private readonly stopsAt: (value: Held) => boolean = () => false,
   ) {}
 
-  from(values: Iterable<Evaluated>): void {
-    const waiting: Evaluated[] = [...values];
+  /** Uses the list up. */
+  from(waiting: Held[]): void {
     while (waiting.length > 0) {
-      const value = instanceTarget(waiting.pop());
-      if (!isHolder(value) || this.seen.has(value) || this.stopsAt(value)) continue;
-      this.seen.add(value);
-      if (++this.count.visits > mostVisits)
+      const value = instanceTarget(waiting.pop()!);
+      if (this.stopsAt(value)) continue;
+      const known = this.seen.size;
+      if (this.seen.add(value).size === known) continue;
+      if (++this.visits > mostVisits)
         throw vbaLimitError("VBA object graph limit reached; no changes were applied.");
-      if (this.count.visits % chargedEvery === 0) tick(this.session);
-      waiting.push(...childrenOf(value));
+      if (this.visits % chargedEvery === 0) tick(this.session);
+      addChildren(value, waiting);
     }
   }
 }
 
 /** Numbers, dates, Null and error values hold nothing, so how they are kept costs nothing. */
-function isHolder(value: Evaluated): value is Held {
-  return typeof value === "object" && !["number", "null", "error"].includes(value.tag);
+const isHeld = isHolder as (value: Evaluated) => value is Held;
+
+function addHolders(values: Iterable<Evaluated>, found: Held[]): void {
+  for (const value of values) if (isHeld(value)) found.push(value);
 }
 
-function* childrenOf(value: Held): Generator<Evaluated> {
+function addChildren(value: Held, found: Held[]): void {
   switch (value.tag) {
     case "instance":
-      return yield* variablesOf(value.module);
+      return addVariables(value.module, found);
     case "array":
-      return yield* value.elements();
-    case "record":
-      return yield* value.values.values();
-    case "collection":
-      return yield* value.items();
     case "dictionary":
-      return yield* value.contents();
+      return addHolders(value.held(), found);
+    case "record":
+      return addHolders(value.values.values(), found);
+    case "collection":
+      return addHolders(value.items(), found);
     case "office":
-      return yield* officeParts(value);
+      return addHolders(officeParts(value), found);
     case "reference":
-      if (value.kind === "procedure") yield value.module.instance;
-      if (value.kind === "collectionMethod") yield value.collection;
-      if (value.kind === "dictionaryMethod") yield value.dictionary;
+      if (value.kind === "procedure") addHolders([value.module.instance], found);
+      if (value.kind === "collectionMethod") found.push(value.collection);
+      if (value.kind === "dictionaryMethod") found.push(value.dictionary);
   }
 }
 
@@ -199,44 +207,48 @@ function officeParts(object: VbaOfficeObject): Evaluated[] {
   return [target, range];
 }
 
-function* variablesOf({ scope, statics }: VbaModule): Generator<Evaluated> {
-  yield* valuesOf(scope);
-  for (const one of statics.values()) yield* valuesOf(one);
+function addVariables({ scope, statics }: VbaModule, found: Held[]): void {
+  addValues(scope, found);
+  for (const one of statics.values()) addValues(one, found);
 }
 
-function valuesOf(scope: VbaScope): Evaluated[] {
-  return scope.bindings().map((cell) => cell.peek());
+function addValues({ cells }: VbaScope, found: Held[]): void {
+  for (const cell of cells) {
+    const value = cell?.peek();
+    if (isHeld(value)) found.push(value);
+  }
 }
 
-function* roots(session: SessionState): Generator<Evaluated> {
-  yield* session.constructing;
+function roots(session: SessionState): Held[] {
+  const found: Held[] = [...session.constructing];
   for (const module of session.modules.values())
-    if (module.definition.type !== "class") yield* variablesOf(module);
-  for (const frame of session.activeFrames) yield* heldByFrame(frame);
+    if (module.definition.type !== "class") addVariables(module, found);
+  for (const frame of session.activeFrames) addFrame(frame, found);
+  return found;
 }
 
-function* heldByFrame({ module, locals, transients, control }: VbaFrame): Generator<Evaluated> {
-  yield module.instance;
-  yield* valuesOf(locals);
-  yield* transients;
-  if (control) yield* controlValues(control);
+function addFrame({ module, locals, transients, control }: VbaFrame, found: Held[]): void {
+  if (module.instance) found.push(module.instance);
+  addValues(locals, found);
+  addHolders(transients, found);
+  if (control) addControl(control, found);
 }
 
 /** What the blocks of a frame hold, and those that GoSub and Resume come back to. */
-function* controlValues(control: ControlState): Generator<Evaluated> {
+function addControl(control: ControlState, found: Held[]): void {
   const { resume, gosub } = control;
   for (const blocks of [control, ...gosub, ...(resume ? [resume, ...resume.gosub] : [])])
-    yield* blockValues(blocks);
+    addBlocks(blocks, found);
 }
 
-function* blockValues({ loops, withs, selects }: Blocks): Generator<Evaluated> {
+function addBlocks({ loops, withs, selects }: Blocks, found: Held[]): void {
   for (const state of loops.values())
-    if (state.type === "collection") yield state.collection;
+    if (state.type === "collection") found.push(state.collection);
     else if (state.type === "list") {
-      yield state.dictionary;
-      if (state.values instanceof VbaArray) yield state.values;
-      else yield* state.values;
+      if (state.dictionary) found.push(state.dictionary);
+      if (state.values instanceof VbaArray) found.push(state.values);
+      else addHolders(state.values, found);
     }
-  for (const { value } of withs.values()) yield value;
-  for (const { value } of selects.values()) yield value;
+  for (const { value } of withs.values()) if (isHeld(value)) found.push(value);
+  for (const { value } of selects.values()) if (isHeld(value)) found.push(value);
 }

@@ -5,6 +5,7 @@
 
 import { VbaError, vbaLimitError } from "../values/failures";
 import { isVbaArray, isVbaNothing, isVbaRecord, type VbaValue } from "../values/vba-value";
+import { HeldValues } from "./held-values";
 
 export type VbaBounds = readonly [lower: number, upper: number];
 
@@ -32,6 +33,7 @@ export class VbaArray {
   private factory: (() => VbaValue) | undefined;
   /** Made by ReDim, and still nobody's. */
   private isFresh = false;
+  private readonly holders = new HeldValues();
 
   constructor(
     readonly bounds: readonly VbaBounds[] | undefined, // none while it has no size
@@ -75,7 +77,9 @@ export class VbaArray {
   valueAt(position: number): VbaValue {
     const value = this.peekAt(position);
     if (!this.factory || (value !== undefined && !isVbaNothing(value))) return value;
-    return (this.owned().items[position] = this.factory());
+    const made = this.factory();
+    this.holders.changed(undefined, made);
+    return (this.owned().items[position] = made);
   }
 
   /** As `valueAt`, but an As New element that holds nothing stays so. */
@@ -97,6 +101,7 @@ export class VbaArray {
     const current = this.store.items[position];
     if (isVbaRecord(current) && isVbaRecord(value)) return current.replace(value);
     assertVbaValueUnlocked(current);
+    this.holders.changed(current, value);
     const store = this.owned();
     store.items[position] = value;
     store.nested ||= isNested(value);
@@ -112,6 +117,11 @@ export class VbaArray {
   elements(): readonly VbaValue[] {
     const { items } = this.store;
     return items.length === this.length ? items : items.slice(0, this.length);
+  }
+
+  /** The elements that hold other values. */
+  held(): readonly VbaValue[] {
+    return this.holders.among(() => this.elements());
   }
 
   /** Erase of an array with fixed bounds. */
@@ -151,7 +161,8 @@ export class VbaArray {
 
   /**
    * The elements for new bounds. The list goes on in the new array, so that one which
-   * grows element by element isn't copied each time.
+   * grows element by element isn't copied each time. Nobody works on an element meanwhile,
+   * since that would have locked the array.
    */
   private grown(bounds: readonly VbaBounds[], isSameKind: boolean): Store {
     if (!isSameKind || !differsAtEnd(this.bounds!, bounds))
@@ -160,9 +171,7 @@ export class VbaArray {
         "ReDim Preserve can change only the upper bound of the last dimension.",
       );
     const length = elementCount(bounds);
-    const store = this.store.nested
-      ? newStore(copiedItems(this.elements(), 1, { left: mostElements }))
-      : this.owned();
+    const store = this.owned();
     store.items.length = Math.min(this.length, store.items.length);
     const added = Math.max(0, length - this.length);
     const fresh = initialStore(added, this.initialize);

@@ -11,6 +11,7 @@ import {
   isVbaNumeric,
   type VbaValue,
 } from "../values/vba-value";
+import { HeldValues } from "./held-values";
 import { cloneVbaValue, type VbaArray, vbaArrayOf } from "./vba-array";
 import { instanceTarget } from "./vba-instance";
 
@@ -25,6 +26,7 @@ export class VbaDictionary {
   version = 0; // counts what is added, removed and renamed
   compareMode = 0; // 1 ignores case
   private entries = new Map<Token, Entry>();
+  private readonly holders = new HeldValues();
 
   constructor(private readonly tick: () => void = () => {}) {}
 
@@ -32,9 +34,11 @@ export class VbaDictionary {
     return this.entries.size;
   }
 
-  /** Keys and items as they are. */
-  contents(): VbaValue[] {
-    return [...this.entries.values()].flatMap(({ key, value }) => [key, value]);
+  /** The keys and items that hold other values. */
+  held(): readonly VbaValue[] {
+    return this.holders.among(() =>
+      [...this.entries.values()].flatMap(({ key, value }) => [key, value]),
+    );
   }
 
   /** Keys with the same token are the same key. */
@@ -79,6 +83,7 @@ export class VbaDictionary {
     if (this.entries.size >= mostEntries)
       throw vbaLimitError("VBA dictionary exceeds 20,000 entries.");
     this.entries.set(token, { key: cloneVbaValue(key), value: cloneVbaValue(value) });
+    this.holders.changed(key, value);
     this.version++;
   }
 
@@ -94,8 +99,9 @@ export class VbaDictionary {
   setItem(key: VbaValue, value: VbaValue): void {
     const token = this.token(key);
     const entry = this.entries.get(token);
-    if (entry) entry.value = cloneVbaValue(value);
-    else this.insert(token, key, value);
+    if (!entry) return this.insert(token, key, value);
+    this.holders.changed(entry.value, value);
+    entry.value = cloneVbaValue(value);
   }
 
   exists(key: VbaValue): boolean {
@@ -103,13 +109,18 @@ export class VbaDictionary {
   }
 
   remove(key: VbaValue): void {
-    if (!this.entries.delete(this.token(key))) throw notFound();
+    const token = this.token(key);
+    const entry = this.entries.get(token);
+    if (!entry) throw notFound();
+    this.entries.delete(token);
+    this.holders.changed(entry.key, entry.value);
     this.version++;
   }
 
   removeAll(): void {
     if (this.entries.size === 0) return;
     this.entries.clear();
+    this.holders.forget();
     this.version++;
   }
 
@@ -126,6 +137,7 @@ export class VbaDictionary {
       else renamed.set(token, entry);
     }
     this.entries = renamed;
+    this.holders.changed(key, newKey);
     this.version++;
   }
 

@@ -57,6 +57,13 @@ export const isVbaDictionary = tagged("dictionary");
 export const isVbaInstance = tagged("instance");
 export const isOfficeObject = tagged("office");
 
+/** Objects, arrays and records may hold other values. Numbers, texts and the like don't. */
+export function isHolder(value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return false;
+  const { tag } = value as { tag?: string };
+  return tag !== "number" && tag !== "null" && tag !== "error";
+}
+
 const objectTags = new Set<unknown>(["nothing", "office", "instance", "collection", "dictionary"]);
 
 export function isObjectValue(value: unknown): value is VbaObject {
