@@ -109,6 +109,7 @@ export function MediaPlayer(props: MediaPlayerProps) {
         <ServerMediaBrowser
           key={`${kind} ${connectionGeneration}`}
           kind={kind}
+          beforeQueue={() => void player.keepPlace()}
           onQueue={playQueue}
           report={report}
         />

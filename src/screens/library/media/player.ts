@@ -141,6 +141,7 @@ export class Player {
   }
 
   clear(): Promise<void> {
+    void this.keepPlace();
     this.#element?.pause();
     return this.#work(async () => {
       await zezavavRequest("mediaClear", { kind: this.kind });
@@ -157,6 +158,7 @@ export class Player {
 
   /** Throws why it was not loaded. */
   async loadPlaylist(id: string): Promise<void> {
+    void this.keepPlace();
     this.#element?.pause();
     const queue = await zezavavRequest("mediaPlaylistLoad", { kind: this.kind, id });
     this.#set({ queue });
@@ -194,7 +196,10 @@ export class Player {
     if (!isMoved && playing && this.#element === element) this.#play();
   }
 
-  /** Before the application closes, which waits for no server that doesn't answer. */
+  /**
+   * For a title that is about to leave its queue: after that, the server hears no more of it.
+   * The application waits for this before it closes, but for no server that doesn't answer.
+   */
   readonly keepPlace = async (): Promise<void> => {
     const patience = new Promise((resolve) => setTimeout(resolve, longestGoodbye));
     await Promise.race([this.#leave?.(), patience]);

@@ -35,7 +35,7 @@ async function browser(
   const root = createRoot(place);
   const onQueue = vi.fn();
   await act(async () =>
-    root.render(<ServerMediaBrowser kind={kind} onQueue={onQueue} report={() => {}} />),
+    root.render(<ServerMediaBrowser {...{ kind, beforeQueue() {}, onQueue, report() {} }} />),
   );
   onTestFinished(async () => {
     await act(async () => root.unmount());

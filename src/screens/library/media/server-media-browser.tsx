@@ -30,6 +30,8 @@ import {
 
 type ServerMediaBrowserProps = {
   kind: MediaKind;
+  /** What plays is about to leave its queue. */
+  beforeQueue: () => void;
   /** Begins to play what was chosen. */
   onQueue: (queue: QueueRow[]) => void;
   report: (message: string) => void;
@@ -42,7 +44,8 @@ const videoLibraries = {
   home: "Home videos",
 };
 
-export function ServerMediaBrowser({ kind, onQueue, report }: ServerMediaBrowserProps) {
+export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
+  const { kind, beforeQueue, onQueue, report } = props;
   const [category, setCategory] = useState("");
   const [words, setWords] = useState("");
   const [q, setSearch] = useState("");
@@ -79,11 +82,13 @@ export function ServerMediaBrowser({ kind, onQueue, report }: ServerMediaBrowser
     const { rows } = catalog;
     const chosen = kind === "music" || isInShow ? rows.slice(rows.indexOf(row)) : [row];
     const ids = chosen.map(({ id }) => id);
+    beforeQueue();
     void work(async () => onQueue(await zezavavRequest("serverMediaQueue", { kind, ids })));
   }
 
   function playPlaylist() {
     const chosen = { kind, id: playlist };
+    beforeQueue();
     void work(async () => onQueue(await zezavavRequest("serverMediaPlaylistQueue", chosen)));
   }
 
