@@ -19,6 +19,8 @@ const isOneOf =
     values.includes(wordValue(property));
 const isZero: Test = (property) => Number(wordValue(property) || given("w")(property)) === 0;
 
+const widestHalfLine = 5; // twips; a line is half a point wide
+
 const families: [names: string, Test][] = [
   // of pages, paragraphs, tables and text, in this order
   ["bidi formProt titlePg noEndnote rtlGutter", (property) => !enabled(property)],
@@ -32,7 +34,9 @@ const families: [names: string, Test][] = [
   ["kinsoku wordWrap overflowPunct autoSpaceDE autoSpaceDN adjustRightInd snapToGrid", enabled],
   // Only numbered lines and styled tables would ask for them, and neither gets this far.
   ["suppressLineNumbers cnfStyle", () => true],
-  ["tblInd tblCellSpacing spacing position", isZero],
+  ["tblCellSpacing spacing position", isZero],
+  // LibreOffice moves a table by half the width of its line.
+  ["tblInd", (indent) => Math.abs(Number(given("w")(indent))) <= widestHalfLine],
   ["w", isOneOf("100", "100%")],
   ["effect em bdr", isOneOf("none", "nil")],
   ["pBdr", (borders) => elements(borders).every(isOneOf("none", "nil"))],

@@ -55,21 +55,48 @@ export function borderMode(
   return start;
 }
 
-/** The look of a cell's own lines, where all four are alike. */
-export function cellBorderMode(cellProperties: XmlElement | undefined): BorderMode | undefined {
+type Line = BorderMode | "unsupported";
+type CellLines = Record<"top" | "left" | "bottom" | "right", Line | undefined>;
+
+function cellLines(cellProperties: XmlElement | undefined): CellLines {
   const lines = child(cellProperties, NS.word, "tcBorders");
-  const own = ["top", "left", "bottom", "right"].map((side) => child(lines, NS.word, side));
-  const [mode, ...others] = new Set(own.map((line) => line && lineMode(line)));
-  return others.length === 0 ? mode : undefined;
+  const look = (side: string) => {
+    const line = child(lines, NS.word, side);
+    return line && (lineMode(line) ?? "unsupported");
+  };
+  return { top: look("top"), left: look("left"), bottom: look("bottom"), right: look("right") };
 }
 
-/** Some programs give the lines of a table to its cells. */
+/** The look of a cell's own lines, where all four are alike. */
+export function cellBorderMode(cellProperties: XmlElement | undefined): BorderMode | undefined {
+  return commonMode(Object.values(cellLines(cellProperties)));
+}
+
+/**
+ * Some programs give the lines of a table to its cells. A line between two cells looks the same
+ * whether one of them has it or both.
+ */
 export function modeOfAllCells(table: XmlElement): BorderMode | undefined {
-  const cells = childrenNamed(table, NS.word, "tr").flatMap((row) =>
-    childrenNamed(row, NS.word, "tc"),
+  const rows = childrenNamed(table, NS.word, "tr").map((row) =>
+    childrenNamed(row, NS.word, "tc").map((cell) => cellLines(child(cell, NS.word, "tcPr"))),
   );
-  const modes = new Set(cells.map((cell) => cellBorderMode(child(cell, NS.word, "tcPr"))));
-  return modes.size === 1 ? [...modes][0] : undefined;
+  const ofRow = (row: number, side: "top" | "bottom") =>
+    commonMode(rows[row]?.map((lines) => lines[side]) ?? []);
+  return commonMode(
+    rows.flatMap((cells, row) =>
+      cells.flatMap(({ top, left, bottom, right }, column) => [
+        top ?? ofRow(row - 1, "bottom"),
+        left ?? cells[column - 1]?.right,
+        bottom ?? ofRow(row + 1, "top"),
+        right ?? cells[column + 1]?.left,
+      ]),
+    ),
+  );
+}
+
+function commonMode(lines: readonly (Line | undefined)[]): BorderMode | undefined {
+  const [first, ...others] = new Set(lines);
+  return first === "unsupported" || others.length > 0 ? undefined : first;
 }
 
 function lineMode(line: XmlElement): BorderMode | undefined {

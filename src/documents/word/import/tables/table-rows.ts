@@ -22,7 +22,7 @@ import { mostColumns } from "../../../tables/grid-layout";
 import { sum } from "../../../tables/table-format";
 import { saysNothing } from "../says-nothing";
 import { childValue, enabled, isWithin, type ImportIssues } from "../word-values";
-import { cellBorderMode } from "./table-borders";
+import { cellBorderMode, modeOfAllCells } from "./table-borders";
 import { margins } from "./table-margins";
 
 type RowOptions = {
@@ -42,10 +42,11 @@ export function importWordTableRows(
   options: RowOptions,
 ): TableRowNode[] {
   const rows: TableRowNode[] = [];
+  const hasLinesInCells = modeOfAllCells(table) !== undefined;
   let above: Origins = new Map();
   for (const element of elements(table)) {
     if (isOneOf(element, ["tr"])) {
-      const { row, origins } = readRow(element, above, attrs, options);
+      const { row, origins } = readRow(element, above, attrs, { ...options, hasLinesInCells });
       rows.push(row);
       above = origins;
     } else if (!isOneOf(element, ["tblPr", "tblGrid"]))
@@ -62,7 +63,7 @@ function readRow(
   element: XmlElement,
   above: Origins,
   attrs: TableAttributes,
-  options: RowOptions,
+  options: RowOptions & { hasLinesInCells: boolean },
 ): { row: TableRowNode; origins: Origins } {
   const { issues } = options;
   const format = child(element, NS.word, "trPr");
@@ -85,7 +86,9 @@ function readRow(
       issues.add("invalid table spans");
       continue;
     }
-    checkCellFormat(properties, attrs, issues);
+    const hasTableLines =
+      options.hasLinesInCells || cellBorderMode(properties) === attrs.wordTableBorderMode;
+    checkCellFormat(properties, hasTableLines, issues);
     checkWordTableCellWidth(properties, attrs, { column, span, issues });
     const place = { column, span };
     const node = readCell(cell, { isHeader, span }, options);
@@ -108,10 +111,9 @@ const knownInCell = ["tcW", "gridSpan", "vAlign", "vMerge", "tcMar"];
 
 function checkCellFormat(
   properties: XmlElement | undefined,
-  { wordTableBorderMode }: TableAttributes,
+  hasTableLines: boolean,
   issues: ImportIssues,
 ): void {
-  const hasTableLines = cellBorderMode(properties) === wordTableBorderMode;
   const alignment = child(properties, NS.word, "vAlign");
   if (alignment && childValue(properties, "vAlign") !== "top")
     issues.add("table cell vertical alignment");

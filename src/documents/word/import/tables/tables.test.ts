@@ -68,6 +68,13 @@ describe("the format of a table", () => {
     const black = line({ color: "000000" });
     const alike = table("", grid(1000), row(own(black)) + row(own(black)));
     expect([attrsOf(alike)!.wordTableBorderMode, phrases(alike)]).toEqual(["single-black", []]);
+    const shared = [own(black, ["top", "left", "bottom"]), own(black, ["left", "bottom", "right"])];
+    const sharing = table(
+      "",
+      grid(500, 500),
+      row(own(black, ["top", "left", "bottom"]), own(black)) + row(...shared),
+    );
+    expect([attrsOf(sharing)!.wordTableBorderMode, phrases(sharing)]).toEqual(["single-black", []]);
     for (const other of [own(black, ["top"]), own(line()), cell()])
       expect(phrases(table("", grid(1000), row(own(black)) + row(other)))).toEqual([
         "table cell formatting: tcBorders",
@@ -86,7 +93,7 @@ describe("the format of a table", () => {
       style("TableGrid", `<w:tblPr>${w("tblCellMar")}</w:tblPr>`),
     ],
     ["duplicate table formatting", table(w("tblLook") + w("tblLook"))],
-    ["table formatting: tblInd", table(`<w:tblInd w:w="-5" w:type="dxa"/>`)],
+    ["table formatting: tblInd", table(`<w:tblInd w:w="-108" w:type="dxa"/>`)],
     ["duplicate table borders", table(borders(line(), [...sides, "top"]))],
     [custom, table(borders(line(), ["top"]))],
     [custom, table(borders(line({ sz: 8 })))],
