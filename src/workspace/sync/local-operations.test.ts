@@ -23,11 +23,14 @@ function notes() {
   return { memory, root, selections, serverPath: (relative: string) => `Mine/${relative}` };
 }
 
-/** "a.txt > b.txt" moves, "a.txt >" trashes, "a.txt < b.txt" restores to the second place. */
+/**
+ * "a.txt > b.txt" moves, "a.txt >" trashes, "a.txt < b.txt" restores to the second place. In
+ * the folder "F ()" the file is missing.
+ */
 function change(text: string): LocalSyncChange {
-  const [, source, arrow, destination] = /^(\S+) ([<>]) ?(\S*)$/.exec(text)!;
+  const [, source, gone, arrow, destination] = /^(\S+) (\(\) )?([<>]) ?(\S*)$/.exec(text)!;
   const kind = arrow === "<" ? "restore" : destination ? "move" : "trash";
-  const files = source!.endsWith(".txt") ? [source!] : [`${source}/b.txt`];
+  const files = source!.endsWith(".txt") ? [source!] : gone ? [] : [`${source}/b.txt`];
   return {
     id: crypto.randomUUID(),
     kind,
@@ -45,6 +48,7 @@ test.each([
   [["a.txt >", "a.txt < c.txt"], { "a.txt": "c.txt" }],
   [["new.txt > b.txt"], {}], // the server doesn't know it
   [["F > G", "G/b.txt > b.txt", "G > H"], { "F/b.txt": "b.txt" }],
+  [["F () > G", "G () > H", "H () >"], { "F/b.txt": null }], // it was gone before
   [["a.txt > b.txt", "new.txt > a.txt", "a.txt > c.txt"], { "a.txt": "b.txt" }],
 ])("%j", (changes, expected) => {
   const noted = notes();

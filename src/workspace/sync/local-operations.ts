@@ -140,34 +140,30 @@ function* receiptsAfter(
   });
 
   for (const [from, receipt] of [...memory.localOperations]) {
-    const isMovedOn = receipt.destination !== null && covered.has(receipt.destination);
+    const { destination: now, wasGone } = receipt;
     const isTakenBack = kind === "restore" && receipt.kind === "trash" && covered.has(from);
-    if (!isMovedOn && !isTakenBack) continue;
-    const place = placeOf(isMovedOn ? receipt.destination! : from);
+    const isCovered = isTakenBack || (now !== null && covered.has(now));
+    // What was gone from a folder is none of its files, and still belongs to it.
+    const goesAlong = wasGone && now !== null && kind !== "restore" && isAtOrBelow(now, source);
+    if (!isCovered && !goesAlong) continue;
+    const place = placeOf(now ?? from);
     // Back where the server has it, there is nothing left to tell.
-    yield [from, { isCovered: true, ...(place !== from && { receipt: after(receipt, place) }) }];
+    yield [from, { isCovered, ...(place !== from && { receipt: after(receipt, place) }) }];
   }
   if (kind === "restore") return;
-  for (const file of covered) {
-    const base = memory.files.get(file);
-    if (!isBase(base) || modeFor(file, selections) !== "two-way") continue;
+  for (const file of covered.has(source) ? covered : memory.files.keys()) {
+    const known = memory.files.get(file);
+    if (!isAtOrBelow(file, source) || !isBase(known) || modeFor(file, selections) !== "two-way")
+      continue;
     // What stands there now is another file than the one that the receipt tells of.
     if (memory.localOperations.has(file)) continue;
-    const { id, revision, hash } = base;
-    const place = placeOf(file);
-    const receipt = { operation, base: { id, revision, hash } } as LocalOperationReceipt;
-    yield [file, { isCovered: true, ...(place !== file && { receipt: after(receipt, place) }) }];
-  }
-  if (kind !== "trash") return;
-  // Taken out of the folder by other means, before anybody could tell the server.
-  for (const [file, known] of memory.files) {
-    if (!isAtOrBelow(file, source) || covered.has(file) || memory.localOperations.has(file))
-      continue;
-    if (!isBase(known) || modeFor(file, selections) !== "two-way") continue;
     const { id, revision, hash } = known;
+    const place = placeOf(file);
+    const isCovered = covered.has(file);
     const base = { id, revision, hash };
-    const receipt = { operation, kind, destination: null, base, wasGone: true as const };
-    yield [file, { isCovered: false, receipt }];
+    const receipt = { operation, base, ...(!isCovered && { wasGone: true }) };
+    const noted = after(receipt as LocalOperationReceipt, place);
+    yield [file, { isCovered, ...(place !== file && { receipt: noted }) }];
   }
 }
 

@@ -72,9 +72,10 @@ async function replay(
     return;
   }
   if (!moved) {
-    // Somebody took it away by other means: the server's copy returns to its old place.
+    // Somebody took it away by other means: the server's copy returns to its old place. One
+    // that was gone before is removed there like any other.
     localOperations.delete(source);
-    files.delete(source);
+    if (!operation.wasGone) files.delete(source);
     return;
   }
   if (taken && staysOnServer(destination)) {

@@ -24,8 +24,8 @@ export type LocalOperationReceipt = {
   /** What both sides had agreed on when the action was noted. */
   base: FileBase;
   /**
-   * The file was missing already when its folder was trashed. That explains the folder, but
-   * the file counts as any other that is suddenly gone.
+   * The file was missing already when its folder was moved or trashed. That explains the
+   * folder, but the file counts as any other that is suddenly gone.
    */
   wasGone?: true;
 };
