@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { fake, testZezavav, text } from "../testing/test-zezavav";
@@ -43,6 +43,15 @@ test("every answer does what it says, and then the application ends", async () =
   expect(store.recovery().map((draft) => draft.id)).toEqual([files[2].id]);
   expect(drafts()).toBe(1);
   expect(shell.hasQuit).toBe(true);
+});
+
+test("a draft that could not be written is written before the window closes on it", async () => {
+  const { answer, drafts, files, store, zezavav } = changedFiles();
+  for (const name of readdirSync(store.recoveryDirectory))
+    if (name.endsWith(".json")) rmSync(path.join(store.recoveryDirectory, name));
+  answer(keepDraft, keepDraft, keepDraft);
+  await confirmWindowClose(zezavav);
+  expect(drafts()).toBe(files.length);
 });
 
 test("a cancel halfway keeps every file open and every draft", async () => {

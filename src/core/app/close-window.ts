@@ -59,6 +59,7 @@ async function askAboutChanges(zezavav: Zezavav): Promise<string[] | undefined> 
         discarded.push(session.id);
         break;
       case "Keep recovery draft and close":
+        zezavav.store.writeLastDraft(session.id);
         break;
       default:
         return undefined;

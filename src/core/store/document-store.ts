@@ -232,13 +232,25 @@ export class DocumentStore {
     const open = this.sessions.get(id);
     if (open) return this.view(open);
     const session = recoveredSession(this.#drafts.read(id), this.#drafts, this.#formats);
-    this.sessions.set(id, session);
-    return this.view(session);
+    this.sessions.set(id, this.#atNewPlace(session));
+    return this.view(this.session(id));
+  }
+
+  /** The file of a draft may have been opened where it is since its folder was renamed. */
+  #atNewPlace(session: DocumentSession): DocumentSession {
+    const moved = [...this.sessions.values()].find(({ newerDraft }) => newerDraft === session.id);
+    if (!session.path || !moved?.path || entryAt(session.path)) return session;
+    return { ...session, path: moved.path, folder: moved.folder, name: moved.name };
   }
 
   /** From now on drafts may use up the spare room: there is no later to keep it for. */
   beginLastDrafts(): void {
     this.#isEnding = true;
+  }
+
+  /** The same for one file: what the user leaves to Recovery has to be there. */
+  writeLastDraft(id: string): void {
+    this.#writeDraft(this.session(id), undefined, { isLast: true });
   }
 
   clearDraft(id: string): void {
@@ -460,17 +472,22 @@ export class DocumentStore {
     this.#writeDraft(session, json);
   }
 
-  #writeDraft(session: DocumentSession, json: Uint8Array | undefined): void {
+  #writeDraft(
+    session: DocumentSession,
+    json: Uint8Array | undefined,
+    { isLast = this.#isEnding } = {},
+  ): void {
     const write = () =>
       this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(session.model)));
     try {
-      if (this.#isEnding) this.spareRoom.lend(write);
+      if (isLast) this.spareRoom.lend(write);
       else write();
     } catch (error) {
-      throw explained(
+      const { message } = explained(
         error,
         "Your latest edits are still open here, but they are not in Recovery yet.",
-      );
+      ) as Error;
+      throw fileError("NO_DRAFT", message, { cause: error });
     }
   }
 

@@ -130,13 +130,17 @@ export class RecoveryDrafts {
     return this.#items().map(({ id, name, updated }) => ({ id, name, updated }));
   }
 
-  /** The newest draft of a file, or of its converted copy, that holds more than the file does now. */
+  /**
+   * The newest draft of a file, or of its converted copy, that holds more than the file does now.
+   * A file whose folder was renamed is known by its name and its content.
+   */
   newerThan(file: string, { hash, modified }: { hash: string; modified: number }) {
-    return this.#items().find(
-      (draft) =>
-        (draft.path ?? draft.sourcePath) === file &&
-        (draft.hash === hash || draft.updated > modified),
-    )?.id;
+    const hasMoved = (from = "") => path.basename(from) === path.basename(file) && !entryAt(from);
+    return this.#items().find((draft) => {
+      const isHere = (draft.path ?? draft.sourcePath) === file;
+      if (draft.hash === hash) return isHere || hasMoved(draft.path);
+      return isHere && draft.updated > modified;
+    })?.id;
   }
 
   #items(): DraftItem[] {

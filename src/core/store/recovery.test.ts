@@ -267,6 +267,22 @@ test.each([
   expect(readFileSync(target, "utf8")).toBe("newer");
 });
 
+test("a draft is offered, and saved, where its folder is since it was renamed", async () => {
+  const { folder, store, restart } = openedStore();
+  const [before, after] = ["before", "after"].map((name) => path.join(folder, name, "a.txt"));
+  mkdirSync(path.dirname(before));
+  writeFileSync(before, "old");
+  const { id } = store.open(before);
+  store.draft(id, text("typed"));
+  renameSync(path.dirname(before), path.dirname(after));
+
+  const later = restart();
+  expect(later.open(after).newerDraft).toBe(id);
+  await later.save(id, later.recover(id).model);
+  expect(readFileSync(after, "utf8")).toBe("typed");
+  expect(existsSync(before)).toBe(false);
+});
+
 /** No file can be made in the data directory, but for what fits into the spare room. */
 function whileDataDiskIsFull<Result>(store: DocumentStore, action: () => Promise<Result>) {
   const spare = path.join(store.recoveryDirectory, "spare-room");

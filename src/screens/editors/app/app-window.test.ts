@@ -230,9 +230,14 @@ test("input that is not entered yet is in the draft until it is given up", async
   expect(app.state.files).toEqual([]);
 });
 
-test("a file is saved also where its draft can't be written", async () => {
+test("a file is saved, printed and asked about also where its draft can't be written", async () => {
   const id = await newText("words");
-  tamwick.answer({ draft: refuse("The disk is full.") });
+  const failure = Object.assign(new Error("The disk is full."), { code: "NO_DRAFT" });
+  tamwick.answer({ draft: () => Promise.reject(failure), print: () => Promise.resolve(null) });
+  await app.print("preview");
+  expect(sent("print")).toMatchObject([{ id, model: { text: "words" } }]);
+  expect(app.state.notice).toBe("The disk is full.");
+  await tamwick.flush();
   await app.save();
   expect(sent("save")).toMatchObject([{ id, model: { text: "words" } }]);
   expect(app.state).toMatchObject({ notice: "", files: [{ dirty: false }] });

@@ -90,10 +90,13 @@ export class OpenFiles {
     else this.#flushes.delete(key);
   }
 
-  /** Brings every edit of the file into a draft and gives the record to send. */
+  /**
+   * Brings every edit of the file into a draft and gives the record to send. A draft that can't
+   * be written is told of, and stops nothing.
+   */
   async prepare(id: string): Promise<DocumentView> {
     await this.#takeInput(id);
-    await this.#writeDraft(id);
+    await this.#writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
     return this.#record(id);
   }
 
@@ -204,6 +207,7 @@ export class OpenFiles {
   /**
    * Brings every edit of all files into drafts. One that fails holds up none of
    * the others; the first failure is given back, with its file where it has one.
+   * What only the disk refuses is no failure: the main process has it, and asks about it.
    */
   async flushAll(): Promise<{ id: string | undefined; failure: unknown } | undefined> {
     const failures: { id: string | undefined; failure: unknown }[] = [];
@@ -212,7 +216,9 @@ export class OpenFiles {
       await flush().catch((failure: unknown) => failures.push({ id, failure }));
     }
     const drafts = [...this.#records.keys()].map((id) =>
-      this.#writeDraft(id).catch((failure: unknown) => void failures.push({ id, failure })),
+      this.#writeDraft(id).catch((failure: unknown) => {
+        if ((failure as { code?: string }).code !== "NO_DRAFT") failures.push({ id, failure });
+      }),
     );
     await Promise.all(drafts);
     for (const id of this.#unfinished.keys())
