@@ -3,6 +3,7 @@
 
 import { gridColumns } from "../../../core/model/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { validateNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { typedField } from "../delimited/read-delimited";
@@ -70,7 +71,8 @@ function span(cell: HtmlElement, name: string): number {
 function cellContent(cell: HtmlElement): GridCell | undefined {
   const text = shownText(cell);
   const formatCode = storedFormat(cell);
-  const isText = formatCode === "@" && htmlAttribute(cell, "data-t") === undefined;
+  const isMarked = formatCode === "@" || htmlAttribute(cell, "x:str") !== undefined;
+  const isText = isMarked && htmlAttribute(cell, "data-t") === undefined;
   const value = isText ? asText(text) : (exactValue(cell, text) ?? typedText(text));
   return value && formatCode && value.type !== "text" ? { ...value, formatCode } : value;
 }
@@ -95,32 +97,77 @@ function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
       return isWorksheetError(text) ? { type: "error", value: text } : undefined;
   }
   if (/^(?:TRUE|FALSE)$/i.test(text)) return { type: "boolean", value: /^t/i.test(text) };
-  const number = stored ?? htmlAttribute(cell, "sdval") ?? htmlAttribute(cell, "x:num");
-  return number && Number.isFinite(Number(number))
-    ? { type: "number", value: Number(number) }
-    : undefined;
+  const written = stored ?? htmlAttribute(cell, "sdval") ?? htmlAttribute(cell, "x:num");
+  const number = written ? Number(written.replace(/^([-\d]+),/, "$1.")) : NaN; // as in their country
+  if (!Number.isFinite(number)) return undefined;
+  // Errors are stored as 0 there, and TRUE as 1.
+  if (number === 0 && isFailure.test(text))
+    return { type: "error", value: isWorksheetError(text) ? text : "#VALUE!" };
+  const isTruth = (number === 0 || number === 1) && isNamed(storedCode(cell).code);
+  return isTruth && /^\p{L}+$/u.test(text)
+    ? { type: "boolean", value: number === 1 }
+    : { type: "number", value: number };
 }
+
+/** In any language, such as #WERT! */
+const isFailure = /^(?:#\p{L}[\p{L}/0]*[!?]?|\p{L}+:\d{3})$/u;
 
 const english = 9; // the lower bits of a language's number
 
 function storedFormat(cell: HtmlElement): string | undefined {
   const own = htmlAttribute(cell, "data-z");
-  if (own) return own;
+  const { code, isEnglish } = own ? { code: own, isEnglish: true } : storedCode(cell);
+  if (code === "" || code === "@") return code || undefined;
+  if (isNamed(code)) return undefined;
+  return (isEnglish && acceptedCode(code)) || dateFormat(code) || numberFormat(code);
+}
+
+function storedCode(cell: HtmlElement): { code: string; isEnglish: boolean } {
   const [, cellLanguage, codeLanguage, code = ""] =
     /^(\d*);(\d+);(.+)$/s.exec(htmlAttribute(cell, "sdnum") ?? "") ?? [];
-  if (code === "@") return code;
-  const plain = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
-  if (/^[a-z]{5,}$/i.test(plain)) return undefined; // a name, such as BOOLEAN
   const language = Number(codeLanguage) || Number(cellLanguage);
-  return (language & 0x3ff) === english ? code : dateFormat(plain);
+  return { code, isEnglish: (language & 0x3ff) === english };
+}
+
+/** Some formats have a name in place of a code, such as BOOLEAN. */
+function isNamed(code: string): boolean {
+  return /^\p{L}{5,}$/u.test(code);
+}
+
+function acceptedCode(code: string): string | undefined {
+  try {
+    return validateNumberFormatCode(code);
+  } catch {
+    return undefined; // the value is there all the same
+  }
 }
 
 /** Codes in other languages call the year or the day by other letters. */
-function dateFormat(code: string): string | undefined {
-  if (!/[a-z]/i.test(code) || /[0#?]/.test(code)) return undefined;
+function dateFormat(written: string): string | undefined {
+  const code = withoutTexts(written);
+  if (!/\p{L}/u.test(code) || /[0#?]/.test(code)) return undefined;
   const hasTime = code.includes(":");
   if (hasTime && /^[hms: ]+$/i.test(code)) return "h:mm:ss";
   return hasTime ? "yyyy-mm-dd hh:mm" : "yyyy-mm-dd";
+}
+
+const otherMark: Record<string, string> = { ".": ",", ",": "." };
+
+/** Codes in other languages may have the point and the comma the other way round. */
+function numberFormat(written: string): string | undefined {
+  const code = written.replace(/\[\p{L}+\]/gu, ""); // colours
+  const digits = withoutTexts(code);
+  if (/\p{L}/u.test(digits)) return undefined;
+  const isSwapped = /\.##0|\d,0/.test(digits);
+  const inEnglish = code.replace(/"[^"]*"|\\.|[.,]|(?<=#)[\s’'](?=##0)/g, (part) => {
+    if (/^[\s’']$/.test(part)) return ",";
+    return (isSwapped && otherMark[part]) || part;
+  });
+  return acceptedCode(inEnglish);
+}
+
+function withoutTexts(code: string): string {
+  return code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
 }
 
 // --- The page -----------------------------------------------------------------

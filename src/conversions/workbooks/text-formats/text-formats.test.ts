@@ -122,8 +122,8 @@ test.each([
 
 test("files of LibreOffice in another language hold the same values", () => {
   const pair = (line: string) => `${line}\r\nV\r\n`;
-  const cells = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023"].map(pair).join("");
-  const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${cells}-1,0\r\nEOD\r\n`;
+  const pairs = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023"].map(pair).join("");
+  const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${pairs}-1,0\r\nEOD\r\n`;
   expect(linesOf(dif, "dif")).toEqual([
     ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", 'Sheet1!D1 "22.03.2023"'],
   ]);
@@ -133,13 +133,29 @@ test("files of LibreOffice in another language hold the same values", () => {
     ...["Sheet1!A1 5", 'Sheet1!B1 5 =IF(A1>1,A1,"a;b")', "Sheet1!C1 7"],
   ]);
 
-  const html = `<table><tr><td sdval="45007" sdnum="1033;1031;TT.MM.JJJJ">22.03.2023
-    <td sdval="0.5" sdnum="1033;1031;HH:MM">12:00<td sdval="1" sdnum="1033;0;BOOLEAN">TRUE
-    <td sdval="1.19" sdnum="1033;1031;#.##0,00"><comment>A note</comment>1,19</table>`;
-  expect(linesOf(html, "html")).toEqual([
-    ...["Sheet1!A1 45007 {yyyy-mm-dd}", "Sheet1!B1 0.5 {h:mm:ss}", "Sheet1!C1 TRUE"],
-    "Sheet1!D1 1.19",
-  ]);
+  const cells = [
+    ["45007", "1033;1031;TT.MM.JJJJ", "22.03.2023", "45007 {yyyy-mm-dd}"],
+    ["0,5", "1031;0;HH:MM", "12:00", "0.5 {h:mm:ss}"],
+    ["1", "1031;0;LOGISCH", "WAHR", "TRUE"],
+    [
+      "-1234,5",
+      '1031;0;#.##0,00 "€";[ROT]-#.##0,00 "€"',
+      "-1.234,50 €",
+      '-1234.5 {#,##0.00 "€";-#,##0.00 "€"}',
+    ],
+    ["0,125", "1036;0;# ##0,0%", "12,5%", "0.125 {#,##0.0%}"],
+    ["1.5", "2055;0;#'##0.00", "1.50", "1.5 {#,##0.00}"],
+    ["0,00000015", "1031;", "0,00000015", "1.5e-7"],
+    ["0", "1031;", "#DIV/0!", "#DIV/0!"],
+    ["0", "1031;", "#WERT!", "#VALUE!"],
+    ["1", "1033;0;NNNNMMMM DD, YYYY", "Sunday, December 31, 1899", "1 {yyyy-mm-dd}"],
+  ].map(([value, format, shown, line]) => ({
+    line,
+    markup: `<tr><td sdval="${value}" sdnum="${format!.replaceAll('"', "&quot;")}"><comment>A note</comment>${shown}`,
+  }));
+  expect(linesOf(`<table>${cells.map(({ markup }) => markup).join("")}</table>`, "html")).toEqual(
+    cells.map(({ line }, row) => `Sheet1!A${row + 1} ${line}`),
+  );
 });
 
 test("tables of a web page become worksheets, their merged cells included", () => {
