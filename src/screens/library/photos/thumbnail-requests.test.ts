@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { fakeTamwick } from "../../testing/fake-tamwick";
 import { wishForThumbnail } from "./thumbnail-requests";
 
-test("few thumbnails are asked for at a time, the newest first, and none in vain", async () => {
+test("few thumbnails are asked for at a time, the last in sight first, and none in vain", async () => {
   const answers: (() => void)[] = [];
   const tamwick = fakeTamwick({
     photoThumbnail: ({ key }) =>
@@ -12,19 +12,21 @@ test("few thumbnails are asked for at a time, the newest first, and none in vain
   });
   Object.assign(globalThis, { window: { tamwick } });
   const told: string[] = [];
-  const giveUp = Array.from({ length: 10 }, (_, i) =>
+  const wish = (key: number) =>
     wishForThumbnail({
-      key: `${i + 1}`,
+      key: `${key}`,
       onPicture: (address) => told.push(address),
       onFailure: () => told.push("failed"),
-    }),
-  );
-  giveUp[1]!(); // under way
-  giveUp[8]!(); // not asked for yet
+    });
+  const above = [1, 2, 3, 4, 5, 6].map(wish);
+  await new Promise((task) => setTimeout(task));
+  const below = [7, 8, 9, 10].map(wish);
+  above[1]!(); // under way
+  below[2]!(); // not asked for yet
   for (let answer = answers.shift(); answer; answer = answers.shift()) {
     answer();
     await new Promise((task) => setTimeout(task));
   }
-  expect(tamwick.requests.map(({ payload }) => payload.key).join(" ")).toBe("1 2 3 4 10 8 7 6 5");
-  expect(told.join(" ")).toBe("1 3 failed 10 8 7 6 5");
+  expect(tamwick.requests.map(({ payload }) => payload.key).join(" ")).toBe("1 2 3 4 7 8 10 5 6");
+  expect(told.join(" ")).toBe("1 3 failed 7 8 10 5 6");
 });

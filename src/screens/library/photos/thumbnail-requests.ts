@@ -1,6 +1,6 @@
-// Asks for thumbnails in the order in which people look: the tile that came into sight last is
-// served first, and one that has left again before its turn isn't asked for at all. So a folder
-// can be scrolled at any speed.
+// Asks for thumbnails in the order in which people look: the tiles that came into sight last are
+// served first, from the top down, and one that has left again before its turn isn't asked for at
+// all. So a folder can be scrolled at any speed.
 
 import { zezavavRequest } from "../../zezavav-request";
 
@@ -12,14 +12,20 @@ export type ThumbnailWish = {
   onFailure: () => void;
 };
 
-/** The newest last. */
+/** The next one last. */
 const waiting: ThumbnailWish[] = [];
+/** Where those stand that have just come into sight together. */
+let together: number | undefined;
 const underWay = new Set<ThumbnailWish>();
 let asked = 0;
 
 /** Gives a way to take the wish back. After that, neither function is called. */
 export function wishForThumbnail(wish: ThumbnailWish): () => void {
-  waiting.push(wish);
+  if (together === undefined) {
+    together = waiting.length;
+    setTimeout(() => (together = undefined));
+  }
+  waiting.splice(together, 0, wish);
   askForNext();
   return () => {
     underWay.delete(wish);

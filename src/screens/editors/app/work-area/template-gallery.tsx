@@ -81,11 +81,6 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
           {error}
         </p>
       )}
-      {listing.more && (
-        <p className="field-hint" role="status">
-          Reading your templates…
-        </p>
-      )}
       {listing.warnings > 0 && (
         <p className="field-hint" role="status">
           {listing.warnings} personal template file(s) could not be read. Their original files
@@ -97,7 +92,12 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
           <TemplateCard key={entry.id} entry={entry} onCreate={onCreate} />
         ))}
       </div>
-      {kept.length === 0 && !error && (
+      {listing.more && (
+        <p className="field-hint" role="status">
+          Reading your templates…
+        </p>
+      )}
+      {kept.length === 0 && !listing.more && !error && (
         <p className="nothing-found">
           No matching templates. Use “Save as template” in an open file to create your own.
         </p>
