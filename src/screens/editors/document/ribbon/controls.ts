@@ -497,9 +497,7 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
     { controls: [{ hint: () => "Page size and margins are saved in the DOCX file." }] },
   ],
 
-  Developer: [
-    macrosRibbonGroup(macroEditor),
-  ],
+  Developer: [macrosRibbonGroup(macroEditor)],
 };
 
 // ── Controls of one kind ─────────────────────────────────────────────────────
