@@ -22,6 +22,7 @@ import { moveFilesToServer } from "./move-phase";
 import { conflictCopy, recycle } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
+import { assertSameSpelling } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
@@ -94,7 +95,7 @@ async function bringSidesTogether(
   await adoptRemoteCaseNames(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-  assertSameSpelling(sides);
+  assertSameSpelling(client, sides);
   issues.push(...(await moveFilesToServer(client, sides)), ...replayIssues);
   assertNoMassDeletion(client, sides, authorized);
   await bringFilesTogether(client, sides, issues);
@@ -107,15 +108,6 @@ function isSame(
   remote: ServerFileRow | undefined,
 ): boolean {
   return local?.hash === hash && remote?.id === id && remote.revision === revision;
-}
-
-function assertSameSpelling({ local, remote }: BothSides) {
-  const onlyHere = [...local.keys()].filter((path) => !remote.has(path));
-  if (onlyHere.length === 0) return;
-  const spellings = new Set([...remote.keys()].map((path) => path.toLowerCase()));
-  for (const path of onlyHere)
-    if (spellings.has(path.toLowerCase()))
-      throw new Error(`Local and remote names differ only by case: ${path}`);
 }
 
 /** Many files at once that nobody trashed: perhaps a drive is missing. */

@@ -239,6 +239,23 @@ test("a folder keeps its files on both sides when only its letter case changes",
   expect(server.requests("POST /api/native/uploads")).toHaveLength(1);
 });
 
+test("names that differ only in letter case end one cycle, and both files are kept", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("renamed.txt", "renamed");
+  await computer.sync();
+  computer.moveOutside("renamed.txt", "Renamed.txt");
+  computer.write("New.txt", "here");
+  server.files.save(`${folder}/new.txt`, "there");
+  await expect(computer.sync()).rejects.toThrow("Local and remote names differ only by case: ");
+  await computer.sync();
+  expect(server.files.at(`${folder}/Renamed.txt`)).toBeDefined();
+  expect(Object.entries(computer.contents())).toEqual([
+    [expect.stringMatching(/^New \(conflict .*\)\.txt$/), "here"],
+    ["Renamed.txt", "renamed"],
+    ["new.txt", "there"],
+  ]);
+});
+
 test("a replaced file keeps its access rights", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");

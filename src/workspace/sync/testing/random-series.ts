@@ -74,9 +74,6 @@ export async function playSeries(
     } catch (error) {
       const { message } = error as Error;
       onStep(`${name} syncs: ${message}`);
-      // Here the user has to choose another name.
-      const [, file] = /^Local and remote names differ only by case: (.*)$/.exec(message) ?? [];
-      if (file) await computer.move(file, `${file.slice(0, -4)} ${Math.floor(random() * 1e6)}.txt`);
       return message;
     }
   }
