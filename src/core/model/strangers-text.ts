@@ -8,6 +8,13 @@ export function withoutPiledMarks(text: string): string {
   return text.replace(moreMarks, "$1");
 }
 
+const longestLine = 500; // in UTF-16 units, and more than any list is wide
+
+/** For lists, which show a line or two: laying out a title of a million words takes seconds. */
+export function strangersLine(value: unknown): string {
+  return strangersText(typeof value === "string" ? value.slice(0, longestLine) : "");
+}
+
 /** What servers leave out is no text, or null. */
 export function strangersText(value: unknown): string {
   return typeof value === "string" ? withoutPiledMarks(value) : "";

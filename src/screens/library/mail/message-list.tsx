@@ -2,7 +2,7 @@
 
 import { useDeferredValue, useEffect, useMemo, type KeyboardEvent, type ReactNode } from "react";
 import type { MailSummary } from "../../../core/model/mail";
-import { strangersText } from "../../../core/model/strangers-text";
+import { strangersLine } from "../../../core/model/strangers-text";
 import { LazyList } from "../../editors/lazy-list";
 import { matchingRows, prepareSearch } from "./mail-search";
 import { timeText } from "./time-text";
@@ -59,8 +59,8 @@ type RowProps = {
 };
 
 function Row({ row, isOpened, isEntry, onOpen }: RowProps) {
-  const people = [row.from_address, row.to, row.recipients].map(lineOf).find(Boolean);
-  const problem = lineOf(row.error);
+  const people = [row.from_address, row.to, row.recipients].map(strangersLine).find(Boolean);
+  const problem = strangersLine(row.error);
   const time = row.queued === true ? "Queued for sending" : timeText(row.created_at);
   return (
     <button
@@ -70,16 +70,11 @@ function Row({ row, isOpened, isEntry, onOpen }: RowProps) {
       tabIndex={isEntry ? 0 : -1}
       onClick={() => onOpen(row)}
     >
-      <strong>{lineOf(row.subject) || "(No subject)"}</strong>
+      <strong>{strangersLine(row.subject) || "(No subject)"}</strong>
       <span>{people}</span>
       {problem ? <small className="problem">{problem}</small> : <small>{time}</small>}
     </button>
   );
-}
-
-/** More than anybody's list is wide. */
-function lineOf(text: unknown): string {
-  return strangersText(text).slice(0, 300);
 }
 
 function goToNeighbour(event: KeyboardEvent<HTMLElement>) {

@@ -3,7 +3,7 @@
 import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
 import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { MailMessage, MailSummary } from "../../../core/model/mail";
-import { strangersText } from "../../../core/model/strangers-text";
+import { strangersLine, strangersText } from "../../../core/model/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import { zezavavRequest } from "../../zezavav-request";
@@ -156,7 +156,7 @@ function attachmentsOf({ attachments }: MailMessage): { id: string; name: string
   return (attachments as ({ id?: unknown; name?: unknown } | null)[])
     .map((file) => ({
       id: strangersText(file?.id),
-      name: strangersText(file?.name) || "Attachment",
+      name: strangersLine(file?.name) || "Attachment",
     }))
     .filter(({ id }) => id);
 }

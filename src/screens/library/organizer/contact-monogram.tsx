@@ -1,16 +1,16 @@
 import { useState } from "react";
 import { loadableAddress } from "../../../core/bridge/page/loadable-address";
 import type { OrganizerItem } from "../../../core/model/organizer";
-import { textIn } from "./organizer-items";
+import { lineIn } from "./organizer-items";
 
 /** A contact's initials, and over them the picture, once it is there. */
 export function ContactMonogram({ contact }: { contact: OrganizerItem }) {
-  const avatar = textIn(contact, "avatar");
+  const avatar = lineIn(contact, "avatar");
   // A newer one may load again.
   const [missing, setMissing] = useState("");
   return (
     <span className="contact-monogram">
-      <span aria-hidden="true">{initials(textIn(contact, "name"))}</span>
+      <span aria-hidden="true">{initials(lineIn(contact, "name"))}</span>
       {avatar && avatar !== missing && (
         <img
           src={loadableAddress(avatar)}

@@ -1,7 +1,7 @@
 // Finds items by any of their fields, while the user types.
 
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
-import { labelOf, textIn } from "./organizer-items";
+import { labelOf, lineIn } from "./organizer-items";
 
 /** Nobody sees these, and nobody looks for them. */
 const hiddenFields = new Set(["id", "series_id", "updated_at", "photo", "avatar", "color"]);
@@ -33,10 +33,10 @@ function textsIn(value: unknown): string {
 const { compare } = new Intl.Collator();
 
 export function sortItems(kind: OrganizerKind, items: readonly OrganizerItem[]): OrganizerItem[] {
-  if (kind !== "calendar")
-    return items.toSorted((one, other) => compare(labelOf(one), labelOf(other)));
-  const start = (item: OrganizerItem) => textIn(item, "start_time");
-  return items.toSorted(
-    (one, other) => Number(start(one) > start(other)) - Number(start(one) < start(other)),
-  );
+  const isCalendar = kind === "calendar";
+  const inOrder = isCalendar ? (a: string, b: string) => Number(a > b) - Number(a < b) : compare;
+  return items
+    .map((item) => ({ item, by: isCalendar ? lineIn(item, "start_time") : labelOf(item) }))
+    .sort((one, other) => inOrder(one.by, other.by))
+    .map(({ item }) => item);
 }

@@ -5,7 +5,7 @@ import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer
 import { LazyList } from "../../editors/lazy-list";
 import { QuietPanel } from "../../look/quiet-panel";
 import { ContactMonogram } from "./contact-monogram";
-import { labelOf, organizerKinds, textIn, wordsOf } from "./organizer-items";
+import { labelOf, organizerKinds, lineIn, wordsOf } from "./organizer-items";
 
 type ItemListProps = {
   kind: Exclude<OrganizerKind, "calendar">;
@@ -61,8 +61,8 @@ export function ItemRow({ item, canDelete = true, onOpen, onDelete, children }: 
 }
 
 function Contact({ item }: { item: OrganizerItem }) {
-  const name = textIn(item, "name");
-  const lines = ["business", "email", "phone"].map((field) => textIn(item, field));
+  const name = lineIn(item, "name");
+  const lines = ["business", "email", "phone"].map((field) => lineIn(item, field));
   return (
     <>
       <ContactMonogram contact={item} />
@@ -79,14 +79,14 @@ function Contact({ item }: { item: OrganizerItem }) {
 }
 
 function Task({ item }: { item: OrganizerItem }) {
-  const account = item.external ? textIn(item, "listName") || textIn(item, "provider") : "";
-  const description = textIn(item, "description");
+  const account = item.external ? lineIn(item, "listName") || lineIn(item, "provider") : "";
+  const description = lineIn(item, "description");
   return (
     <span className="item-text">
-      <strong>{textIn(item, "title")}</strong>
+      <strong>{lineIn(item, "title")}</strong>
       <small>
         {account && `${account} / `}
-        {wordsOf(textIn(item, "status"))} · {textIn(item, "priority")}
+        {wordsOf(lineIn(item, "status"))} · {lineIn(item, "priority")}
       </small>
       {description && <span className="description">{description}</span>}
     </span>

@@ -22,12 +22,13 @@ import {
   type TimeName,
 } from "./form-in-work";
 import { shownTime, storedTime } from "./local-time";
-import { labelOf, organizerKinds, textIn, wordsOf } from "./organizer-items";
+import { labelOf, lineIn, organizerKinds, textIn, wordsOf } from "./organizer-items";
 import { TimeField } from "./time-field";
 
 const longestEmail = 254;
 const longestLine = 200;
 const longestNotes = 5_000;
+const longestReading = 20_000; // a field of a million words would hold up the window
 
 type OrganizerItemFormProps = {
   kind: OrganizerKind;
@@ -83,8 +84,18 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
     readOnly,
     onChange: (text: string) => change({ item: { ...item, [name]: text } }),
   });
-  const line = (name: string, maxLength = longestLine) => ({ ...field(name), maxLength });
-  const notes = (name: string) => ({ ...field(name), lines: 5, maxLength: longestNotes });
+  const line = (name: string, maxLength = longestLine) => ({
+    ...field(name),
+    value: lineIn(item, name),
+    maxLength,
+  });
+  const notes = (name: string) => ({
+    ...field(name),
+    // Strangers write the descriptions of invitations. What can be edited has to be whole.
+    value: readOnly ? beginningOf(textIn(item, name)) : textIn(item, name),
+    lines: 5,
+    maxLength: longestNotes,
+  });
   const time = (name: TimeName) => ({
     value: times[name] ?? "",
     readOnly,
@@ -163,6 +174,10 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
       )}
     </DialogForm>
   );
+}
+
+function beginningOf(text: string): string {
+  return text.length > longestReading ? `${text.slice(0, longestReading)}…` : text;
 }
 
 function shownTimes({ start_time, end_time, due_date, all_day }: OrganizerItem) {

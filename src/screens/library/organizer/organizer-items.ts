@@ -2,6 +2,7 @@
 
 import { BookUser, CalendarDays, ListTodo, type LucideIcon } from "lucide-react";
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { strangersLine, strangersText } from "../../../core/model/strangers-text";
 
 type KindWords = { one: string; icon: LucideIcon };
 
@@ -33,14 +34,18 @@ export const organizerItemDefaults: Record<OrganizerKind, OrganizerItem> = {
   },
 };
 
-/** A field that holds no text, such as null from a server, is empty. */
+/** As a form shows it. What is no text, such as null, is empty. */
 export function textIn(item: OrganizerItem, field: string): string {
-  const value = item[field];
-  return typeof value === "string" ? value : "";
+  return strangersText(item[field]);
+}
+
+/** As a list shows it. Strangers send invitations, too. */
+export function lineIn(item: OrganizerItem, field: string): string {
+  return strangersLine(item[field]);
 }
 
 export function labelOf(item: OrganizerItem): string {
-  return textIn(item, "name") || textIn(item, "title");
+  return lineIn(item, "name") || lineIn(item, "title");
 }
 
 /** "in_progress" reads "in progress". */

@@ -45,9 +45,15 @@ async function type(page: Page, ...fields: string[]) {
 
 test("what was planned without a connection is on the same day everywhere", async () => {
   const { server, computer } = await office();
+  // Strangers send invitations, too: as it is written, this one would freeze the window.
+  const start_time = new Date().toISOString();
+  const title = `Dinne${"\u0301".repeat(60_000)}r`;
+  const invitation = { title, start_time, end_time: start_time, external: true, readOnly: true };
+  server.organizer.connectedCalendar.push({ id: "invitation", ...invitation });
   const newYork = await computer("America/New_York");
   await press(newYork, "Calendar");
   await newYork.getByText("Up to date.").nth(1).waitFor();
+  await newYork.locator(".open-item").getByText("Dinne").waitFor();
   await server.goOffline();
 
   await press(newYork, "New event");

@@ -12,7 +12,7 @@ import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
 import { zezavavRequest } from "../../../zezavav-request";
-import { textIn } from "../organizer-items";
+import { lineIn } from "../organizer-items";
 import { shortDate } from "./calendar-days";
 
 type Scope = CalendarDeleteOptions["scope"];
@@ -129,7 +129,7 @@ function AppointmentName({ event }: { event: OrganizerItem }) {
   const start = calendarTime(event.start_time, event.all_day);
   return (
     <p>
-      <strong>{textIn(event, "title")}</strong>
+      <strong>{lineIn(event, "title")}</strong>
       {!Number.isNaN(start) && <> · {shortDate(start)}</>}
     </p>
   );

@@ -15,7 +15,7 @@ import type { OrganizerItem } from "../../../../core/model/organizer";
 import { LazyList } from "../../../editors/lazy-list";
 import { IconButton } from "../../../look/icon-button";
 import { ItemRow } from "../item-list";
-import { textIn } from "../organizer-items";
+import { lineIn } from "../organizer-items";
 import {
   addDays,
   appointmentReader,
@@ -200,7 +200,7 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
             <div aria-hidden="true">
               {appointments.slice(0, 2).map(({ row, start }) => (
                 <p key={`${row.id} ${start}`} className="event" style={colorOf(row)}>
-                  {textIn(row, "title")}
+                  {lineIn(row, "title")}
                 </p>
               ))}
               {appointments.length > 2 && <p>+{appointments.length - 2} more</p>}
@@ -215,7 +215,7 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
 type AppointmentTextProps = { appointment: Appointment; withDate: boolean };
 
 function AppointmentText({ appointment: { row, start, end }, withDate }: AppointmentTextProps) {
-  const location = textIn(row, "location");
+  const location = lineIn(row, "location");
   const hasTime = !Number.isNaN(start);
   return (
     <span className="item-text event" style={colorOf(row)}>
@@ -224,7 +224,7 @@ function AppointmentText({ appointment: { row, start, end }, withDate }: Appoint
         {!!row.all_day && "All day"}
         {!row.all_day && hasTime && `${timeOfDay(start)} – ${timeOfDay(end)}`}
       </small>
-      <strong>{textIn(row, "title")}</strong>
+      <strong>{lineIn(row, "title")}</strong>
       {location && (
         <small>
           <MapPin size={14} aria-hidden="true" /> {location}
