@@ -45,7 +45,7 @@ test.each(formats)("a workbook survives the way through %s", (format) => {
     Data: {
       ...{ A1: 1 / 3, A2: -0, A3: true, A4: { value: "#N/A", type: "error" as const } },
       ...{ A5: "007", A6: "", A7: longText, B1: "=(A1+1)*3", B2: '=IF(A3,"yes","no")' },
-      ...{ B3: '=""', B4: "=A4", B5: "=1>2", B6: "=IFERROR(1/0,Rate)" },
+      ...{ B3: '=""', B4: "=A4", B5: "=1>2", B6: "=IFERROR(1/0,Rate)", B7: "=FALSE", B8: "=0" },
     },
     "My sheet": { A1: 5, A2: "='2024'!A1+Own", B2: "=Before" },
     2024: { A1: 7, B1: "=Own" },
@@ -65,6 +65,7 @@ test.each(formats)("a workbook survives the way through %s", (format) => {
     ...['Data!B2 "yes" =IF(A3,"yes","no")', "Data!A3 TRUE", 'Data!B3 "" =""'],
     ...["Data!A4 #N/A", "Data!B4 #N/A =A4", 'Data!A5 "007"', "Data!B5 FALSE =1>2"],
     ...['Data!A6 ""', "Data!B6 0.3333333333333333 =IFERROR(1/0,Rate)", `Data!A7 "${longText}"`],
+    ...["Data!B7 FALSE =FALSE", "Data!B8 0 =0"],
     ...["My sheet!A1 5", "My sheet!A2 12 ='2024'!A1+Own"],
     "My sheet!B2 0.3333333333333333 =Before",
     ...["Rate =Data!A1 (per cent)", "My sheet!Own =My sheet!A1 hidden"],

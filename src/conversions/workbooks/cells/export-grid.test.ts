@@ -46,6 +46,7 @@ test("cells are written with what they are, formulas with what they give now", (
 test.each([
   ["xls", { IW1: { value: 1 } }, "XLS supports at most 65,536 rows and 256 columns."],
   ["xls", { A65537: { value: 1 } }, "XLS supports at most 65,536 rows and 256 columns."],
+  ["xls", { B2: { value: "x".repeat(32_768) } }, "Data!B2 has more than 32,767 characters"],
   ["ods", { A100001: { value: 1 } }, "Export up to 100,000 cells per sheet."],
   ["xml", { A1: { value: "yes", type: "boolean" as const } }, "Invalid Boolean cell."],
   [

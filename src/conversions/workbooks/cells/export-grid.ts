@@ -22,6 +22,8 @@ import { usedRange } from "./used-range";
 
 const mostCells = 100_000; // from A1 to the last used row and column
 const lastXlsCell = { row: 65_535, col: 255 };
+const binaryFormats = new Set(["xls", "xlsb"]);
+const longestBinaryText = 32_767; // characters
 
 /**
  * `format` is a key of `spreadsheetFormats`, `sheets` are those of the model to be written, and
@@ -56,6 +58,14 @@ function exportSheet(
   for (const address in cells) {
     const cell = cells[address]!;
     const value = cell.formula ? formulaValue(engine, cell.formula, address) : storedValue(cell);
+    if (
+      binaryFormats.has(format) &&
+      value.type === "text" &&
+      value.value.length > longestBinaryText
+    )
+      throw new Error(
+        `${name}!${address} has more than 32,767 characters, which this format can’t hold. Keep the XLSX original, or choose another format.`,
+      );
     exported.set(address, exportCell(cell, value, format));
   }
   return {

@@ -106,10 +106,17 @@ function gridSheet(name: string, stored: WorkSheet | undefined): GridSheet {
 
 function gridCell(cell: CellObject, sheet: string, row: number, column: number): GridCell {
   const content: GridCell = gridValue(cell, () => `${sheet}!${cellName(row, column)}`);
-  if (cell.f) content.formula = cell.f;
+  const formula = writtenFormula(cell);
+  if (formula) content.formula = formula;
   if (cell.F) content.inArray = true;
   if (cell.z && cell.z !== "General") content.formatCode = String(cell.z);
   return content;
+}
+
+/** The library gives the formula =FALSE as the value itself, or in small letters. */
+function writtenFormula({ f }: CellObject): string {
+  const formula = String(f ?? "");
+  return /^(?:true|false)$/.test(formula) ? formula.toUpperCase() : formula;
 }
 
 function gridValue({ t, v }: CellObject, place: () => string): GridValue {

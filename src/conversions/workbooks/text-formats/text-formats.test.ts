@@ -51,6 +51,15 @@ test.each(["html", "mhtml", "slk", "dif"])("what a %s file holds comes back", (f
   );
 });
 
+test("days of a workbook that counts from 1904 stay the same days in a web table", () => {
+  const cells = {
+    A1: { value: 43_890, format: { numberFormat: "date" as const } },
+    B1: { value: 0.5, format: { numberFormat: "custom" as const, formatCode: "h:mm" } },
+  };
+  const page = writeSpreadsheetFormat({ ...workbook(cells), date1904: true }, "html");
+  expect(linesOf(page, "html")).toEqual(["Sheet1!A1 45352 {m/d/yy}", "Sheet1!B1 0.5 {h:mm}"]);
+});
+
 test("formatted text shows what the grid shows, in columns that are found again", () => {
   const model = workbook({
     A1: { value: "Price list of 2024" },

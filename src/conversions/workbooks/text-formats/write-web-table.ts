@@ -4,6 +4,7 @@
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
 import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
+import { shift1904 } from "../cells/date-number";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
 import { shownText } from "./shown-text";
@@ -47,7 +48,8 @@ const typeLetters = { number: "n", text: "s", boolean: "b", error: "e", blank: "
 
 function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: boolean): string {
   if (!cell || cell.type === "blank") return `<td${attributes}></td>`;
-  const { type, value, formatCode } = cell;
+  const { type, formatCode } = cell;
+  const value = date1904 ? countedFrom1900(cell) : cell.value;
   const add = (name: string, text: string) => {
     attributes += ` ${name}="${escapeAttribute(text)}"`;
   };
@@ -65,6 +67,12 @@ function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: bo
   }
   const shown = escapeText(shownText(cell, date1904).replace(/\r\n?/g, "\n"));
   return `<td${attributes}>${shown.replaceAll("\n", "<br>")}</td>`;
+}
+
+/** A page can't say from which year its days count. Times alone are the same everywhere. */
+function countedFrom1900({ type, value, formatCode }: GridCell): GridCell["value"] {
+  const isDay = type === "number" && formatCode && commonCode(formatCode).startsWith("YYYY-");
+  return isDay ? value + shift1904 : value;
 }
 
 /** LibreOffice knows a few date formats in web pages. With any other, a date becomes a number. */

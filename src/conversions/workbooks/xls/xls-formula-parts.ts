@@ -2,7 +2,7 @@
 // long texts and numbers at full precision. The library's file must look as expected, or the
 // export is refused.
 
-import { cellName } from "../../../formula/cell-address";
+import { cellName, type CellRectangle } from "../../../formula/cell-address";
 import { worksheetErrorCode } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import type { WorkbookCopy, WriteGrid } from "../grid-format";
@@ -25,11 +25,13 @@ import {
 } from "./xls-records";
 
 const mostMerges = 1_026; // in one record
+const lastRow = 65_535;
 const lastColumn = 255;
 const mostRecords = 150_000; // nearly all are cells
 
 export function writeXls({ model, book }: WorkbookCopy, writeGrid: WriteGrid): Uint8Array {
-  if (book.sheets.some(({ merges }) => merges.some(({ end }) => end.col > lastColumn)))
+  const isOutside = ({ end }: CellRectangle) => end.row > lastRow || end.col > lastColumn;
+  if (book.sheets.some(({ merges }) => merges.some(isOutside)))
     throw new Error("XLS supports at most 65,536 rows and 256 columns.");
   const globalRecords = prepareXlsFormulaBook(model, book);
   const bytes = writeGrid({ ...book, sheets: book.sheets.map(forLibrary) });
