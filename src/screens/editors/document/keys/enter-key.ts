@@ -1,19 +1,57 @@
-// Enter over text of several blocks. The toolkit deletes and splits at once, and fails
-// where something else than the first block is left at its place.
+// Enter where the toolkit's own would fail, or go on in the wrong look.
 
 import { Extension, type Editor } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { TextSelection } from "@tiptap/pm/state";
 
 export const EnterKey = Extension.create({
   name: "enterKey",
   addKeyboardShortcuts: () => ({
-    Enter: ({ editor }) => splitAfterDeleting(editor),
+    Enter: ({ editor }) => splitAfterDeleting(editor) || beginTextBelowHeading(editor),
   }),
 });
 
+/**
+ * Over text of several blocks the toolkit deletes and splits at once, and fails where
+ * something else than the first block is left at its place.
+ */
 function splitAfterDeleting(editor: Editor): boolean {
   const { selection } = editor.state;
   if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to))
     return false;
   return editor.chain().deleteSelection().splitBlock().run();
+}
+
+/**
+ * In Word files headings have their look in their text, and the paragraph below would keep it.
+ * It begins like the other text in place of that.
+ */
+function beginTextBelowHeading(editor: Editor): boolean {
+  const { doc, selection } = editor.state;
+  const { $from: cursor } = selection;
+  const heading = cursor.parent;
+  const isAtEnd = selection.empty && cursor.parentOffset === heading.content.size;
+  if (heading.type.name !== "heading" || cursor.depth !== 1 || !isAtEnd || !lookOf(heading))
+    return false;
+  const example = textBeside(doc, cursor.index(0));
+  return editor
+    .chain()
+    .splitBlock({ keepMarks: false })
+    .command(({ tr }) => {
+      const look = example && lookOf(example);
+      if (!look) return true;
+      const attrs = { ...example.attrs, pageBreakBefore: null };
+      tr.setNodeMarkup(tr.selection.$from.before(), undefined, attrs).setStoredMarks([look]);
+      return true;
+    })
+    .run();
+}
+
+const lookOf = (block: Node) =>
+  block.firstChild?.marks.find(({ type }) => type.name === "textStyle");
+
+/** The next paragraph with text, or else the last one before. */
+function textBeside({ children }: Node, index: number): Node | undefined {
+  const isText = (block: Node) => block.type.name === "paragraph" && lookOf(block) !== undefined;
+  return children.slice(index).find(isText) ?? children.slice(0, index).findLast(isText);
 }

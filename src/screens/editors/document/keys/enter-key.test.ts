@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import type { Mark } from "../../../../documents/model/rich-document";
+import { documentOf, heading, styled, text } from "../../../../documents/testing/documents";
+import { checkEdit, type } from "../testing/check-edit";
+import "../testing/no-layout";
+import { openEditor } from "../testing/open-editor";
+
+const sized = (fontSize: string): Mark => ({ type: "textStyle", attrs: { fontSize } });
+
+test("below a heading that has its look in its text, Enter begins ordinary text", async () => {
+  const title = heading(1, text("Dear Ada", { type: "bold" }, sized("18pt")));
+  const body = styled({ spaceAfter: 7 }, text("Body", sized("12pt")));
+  const opened = openEditor(documentOf(title, body));
+  const { editor } = opened;
+  editor.commands.setTextSelection("Dear Ada".length + 1);
+  await checkEdit(opened, () => {
+    const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+    editor.view.dom.dispatchEvent(press);
+    type(editor, "New");
+  });
+  const added = editor.state.doc.child(1);
+  expect(added.attrs.spaceAfter).toBe(7);
+  expect(added.firstChild!.marks.map((mark) => [mark.type.name, mark.attrs.fontSize])).toEqual([
+    ["textStyle", "12pt"],
+  ]);
+});
