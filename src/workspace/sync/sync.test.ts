@@ -226,6 +226,19 @@ test("files that were gone before their folder was trashed hold up nothing", asy
   await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
 });
 
+test("a folder that another program removed stays on the server until it is trashed here", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "a");
+  await computer.sync();
+  computer.remove("Notes");
+  await expect(computer.sync()).rejects.toThrow("A tracked nonempty folder is missing");
+  expect(server.files.text(`${folder}/Notes/a.txt`)).toBe("a");
+  computer.makeFolder("Notes");
+  await computer.trash("Notes");
+  await computer.sync();
+  expect(server.files.at(`${folder}/Notes`)).toBeUndefined();
+});
+
 test("a folder keeps its files on both sides when only its letter case changes", async () => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
