@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { NS } from "../../../core/office/office-xml";
 import { readOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { foreignWorkbook, titles } from "../../testing/foreign-workbook";
@@ -187,17 +188,23 @@ test("a new cell in a coloured row takes its colours, not its number format", ()
   );
 });
 
-test("a workbook without styles takes values, and refuses looks", () => {
+test("a workbook without a style table gets one with the first look", () => {
+  const relationships = "xl/_rels/workbook.xml.rels";
+  const worksheet = `<Relationship Id="rId1" Type="${NS.relationship}/worksheet" Target="worksheets/sheet1.xml"/>`;
   const archive = smallPackage({
     sheets: { Data: '<sheetData><row r="1"><c r="A1"><v>1</v></c></row></sheetData>' },
-    parts: { "xl/styles.xml": "" },
+    parts: {
+      "xl/styles.xml": "",
+      [relationships]: `<Relationships xmlns="${NS.package}">${worksheet}</Relationships>`,
+    },
   });
-  const change = (cell: WorksheetCell) => () =>
+  const change = (cell: WorksheetCell) =>
     saved(archive, ({ sheets }) => (sheets[0]!.cells.A1 = cell));
-  expect(change({ value: 2 })().get(sheet1)).toContain("<v>2</v>");
-  expect(change({ value: 1, format: { bold: true } })).toThrow(
-    "This workbook has no style table. Save a new Tamwick workbook before changing its formatting.",
-  );
+  expect(change({ value: 2 }).has("xl/styles.xml")).toBe(false);
+  const parts = change({ value: 1, format: { bold: true } });
+  expect(parts.get(sheet1)).toContain('<c r="A1" s="1"><v>1</v></c>');
+  expect(parts.get("xl/styles.xml")).toContain('<font><b val="1"/>');
+  expect(parts.get(relationships)).toContain('Target="styles.xml"');
 });
 
 // --- Layout -----------------------------------------------------------------

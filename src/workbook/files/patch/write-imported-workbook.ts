@@ -33,14 +33,13 @@ import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { hasRightResults } from "./cell-formula";
 import { ChangedStyles } from "./changed-styles";
+import { enterStyles, newStyles, stylesPart } from "./new-styles";
 import { patchImportedNames } from "./patch-names";
 import { patchImportedSheetRenames } from "./patch-sheet-names";
 import { patchResults, patchWorksheet, type Saving } from "./patch-worksheet";
 import { importedSheetRenames } from "./sheet-renames";
 import { validateImportedWorkbook } from "./validate-imported-workbook";
 import { patchNativeWorksheetPrint } from "./worksheet-print";
-
-const stylesPart = "xl/styles.xml";
 
 /**
  * Changes neither the bytes nor a model. At most 10 MiB. `after` may be a calculator that has
@@ -79,7 +78,8 @@ export function* writingSteps(
   patchImportedSheetRenames(files, structure, source, edited, renames);
   const added = edited.sheets.slice(sheets.length).map(({ name }) => name);
   addWorksheets(files, structure, types, added);
-  const styles = files.has(stylesPart) ? parseOfficeXml(files.get(stylesPart)) : undefined;
+  const hasStyles = files.has(stylesPart);
+  const styles = hasStyles ? parseOfficeXml(files.get(stylesPart)) : newStyles(rels);
   const saving: Saving = {
     isAsImported,
     styles: new ChangedStyles(styles),
@@ -98,12 +98,15 @@ export function* writingSteps(
     patchImportedNames(book, source, edited, renames);
   askForCalculation(files, book, rels, types);
   declareState(types);
+  if (styles && saving.styles.isChanged) {
+    if (!hasStyles) enterStyles(rels, types);
+    files.set(stylesPart, packXml(styles));
+  }
 
   for (const { part, document, bytes } of untouched) {
     const written = packXml(document);
     if (!written.equals(bytes)) files.set(part, written);
   }
-  if (styles && saving.styles.isChanged) files.set(stylesPart, packXml(styles));
   yield;
   addWorkbookState(files, edited, { preserveArchive: true });
   yield;
