@@ -1,21 +1,33 @@
 // Makes sure that a workbook can be calculated at all.
 
 import { knownEntryNames } from "../core/model/entry-names";
-import type { AssertWorkbookCalculation } from "../formula/types";
+import { allAtOnce, type Steps } from "../core/model/steps";
+import type { AssertWorkbookCalculation, WorkbookEngine } from "../formula/types";
 import { createWorkbookEngine } from "./workbook-engine";
+
+const formulasInStep = 2_000;
 
 /**
  * Calculates every formula once and gives the calculator. Formulas may fail, which is
  * a value like any other; a workbook whose formulas cost more than one budget may not.
  */
-export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, options) => {
+export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, options) =>
+  allAtOnce(calculationSteps(model, options));
+
+/** The same with pauses. The model must not change meanwhile. */
+export function* calculationSteps(
+  ...[model, options]: Parameters<AssertWorkbookCalculation>
+): Steps<WorkbookEngine> {
   const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
+  let calculated = 0;
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);
     for (const address of knownEntryNames(cells) ?? Object.keys(cells)) {
       const { formula } = cells[address]!;
-      if (formula) engine.evaluate(formula, address);
+      if (!formula) continue;
+      engine.evaluate(formula, address);
+      if (++calculated % formulasInStep === 0) yield;
     }
   }
   return calculator;
-};
+}

@@ -2,9 +2,10 @@
 // workbook asks here. The first fault is thrown as a sentence for the user, in an
 // order that goes from cheap checks to dear ones.
 
-import { assertWorkbookCalculation } from "../calculation/assert-calculation";
+import { calculationSteps } from "../calculation/assert-calculation";
 import { cellAddress } from "../core/model/cell-address";
 import { knownEntryNames } from "../core/model/entry-names";
+import { allAtOnce, type Steps } from "../core/model/steps";
 import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";
@@ -13,7 +14,7 @@ import { RangeReader } from "./analysis/range-rows";
 import { validateAnalysis } from "./analysis/validate-analysis";
 import { checkMerges } from "./gate/check-merges";
 import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
-import { modelSize, type ModelSize } from "./gate/model-size";
+import { type ModelSize, sizeSteps } from "./gate/model-size";
 import { isIntegerWithin, isLine, isRecord } from "./model/checks";
 import { isSheetName } from "./model/sheet-name";
 import type { WorkbookModel, WorksheetModel } from "./model/workbook-model";
@@ -57,19 +58,27 @@ export type ValidWorkbookOptions = {
  */
 export function calculateValidWorkbook(
   model: WorkbookModel,
-  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
+  options?: ValidWorkbookOptions,
 ): WorkbookEngine | undefined {
+  return allAtOnce(validationSteps(model, options));
+}
+
+/** The same with pauses. */
+export function* validationSteps(
+  model: WorkbookModel,
+  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
+): Steps<WorkbookEngine | undefined> {
   if (isRecord(model)) checkWorkbookFields(model);
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
-  const formulas = checkSheets(model.sheets, checked.counts);
+  const formulas = yield* checkSheets(model.sheets, checked.counts);
   const reader = new RangeReader(model, calculated);
   validateAnalysis(model, reader);
   validateNamedRanges(model);
-  if (modelSize(model, checked.sizes).bytes > mostBytes)
-    throw new Error("Workbook model exceeds 4 MiB.");
+  const { bytes } = yield* sizeSteps(model, checked.sizes);
+  if (bytes > mostBytes) throw new Error("Workbook model exceeds 4 MiB.");
   if (calculated || formulas === 0) return calculated;
-  return assertWorkbookCalculation(model, { after: reader.calculator });
+  return yield* calculationSteps(model, { after: reader.calculator });
 }
 
 function checkWorkbookFields(model: WorkbookModel) {
@@ -87,7 +96,10 @@ function isSheetList(sheets: unknown): boolean {
 }
 
 /** Gives the number of formulas in all cells. */
-function checkSheets(sheets: WorksheetModel[], counted: WeakMap<object, CellCounts>): number {
+function* checkSheets(
+  sheets: WorksheetModel[],
+  counted: WeakMap<object, CellCounts>,
+): Steps<number> {
   const names = new Set<string>();
   let total: CellCounts = noCells;
   let filteredRows = 0;
@@ -105,6 +117,7 @@ function checkSheets(sheets: WorksheetModel[], counted: WeakMap<object, CellCoun
     total = addCounts(total, checkCells(sheet.cells, total, counted));
     checkColumnWidths(sheet.columnWidths);
     checkMerges(sheet.merges);
+    yield;
   }
   return total.formulas;
 }

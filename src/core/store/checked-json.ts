@@ -7,6 +7,7 @@ import { assertModelUnicode } from "../model/unicode";
 import type { OfficeKind } from "../office/office-files";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
+import { modelJson } from "./model-json";
 
 const largestText = 4 * 1024 * 1024; // bytes of UTF-8, like the next
 const largestModel = 6 * 1024 * 1024;
@@ -17,17 +18,21 @@ type Checks = { [Kind in OfficeKind]?: Pick<NonNullable<StoreFormats[Kind]>, "ch
 export function checkedJson(model: DocumentModel, formats: Checks): Buffer {
   switch (model?.kind) {
     case "document":
+      kindFormat(formats as StoreFormats, model.kind).check(model);
+      assertModelUnicode(model);
+      break;
     case "workbook":
+      // Goes through all texts, too, but only once through those that did not change.
       kindFormat(formats as StoreFormats, model.kind).check(model);
       break;
     case "text":
       checkText(model.text);
+      assertModelUnicode(model, { xml: false });
       break;
     default:
       throw new Error("Unsupported document type.");
   }
-  assertModelUnicode(model, { xml: model.kind !== "text" });
-  const json = Buffer.from(JSON.stringify(model));
+  const json = modelJson(model);
   if (json.length > largestModel)
     throw new Error("Document model exceeds the preview editing limit.");
   return json;

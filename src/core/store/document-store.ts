@@ -27,6 +27,7 @@ import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
+import { modelJson } from "./model-json";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
@@ -477,8 +478,7 @@ export class DocumentStore {
     json: Uint8Array | undefined,
     { isLast = this.#isEnding } = {},
   ): void {
-    const write = () =>
-      this.#drafts.write(session, () => json ?? Buffer.from(JSON.stringify(session.model)));
+    const write = () => this.#drafts.write(session, () => json ?? modelJson(session.model));
     try {
       if (isLast) this.spareRoom.lend(write);
       else write();
@@ -561,7 +561,7 @@ export class DocumentStore {
       // Only a file that outlasts a power cut makes its draft needless.
       syncFolder(path.dirname(note.target));
       if (saved) this.#drafts.clear(session.id);
-      else this.#drafts.write(session, () => Buffer.from(JSON.stringify(session.model)));
+      else this.#drafts.write(session, () => modelJson(session.model));
       forgetSave(this.recoveryDirectory, note);
     } catch {
       // The file is saved. With its note still there, the next start mends the

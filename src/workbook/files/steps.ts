@@ -1,13 +1,8 @@
-// Long work in steps, so that the process can answer others between them. Whoever can't
-// wait does it all at once.
+// Does long work with pauses, in which the process answers others.
 
-export type Steps<Result> = Generator<undefined, Result>;
+import { allAtOnce, type Steps } from "../../core/model/steps";
 
-export function allAtOnce<Result>(steps: Steps<Result>): Result {
-  let step = steps.next();
-  while (!step.done) step = steps.next();
-  return step.value;
-}
+export { allAtOnce, type Steps };
 
 export async function withPauses<Result>(steps: Steps<Result>): Promise<Result> {
   let step = steps.next();

@@ -8,7 +8,7 @@ import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { calculateValidWorkbook, CheckedCells } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
-import { writeWorkbook } from "./own/write-workbook";
+import { newFileSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
 import { writingSteps } from "./patch/write-imported-workbook";
 import { withPauses } from "./steps";
@@ -40,10 +40,14 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
     prepared = undefined;
     return ready?.hash === sha256(archive) ? ready.result : readWorkbook(archive, checked);
   },
-  write: (model, source) =>
-    source
-      ? withPauses(writingSteps(source.archive, source.model, model, calculators.get(model)))
-      : writeWorkbook(model, checked),
+  write(model, source) {
+    const calculated = calculators.get(model);
+    return withPauses(
+      source
+        ? writingSteps(source.archive, source.model, model, calculated)
+        : newFileSteps(model, { checked, calculated }),
+    );
+  },
   // Whatever was open before a save can be undone to, and must then be savable too.
   renewsSource: false,
 };

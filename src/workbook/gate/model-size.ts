@@ -3,8 +3,10 @@
 // finite, and records too many or too deep.
 
 import { knownEntryNames } from "../../core/model/entry-names";
-import { assertModelUnicode, deepest, mostValues } from "../../core/model/unicode";
+import type { Steps } from "../../core/model/steps";
 import { jsonLength } from "../../core/model/text-length";
+import { assertModelUnicode, deepest, mostValues } from "../../core/model/unicode";
+import type { WorkbookModel } from "../model/workbook-model";
 
 export type ModelSize = {
   bytes: number; // of the compact JSON text in UTF-8
@@ -15,56 +17,72 @@ export type ModelSize = {
 const partDepth = 3;
 
 /** The sizes of a worksheet's parts are remembered in `known`, and taken from there. */
-export function modelSize(model: unknown, known: WeakMap<object, ModelSize>): ModelSize {
-  let bytes = 0;
-  let values = 0;
+export function* sizeSteps(
+  model: WorkbookModel,
+  known: WeakMap<object, ModelSize>,
+): Steps<ModelSize> {
+  for (const { cells } of model.sheets) {
+    new Measurement(model, known).add(cells, partDepth);
+    yield;
+  }
+  const whole = new Measurement(model, known);
+  whole.add(model, 0);
+  if (whole.values > mostValues) assertModelUnicode(model);
+  return { bytes: whole.bytes, values: whole.values };
+}
 
-  function measure(value: unknown, depth: number) {
-    values += 1;
-    if (values > mostValues || depth > deepest) assertModelUnicode(model);
-    if (typeof value === "string") bytes += jsonLength(value);
-    else if (typeof value === "number") bytes += numberLength(value);
+class Measurement implements ModelSize {
+  bytes = 0;
+  values = 0;
+
+  constructor(
+    private readonly model: WorkbookModel,
+    private readonly known: WeakMap<object, ModelSize>,
+  ) {}
+
+  add(value: unknown, depth: number): void {
+    this.values += 1;
+    if (this.values > mostValues || depth > deepest) assertModelUnicode(this.model);
+    if (typeof value === "string") this.bytes += jsonLength(value);
+    else if (typeof value === "number") this.bytes += numberLength(value);
     else if (typeof value !== "object" || value === null)
-      bytes += value === false ? 5 : 4; // true, null, and undefined in a list
-    else if (depth === partDepth) measurePart(value, depth);
-    else measureMembers(value, depth);
+      this.bytes += value === false ? 5 : 4; // true, null, and undefined in a list
+    else if (depth === partDepth) this.#addPart(value, depth);
+    else this.#addMembers(value, depth);
   }
 
-  function measurePart(part: object, depth: number) {
-    const before = { bytes, values };
-    const size = known.get(part);
+  #addPart(part: object, depth: number) {
+    const before = { bytes: this.bytes, values: this.values };
+    const size = this.known.get(part);
     if (size) {
-      bytes += size.bytes;
-      values += size.values;
+      this.bytes += size.bytes;
+      this.values += size.values;
     } else {
-      measureMembers(part, depth);
-      known.set(part, { bytes: bytes - before.bytes, values: values - before.values });
+      this.#addMembers(part, depth);
+      const bytes = this.bytes - before.bytes;
+      this.known.set(part, { bytes, values: this.values - before.values });
     }
   }
 
-  function measureMembers(record: object, depth: number) {
+  #addMembers(record: object, depth: number) {
     let members = 0;
     if (Array.isArray(record)) {
-      for (const entry of record) measure(entry, depth + 1);
+      for (const entry of record) this.add(entry, depth + 1);
       members = record.length;
     } else {
-      const measureMember = (name: string) => {
+      const addMember = (name: string) => {
         const value = (record as Record<string, unknown>)[name];
         if (value === undefined) return;
-        bytes += jsonLength(name) + 1;
-        measure(value, depth + 1);
+        this.bytes += jsonLength(name) + 1;
+        this.add(value, depth + 1);
         members += 1;
       };
-      const known = depth === partDepth ? knownEntryNames(record) : undefined;
-      if (known) known.forEach(measureMember);
-      else for (const name in record) measureMember(name);
+      const names = depth === partDepth ? knownEntryNames(record) : undefined;
+      if (names) names.forEach(addMember);
+      else for (const name in record) addMember(name);
     }
-    bytes += 2 + Math.max(0, members - 1); // brackets and commas
+    this.bytes += 2 + Math.max(0, members - 1); // brackets and commas
   }
-
-  measure(model, 0);
-  if (values > mostValues) assertModelUnicode(model);
-  return { bytes, values };
 }
 
 function numberLength(value: number): number {

@@ -77,7 +77,7 @@ export function* importSteps(bytes: Uint8Array, checked?: CheckedCells): Steps<W
   const calculated = yield* checkResults(book, model, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   if (issues.size === 0)
-    checkFirstSave(files, bytes, model, issues, { ...(checked && { checked }), calculated });
+    yield* checkFirstSave(files, bytes, model, issues, { ...(checked && { checked }), calculated });
 
   const editable = issues.size === 0;
   return {

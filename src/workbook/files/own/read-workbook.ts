@@ -9,7 +9,7 @@ import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
-import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
+import { type CheckedCells, validationSteps } from "../../validate-workbook";
 import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
 import { allAtOnce, type Steps } from "../steps";
@@ -24,15 +24,20 @@ export function* readingSteps(
 ): Steps<WorkbookReadResult> {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   yield;
-  return savedModel(files, checked) ?? (yield* importSteps(bytes, checked));
+  return (yield* savedModel(files, checked)) ?? (yield* importSteps(bytes, checked));
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
-function savedModel(files: OfficeFiles, checked?: CheckedCells): WorkbookReadResult | undefined {
+function* savedModel(
+  files: OfficeFiles,
+  checked?: CheckedCells,
+): Steps<WorkbookReadResult | undefined> {
   const state = findState(files, workbookStatePart);
   if (!state) return undefined;
+  yield;
   try {
-    const model = validateWorkbook(state.value.model as WorkbookModel, checked);
+    const model = state.value.model as WorkbookModel;
+    yield* validationSteps(model, { ...(checked && { checked }) });
     const preserveArchive = state.value.preserveArchive === true;
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
     return {

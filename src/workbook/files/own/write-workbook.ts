@@ -10,8 +10,9 @@ import { RangeReader } from "../../analysis/range-rows";
 import type { RuleFormat } from "../../model/data-rules";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
-import { type CheckedCells, validateWorkbook } from "../../validate-workbook";
+import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
+import { allAtOnce, type Steps } from "../steps";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
 import { CellStyles } from "./cell-styles";
@@ -28,15 +29,29 @@ const office = "application/vnd.openxmlformats-officedocument.spreadsheetml";
 const workbook = "xl/workbook.xml";
 
 /** At most 10 MiB. */
-export function writeWorkbook(model: WorkbookModel, checked?: CheckedCells): Uint8Array {
-  const files = freshWorkbook(model, checked).files();
+export function writeWorkbook(model: WorkbookModel): Uint8Array {
+  return allAtOnce(newFileSteps(model));
+}
+
+export function* newFileSteps(
+  model: WorkbookModel,
+  known?: ValidWorkbookOptions,
+): Steps<Uint8Array> {
+  const files = (yield* packageSteps(model, known)).files();
+  yield;
   addWorkbookState(files, model);
+  yield;
   return packWorkbook(files);
 }
 
 /** All parts but the one with the exact model, which has to be added last. */
-export function freshWorkbook(model: WorkbookModel, checked?: CheckedCells): NewPackage {
-  const { sheets } = validateWorkbook(model, checked);
+export function freshWorkbook(model: WorkbookModel): NewPackage {
+  return allAtOnce(packageSteps(model));
+}
+
+function* packageSteps(model: WorkbookModel, known?: ValidWorkbookOptions): Steps<NewPackage> {
+  const { sheets } = model;
+  const calculated = yield* validationSteps(model, known);
   const target = new NewPackage();
   target.relate("", { id: "rId1", type: "officeDocument", target: workbook });
   target.addTyped(workbook, `${office}.sheet.main+xml`, workbookPart(model));
@@ -49,7 +64,9 @@ export function freshWorkbook(model: WorkbookModel, checked?: CheckedCells): New
   );
   target.relate(workbook, { id: "rIdStyles", type: "styles", target: "styles.xml" });
 
-  const reader = new RangeReader(model);
+  // Today's date may be another since it was calculated.
+  const calculator = createWorkbookEngine(sheets, sheets[0]!.name, model, { after: calculated });
+  const reader = new RangeReader(model, calculator);
   const analysis = writeAnalysisParts(target, model, reader);
   const notes = writeCellNoteParts(target, model);
   const after = reader.calculator; // what the charts needed is not calculated again
@@ -60,7 +77,8 @@ export function freshWorkbook(model: WorkbookModel, checked?: CheckedCells): New
     calculator: createWorkbookEngine(sheets, sheets[0]!.name, model, { after }),
     roomForResults: mostResultText,
   };
-  sheets.forEach((sheet, index) => {
+  for (const [index, sheet] of sheets.entries()) {
+    yield;
     const part = worksheetPart({
       sheetPr: worksheetPrintPropertiesXml(sheet),
       sheetViews: sheetViews(sheet),
@@ -75,7 +93,7 @@ export function freshWorkbook(model: WorkbookModel, checked?: CheckedCells): New
       ...notes[index],
     });
     target.addTyped(worksheetName(index), `${office}.worksheet+xml`, part);
-  });
+  }
   target.addTyped("xl/styles.xml", `${office}.styles+xml`, writing.styles.part(ruleFormats));
   return target;
 }

@@ -3,22 +3,23 @@
 
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import type { WorkbookModel } from "../../../model/workbook-model";
-import { calculateValidWorkbook, type ValidWorkbookOptions } from "../../../validate-workbook";
+import { type ValidWorkbookOptions, validationSteps } from "../../../validate-workbook";
+import type { Steps } from "../../steps";
 import { addWorkbookState, packWorkbook } from "../../workbook-state";
 import type { ImportIssues } from "./import-issues";
 
 /** Smaller packages have room for the largest model, and trying takes long. */
 const certainlyFitting = { bytes: 4 * 1024 * 1024, total: 24 * 1024 * 1024, entries: 1_900 };
 
-export function checkFirstSave(
+export function* checkFirstSave(
   files: OfficeFiles,
   bytes: Uint8Array,
   model: WorkbookModel,
   issues: ImportIssues,
   known: ValidWorkbookOptions,
-): void {
+): Steps<void> {
   try {
-    calculateValidWorkbook(model, known);
+    yield* validationSteps(model, known);
     if (!certainlyFits(files, bytes)) tryToPack(files, model);
   } catch (error) {
     const sentence = (error as Error).message.replace(/\.$/, "");

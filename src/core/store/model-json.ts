@@ -1,0 +1,37 @@
+// Writes models as JSON. A workbook has up to a hundred thousand cells, of which an edit
+// changes a few, so the text of each worksheet's cells is kept for as long as they stand.
+
+import type { DocumentModel, WorkbookContent } from "../model/document-model";
+
+/** As the check of workbooks has made sure. */
+type Sheet = WorkbookContent["sheets"][number] & { readonly cells: Cells };
+type Cells = object;
+
+const written = new WeakMap<Cells, Buffer>();
+
+/** The same as JSON.stringify gives, in UTF-8. */
+export function modelJson(model: DocumentModel): Buffer {
+  return model.kind === "workbook" ? workbookJson(model) : Buffer.from(JSON.stringify(model));
+}
+
+/** No model can hold this text: it is another one in each process. */
+const placeOfCells = `cells ${crypto.randomUUID()}`;
+
+function workbookJson(model: WorkbookContent): Buffer {
+  const sheets = model.sheets as readonly Sheet[];
+  const emptied = sheets.map((sheet) => ({ ...sheet, cells: placeOfCells }));
+  const rest = JSON.stringify({ ...model, sheets: emptied }).split(JSON.stringify(placeOfCells));
+  const pieces = rest.flatMap((text, at) => {
+    const cells = sheets[at]?.cells;
+    return cells ? [Buffer.from(text), cellsJson(cells)] : [Buffer.from(text)];
+  });
+  return Buffer.concat(pieces);
+}
+
+function cellsJson(cells: Cells): Buffer {
+  const known = written.get(cells);
+  if (known) return known;
+  const json = Buffer.from(JSON.stringify(cells));
+  written.set(cells, json);
+  return json;
+}
