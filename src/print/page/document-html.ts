@@ -70,13 +70,33 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
     endnotes: 0,
     headings: 0,
   };
-  const html = contentHtml(doc.content, page) + endnotesHtml(page) + commentsHtml(document, page);
-  if (!page.hasColumns) return html;
+  const blocks = [
+    ...blocksHtml(doc.content, page),
+    ...endnotesHtml(page),
+    ...commentsHtml(document, page),
+  ];
+  if (!page.hasColumns) return blocks.join("");
   const { columnCount, columnGap, columnRule } = documentColumnStyle(layout);
   const style = `column-count:${columnCount};column-gap:${columnGap};column-rule:${columnRule}`;
-  if (look.isPaper) return `<div style="${style}">${html}</div>`;
+  if (look.isPaper) return pagesInColumns(blocks, style);
   // Some word processors never finish laying out such a page in columns. They pass over this.
-  return `<style>@supports (columns:2){.columns{${style}}}</style><div class="columns">${html}</div>`;
+  return `<style>@supports (columns:2){.columns{${style}}}</style><div class="columns">${blocks.join("")}</div>`;
+}
+
+/**
+ * Columns end at a page break: a line between them would go on to the foot of the page.
+ */
+function pagesInColumns(blocks: readonly string[], style: string): string {
+  let html = "";
+  let isOpen = false;
+  for (const block of blocks) {
+    const isInColumns = block !== pageBreak;
+    if (isInColumns && !isOpen) html += `<div style="${style}">`;
+    if (!isInColumns && isOpen) html += "</div>";
+    html += block;
+    isOpen = isInColumns;
+  }
+  return isOpen ? `${html}</div>` : html;
 }
 
 /** Changes that the display hides are gone from notes, contents and sources too. */
@@ -87,14 +107,14 @@ function shownDocument(document: RichDocument, display: ReviewDisplay): RichDocu
 
 // ── Behind the text ──────────────────────────────────────────────────────────
 
-function endnotesHtml({ references, ...page }: Page): string {
-  if (references.notes.length === 0) return "";
+function endnotesHtml({ references, ...page }: Page): string[] {
+  if (references.notes.length === 0) return [];
   const notes = references.notes.map(({ number, text }) => `<p>${number}. ${lines(text)}</p>`);
   return newPageSection(`<h2>Notes</h2>${notes.join("")}`, page);
 }
 
-function commentsHtml({ review }: RichDocument, page: Page): string {
-  if (page.display !== "markup" || !review?.comments?.length) return "";
+function commentsHtml({ review }: RichDocument, page: Page): string[] {
+  if (page.display !== "markup" || !review?.comments?.length) return [];
   const comments = review.comments.map(({ author, resolved, text }) => {
     const heading = `${htmlEscape(author)}${resolved ? " — Resolved" : ""}`;
     return `<div style="break-inside:avoid"><h3>${heading}</h3><p>${htmlEscape(text)}</p></div>`;
@@ -102,9 +122,9 @@ function commentsHtml({ review }: RichDocument, page: Page): string {
   return newPageSection(`<h1>Comments</h1>${comments.join("")}`, page);
 }
 
-function newPageSection(content: string, page: Pick<Page, "look" | "hasColumns">): string {
-  if (breaksByBlock(page)) return `${pageBreak}<section>${content}</section>`;
-  return `<section style="break-before:page">${content}</section>`;
+function newPageSection(content: string, page: Pick<Page, "look" | "hasColumns">): string[] {
+  if (breaksByBlock(page)) return [pageBreak, `<section>${content}</section>`];
+  return [`<section style="break-before:page">${content}</section>`];
 }
 
 const lines = (text: string) => htmlEscape(text).replaceAll("\n", "<br>");
@@ -130,18 +150,22 @@ function startsPage({ type, attrs, content }: RichDocumentNode): boolean {
 
 // ── Nodes ────────────────────────────────────────────────────────────────────
 
-/** `table` has the attributes of the table around them. `hasBreak`: a break stands before them. */
-function contentHtml(
+/**
+ * Each node, and the page breaks between them. `table` has the attributes of the table around
+ * them. `hasBreak`: a break stands before them.
+ */
+function blocksHtml(
   nodes: readonly RichDocumentNode[] | undefined,
   page: Page,
   table?: TableAttributes,
   hasBreak = false,
-): string {
-  let html = "";
+): string[] {
+  const html: string[] = [];
   for (const [i, node] of (nodes ?? []).entries()) {
     const isBroken = hasBreak && i === 0;
     const breaksHere = breaksByBlock(page) && !table && !isBroken && startsPage(node);
-    html += (breaksHere ? pageBreak : "") + nodeHtml(node, page, table, isBroken || breaksHere);
+    if (breaksHere) html.push(pageBreak);
+    html.push(nodeHtml(node, page, table, isBroken || breaksHere));
   }
   return html;
 }
@@ -297,11 +321,16 @@ function elementHtml(tag: string, node: RichDocumentNode, page: Page, around: Ar
   const attributes = elementAttributes(node, page);
   const style = htmlEscape(elementStyle(node, page, around).join(";"));
   const columns = node.type === "table" ? columnGroupHtml(node) : "";
-  const isTextBlock = node.type === "paragraph" || node.type === "heading";
-  const html = contentHtml(node.content, page, around.table, around.hasBreak);
-  // An empty paragraph keeps its line.
-  const content = html || (isTextBlock ? "<br>" : "");
+  const html = blocksHtml(node.content, page, around.table, around.hasBreak).join("");
+  const content = html + (hasOpenLine(node, html, page) ? "<br>" : "");
   return `<${tag}${attributes} style="${style}">${columns}${tag === "pre" ? preText(content) : content}</${tag}>`;
+}
+
+/** An empty paragraph keeps its line. On paper the line behind a last line break is there, too. */
+function hasOpenLine({ type, content }: RichDocumentNode, html: string, { look }: Page): boolean {
+  if (!html && (type === "paragraph" || type === "heading")) return true;
+  const last = look.isPaper ? content?.at(-1) : undefined;
+  return last?.type === "hardBreak" || (last?.type === "text" && last.text.endsWith("\n"));
 }
 
 function elementAttributes(node: RichDocumentNode, page: Page): string {

@@ -44,6 +44,8 @@ test.each<[string, BlockNode, string]>([
     `<p><span class="link">here</span></p>`,
   ],
   ["an empty paragraph with its line", paragraph(), "<p><br></p>"],
+  ["the line behind a last line break", paragraph("a", { type: "hardBreak" }), "<p>a<br><br></p>"],
+  ["the line behind a last line feed", paragraph("a\n"), "<p>a\n<br></p>"],
   [
     "program text that begins with an empty line",
     { type: "codeBlock", content: [text("\nx")] },
@@ -120,7 +122,8 @@ test("in columns an empty block carries each page break, before the mark of a li
   expect(columns).toMatch(
     /^<div style="column-count:2;column-gap:18pt;column-rule:0.5pt solid #000">/,
   );
-  expect(columns).toContain(`<div class="page-break"></div><ul><li><p>new page`);
+  expect(columns).toContain(`</div><div class="page-break"></div><div style="column-count:2;`);
+  expect(columns).toContain(`<ul><li><p>new page`);
   expect(content(document)).toContain(`break-before:page">new page`);
 });
 

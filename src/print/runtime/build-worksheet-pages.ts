@@ -9,6 +9,7 @@ import { planWorksheetPages, type PlannedPage, type Row } from "./plan-worksheet
 
 const mostCells = 150_000;
 const spare = 2; // pixels of a chart's page that stay free
+const roomForBorder = 1; // pixels: half of a table's upper border stands above the table
 
 /** Nothing when the content is no worksheet. */
 export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages | undefined {
@@ -91,7 +92,7 @@ function pageSection(page: PlannedPage, number: number, pieces: Pieces): HTMLEle
   section.className = "worksheet-print-page";
   section.dataset.sheetPage = `${number}`;
   section.dataset.sheetBand = `${page.band}`;
-  section.style.cssText = `contain:size layout;width:${configuration.pageWidth}px;height:${configuration.pageHeight - 1}px;padding:${page.offsetY}px 0 0 ${page.offsetX}px`;
+  section.style.cssText = `contain:size layout;width:${configuration.pageWidth}px;height:${configuration.pageHeight - 1}px;overflow-y:clip;padding:${Math.max(page.offsetY, roomForBorder)}px 0 0 ${page.offsetX}px`;
 
   const widths = new Map(configuration.columns.map(({ index, width }) => [index, width]));
   const columns = page.columns.map((index) => widths.get(index)!);

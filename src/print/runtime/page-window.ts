@@ -9,18 +9,13 @@ const pagesAhead = 2; // what follows a page has a say in where it ends
 
 export class PageWindow {
   readonly #paper: MeasuredPaper;
-  /** Holds the blocks of the text: the content, or the element that gives it columns. */
-  readonly #text: HTMLElement;
   /** Where blocks would stand if no page had notes. */
   readonly #pages = new Map<Element, { first: number; last: number }>();
   #start: HTMLElement | undefined;
 
   constructor(paper: MeasuredPaper) {
     this.#paper = paper;
-    const [first] = paper.content.children;
-    const hasColumns = first && getComputedStyle(first).columnCount !== "auto";
-    this.#text = hasColumns ? (first as HTMLElement) : paper.content;
-    this.#notePages(this.#text);
+    this.#notePages(paper.content);
   }
 
   #notePages(blocks: Element) {
@@ -37,7 +32,7 @@ export class PageWindow {
   }
 
   get blocks(): Iterable<Element> {
-    return this.#text.children;
+    return this.#paper.content.children;
   }
 
   /** What the page begins with. Nothing on the first page of the document. */
@@ -53,7 +48,7 @@ export class PageWindow {
   /** What comes first behind the page. */
   end(): Place | undefined {
     const { page } = this;
-    return firstBeyond(this.#text.children, (part) => this.#paper.pageOf(part) > page);
+    return firstBeyond(this.#paper.content.children, (part) => this.#paper.pageOf(part) > page);
   }
 
   /** Whether not even the first block found room on the page. */
@@ -73,7 +68,7 @@ export class PageWindow {
     [this.#start] = starts;
     if ("cells" in place && starts.length > 0) hideInCells(place.block, starts);
     let block: Element = this.#start!;
-    for (; block !== this.#text; block = block.parentElement!) {
+    for (; block !== this.#paper.content; block = block.parentElement!) {
       const first = this.#firstToShow(block);
       if (!first) continue;
       hideBefore(first);
@@ -128,7 +123,7 @@ export class PageWindow {
   addPage() {
     const last = document.createElement("div");
     last.style.height = "1px";
-    this.#text.append(last);
+    this.#paper.content.append(last);
     this.moveTo({ block: last });
   }
 
