@@ -23,13 +23,15 @@ type FilmOptions = {
   /** As the main process last told it. */
   latest: () => VideoWindowState;
   say: (message: string) => void;
+  /** The server knows by then. */
+  onEnd: () => void;
 };
 
 /** Binds the element to the film, until what it gives is called. */
 export function showFilm(
   element: HTMLVideoElement,
   row: QueueRow,
-  { latest, say }: FilmOptions,
+  { latest, say, onEnd }: FilmOptions,
 ): () => void {
   const life = new AbortController();
   const { signal } = life;
@@ -59,7 +61,7 @@ export function showFilm(
   });
   on("ended", async () => {
     await report();
-    await window.tamwickVideo.request("step", { direction: 1, ended: true }).catch(fail);
+    onEnd();
   });
   on("error", () => say(unplayable));
   // The window closes: the film goes on from here, not from half a second before.

@@ -12,6 +12,8 @@ export function VideoWindow() {
   const [state, setState] = useState<VideoWindowState>();
   const [message, setMessage] = useState("");
   const [isOnTop, setIsOnTop] = useState(false);
+  /** The latest step, until its film is here. */
+  const [step, setStep] = useState<object>();
   const latest = useRef<VideoWindowState>(undefined);
   const element = useRef<HTMLVideoElement>(null);
   const film = state?.rows.find(({ id }) => id === state.id);
@@ -26,7 +28,10 @@ export function VideoWindow() {
 
   useEffect(() => {
     function take(state: VideoWindowState) {
-      if (state.id !== latest.current?.id) setMessage("");
+      if (state.id !== latest.current?.id) {
+        setMessage("");
+        setStep(undefined);
+      }
       latest.current = state;
       setState(state);
     }
@@ -44,8 +49,12 @@ export function VideoWindow() {
       followState(element.current, state, setMessage);
   }, [state]);
 
-  const step = (direction: 1 | -1) =>
-    void attempt(() => window.tamwickVideo.request("step", { direction }));
+  async function go(direction: 1 | -1, ended = false) {
+    const own = {};
+    setStep((step) => (ended && step) || own); // one that is on its way stays
+    await attempt(() => window.tamwickVideo.request("step", { direction, ended }));
+    setStep((step) => (step === own ? undefined : step));
+  }
 
   function pin(enabled: boolean) {
     void attempt(async () => {
@@ -71,8 +80,10 @@ export function VideoWindow() {
             element={element}
             latest={() => latest.current!}
             say={setMessage}
+            onEnd={() => void go(1, true)}
           />
         )}
+        {step && <p role="status">Preparing the video…</p>}
       </div>
       {message && (
         <p className="field-error" role="alert">
@@ -81,11 +92,11 @@ export function VideoWindow() {
       )}
       <footer>
         <span>Tamwick Zezavav</span>
-        <button type="button" onClick={() => step(-1)}>
+        <button type="button" onClick={() => void go(-1)}>
           <SkipBack size={18} aria-hidden="true" />
           Previous video
         </button>
-        <button type="button" onClick={() => step(1)}>
+        <button type="button" onClick={() => void go(1)}>
           <SkipForward size={18} aria-hidden="true" />
           Next video
         </button>
@@ -99,10 +110,11 @@ type FilmProps = {
   element: RefObject<HTMLVideoElement | null>;
   latest: () => VideoWindowState;
   say: (message: string) => void;
+  onEnd: () => void;
 };
 
 /** Made anew for each film. */
-function Film({ film, element, latest, say }: FilmProps) {
-  useEffect(() => showFilm(element.current!, film, { latest, say }), [film.id, film.url]);
+function Film({ film, element, ...options }: FilmProps) {
+  useEffect(() => showFilm(element.current!, film, options), [film.id, film.url]);
   return <video {...mediaControls} ref={element} playsInline aria-label={film.name} />;
 }

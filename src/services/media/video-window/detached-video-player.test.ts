@@ -8,6 +8,8 @@ import type { Sender } from "../../../shell/shell";
 import { fakeShell } from "../../../shell/testing/fake-shell";
 import { DetachedVideoPlayer } from "./detached-video-player";
 
+const [back, forward, ended] = [{ direction: -1 }, { direction: 1 }, { direction: 1, ended: true }];
+
 function player(names = ["one", "two", "three"]) {
   const folder = scratchFolder();
   mkdirSync(path.join(folder, "bridges"));
@@ -75,6 +77,24 @@ test("a film that comes late doesn't take the place of the one chosen since", as
   expect(await late).toMatchObject({ id: "two" });
 });
 
+test("nobody gets stuck at a film that isn't ready, or can't be played", async () => {
+  const { control, prepare, video } = player();
+  await video.open({ id: "one", playing: true });
+  let fail!: (error: Error) => void;
+  prepare.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)));
+  const slow = control("step", forward);
+  expect(await control("step", ended)).toEqual({ ok: true, value: false }); // it is on its way
+  expect(await control("step", forward)).toEqual({ ok: true, value: true });
+  fail(new Error("The play queue changed."));
+  expect(await slow).toEqual({ ok: true, value: true });
+  expect(video.state()).toMatchObject({ id: "three" });
+
+  prepare.mockRejectedValueOnce(new Error("This title is no longer on the server."));
+  expect(await control("step", back)).toMatchObject({ ok: false });
+  await control("step", back);
+  expect(video.state()).toMatchObject({ id: "one" });
+});
+
 test("closing waits until the server knows how far the film was watched", async () => {
   const { control, progress, shell, states, video } = player();
   await video.open({ id: "one", playing: true });
@@ -96,8 +116,6 @@ test("closing waits until the server knows how far the film was watched", async 
   arrive();
   await closing;
 });
-
-const [back, forward, ended] = [{ direction: -1 }, { direction: 1 }, { direction: 1, ended: true }];
 
 test.each([
   ["two", forward, {}, "three"],

@@ -32,7 +32,9 @@ export class DetachedVideoPlayer implements VideoPlayer {
   readonly #options: PlayerOptions;
   #window: AppWindow | undefined;
   #playback: Playback = { time: 0, playing: false, advance: true, repeat: false };
+  /** The film that was chosen last. It may not play yet, or not at all. */
   #wanted: VideoPlayback | undefined;
+  #isPreparing = false;
   #duration = 0; // in seconds, once the page knows it
   #lastReport: Promise<void> | undefined;
 
@@ -57,10 +59,18 @@ export class DetachedVideoPlayer implements VideoPlayer {
   async open(playback: VideoPlayback): Promise<VideoWindowState> {
     const { id, time, playing, advance, repeat, activate } = playback;
     const { library } = this.#options;
+    const isWanted = () => this.#wanted === playback;
     this.#wanted = playback;
-    await library.prepare(id);
+    this.#isPreparing = true;
+    try {
+      await library.prepare(id);
+    } catch (error) {
+      if (isWanted()) throw error;
+    } finally {
+      if (isWanted()) this.#isPreparing = false;
+    }
     // It may have taken a minute, in which the user chose another film.
-    if (this.#wanted !== playback) return this.state();
+    if (!isWanted()) return this.state();
     const film = library.list("video").find((row) => row.id === id);
     if (!film) throw new Error("Choose a video from the play queue first.");
     this.#playback = {
@@ -150,9 +160,14 @@ export class DetachedVideoPlayer implements VideoPlayer {
 
   async #step(direction: 1 | -1, ended: boolean): Promise<boolean> {
     const { id: current, advance, repeat } = this.#playback;
-    if (ended && !advance) return false;
+    if (ended && (!advance || this.#isPreparing)) return false; // or the next one is on its way
     const rows = this.#options.library.list("video");
-    const target = rows.findIndex(({ id }) => id === current) + direction;
+    const place = (film: VideoPlayback["id"] | Playback["id"]) =>
+      rows.findIndex(({ id }) => id === film);
+    // A film that takes its time, or can't be played, is no place to get stuck at.
+    const wanted = place(this.#wanted?.id);
+    let target = (wanted < 0 ? place(current) : wanted) + direction;
+    if (rows[target]?.id === current) target += direction;
     const next = repeat ? rows.at(target % rows.length) : target >= 0 && rows[target];
     if (!next) return false;
     await this.open({ id: next.id, playing: true, advance, repeat, activate: false });
