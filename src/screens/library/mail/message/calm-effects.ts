@@ -8,6 +8,8 @@ export const calmEffects = {
   "animation-delay": "0s",
   "animation-duration": "0s",
   "animation-iteration-count": "1",
+  // In each other, they take a browser minutes to fill.
+  columns: "auto",
 };
 
 /** What an element has as important itself would count before the frame's own styles. */

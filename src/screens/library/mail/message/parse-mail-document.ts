@@ -13,8 +13,8 @@ const largestLetter = 2 * 1024 * 1024; // bytes
 const forbiddenElements = [
   ...["script", "iframe", "object", "embed", "form", "input", "button"],
   ...["link", "meta", "base", "title"],
-  // None could play or do anything. What they hold for browsers without them is shown.
-  ...["audio", "video", "template"],
+  // None could play or do anything, or should. What they hold is shown.
+  ...["audio", "video", "template", "marquee"],
 ];
 
 /** The one shown last is at the end. */

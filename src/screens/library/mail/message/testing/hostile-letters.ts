@@ -73,6 +73,8 @@ export function hostileLetters(listener: string): Map<string, string> {
     "rules that look around": styledCrowd((i) => `.a${i} ~ *`),
     "rules that look at everything": styledCrowd(() => ":not(.b):not([style*=a]) :is(i, b, u)"),
     "boxes that measure each other": `<style>i { display: inline-grid; width: fit-content; height: 100%; columns: 2 }</style>${"<i>".repeat(400)}x`,
+    "columns in columns": `${'<div style="columns: 50; height: 20px">'.repeat(3)}${"many words ".repeat(10_000)}`,
+    "words that never stand still": "<marquee>x</marquee>".repeat(2_000),
     "a drawing that repeats itself": `<svg width="200" height="80"><g id="a0"><rect width="1" height="1"/></g>${Array.from(
       { length: 30 },
       (_, i) => `<g id="a${i + 1}">${`<use href="#a${i}"/>`.repeat(10)}</g>`,
