@@ -56,6 +56,16 @@ printBeside(
   alone,
 );
 
+const calls = (length: number) =>
+  warmRun("For i = 1 To 1000\nPass\nNext", [
+    {
+      name: "Callee",
+      type: "standard",
+      source: `Sub Pass()\nExit Sub\n${"x = x + 1\n".repeat(length)}End Sub`,
+    },
+  ]);
+printBeside("calls of 5,000 lines that return at once, beside 5 lines", 2, calls(5_000), calls(5));
+
 // --- Containers -----------------------------------------------------------------
 
 const readElement = (size: number) =>

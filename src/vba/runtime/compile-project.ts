@@ -10,6 +10,7 @@ import { compileVbaInterfaces } from "../language/declarations/interfaces";
 import { compileVbaRecordTypes } from "../language/declarations/record-types";
 import { parseVbaModule } from "../language/parse-module";
 import type { VbaParsedModule, VbaProcedure } from "../language/syntax-tree";
+import { statementsIn } from "../language/tree-walk";
 import { largestProject, mostModules, projectCompilerConstants } from "../project-rules";
 import { checkDeclarations, checkProcedures } from "./check-declarations";
 import type {
@@ -79,6 +80,9 @@ function compiledProcedure(procedure: VbaProcedure): VbaCompiledProcedure {
   return {
     ...procedure,
     program: vbaProgram(procedure.body, kind),
+    variables: [...statementsIn(procedure.body)]
+      .filter((statement) => statement.type === "dim")
+      .filter(({ constant }) => !constant),
     layout: procedureLayout(procedure),
   };
 }

@@ -4,12 +4,14 @@
 import type { VbaHostBinding } from "../host";
 import type { InterfaceMap } from "../language/declarations/interfaces";
 import type { VbaRecordDefinition } from "../language/record-definition";
-import type { VbaParsedModule, VbaProcedure } from "../language/syntax-tree";
+import type { Declaration, VbaParsedModule, VbaProcedure } from "../language/syntax-tree";
 import type { NameLayout } from "./binding";
 import type { VbaProgram } from "./program";
 
 export type VbaCompiledProcedure = VbaProcedure & {
   readonly program: VbaProgram;
+  /** Its Dim and Static statements, at any depth. */
+  readonly variables: readonly Declaration[];
   readonly layout: NameLayout;
 };
 

@@ -1,16 +1,17 @@
-// The variables of a body, which all exist before its first statement runs.
+// The variables of a procedure, which all exist before its first statement runs.
 
-import type { Statement } from "../../language/syntax-tree";
-import { statementsIn } from "../../language/tree-walk";
+import type { VbaCompiledProcedure } from "../compiled-project";
 import { declareItem, persistentBinding } from "../evaluate/variables";
 import type { SessionState, VbaFrame } from "../session-state";
 
-export function declare(session: SessionState, body: readonly Statement[], frame: VbaFrame): void {
-  for (const statement of statementsIn(body)) {
-    if (statement.type !== "dim" || statement.constant) continue;
-    const lasts = statement.static || frame.procedure?.static;
-    for (const item of statement.items)
-      if (lasts) persistentBinding(frame, item.name, () => declareItem(session, item, frame));
+export function declare(
+  session: SessionState,
+  { variables, static: allLast }: VbaCompiledProcedure,
+  frame: VbaFrame,
+): void {
+  for (const { items, static: last } of variables)
+    for (const item of items)
+      if (last || allLast)
+        persistentBinding(frame, item.name, () => declareItem(session, item, frame));
       else declareItem(session, item, frame);
-  }
 }

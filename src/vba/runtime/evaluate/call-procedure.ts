@@ -59,7 +59,7 @@ function runProcedure(
           kind: procedure.returnKind ?? undefined,
         });
   bindParameters(session, params, order, caller, frame, end);
-  declare(session, procedure.body, frame);
+  declare(session, procedure, frame);
   runFrame(session, procedure.program, frame);
   for (const copy of end.copyBack) copy();
   return result?.peek();

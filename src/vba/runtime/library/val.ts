@@ -69,7 +69,7 @@ function decimalVal(text: string): number {
   const exponent = /\d/.test(power) ? Number(power) : 0;
   if (exponent > 308) overflow();
   const digits = (whole + fraction).replace(/^0+/, "");
-  const significant = digits.replace(/0+$/, "");
+  const significant = withoutLastZeros(digits);
   const shift = exponent - fraction.length + (digits.length - significant.length);
   const suffix = text[written.length];
   const exact = suffix && "%&^@".includes(suffix);
@@ -83,6 +83,13 @@ function decimalVal(text: string): number {
     `${sign}${whole || "0"}${point ? `.${fraction}` : ""}${letter ? `e${exponent}` : ""}`,
   );
   return Number.isFinite(number) ? number : overflow();
+}
+
+/** A pattern would look at all zeros again from each of them. */
+function withoutLastZeros(digits: string): string {
+  let end = digits.length;
+  while (digits[end - 1] === "0") end--;
+  return digits.slice(0, end);
 }
 
 /** A number of an exact type; nothing when the general reading gives its value. */

@@ -70,11 +70,10 @@ export class VbaRecord {
     if (depth > deepestNesting) throw vbaLimitError("VBA Type nesting limit reached");
     budget.left -= this.values.size;
     if (budget.left < 0) throw vbaLimitError("VBA nested Type value exceeds 20,000 entries");
-    const values = Array.from(
-      this.values,
-      ([name, value]) => [name, cloneVbaValue(value, depth + 1, budget)] as const,
-    );
-    return new VbaRecord(this.definition, this.operations, new Map(values));
+    const values = new Map<string, VbaValue>();
+    for (const [name, value] of this.values)
+      values.set(name, cloneVbaValue(value, depth + 1, budget));
+    return new VbaRecord(this.definition, this.operations, values);
   }
 }
 
