@@ -68,6 +68,11 @@ test.each([
     '<span style="color:red" class="b" title="t"><b>x</b></span>',
   ],
   [
+    "a link that is styled as a button",
+    '<style>@keyframes a{to{left:0}} .b>a:link, abbr, a.c{color:red;animation:a} /* { */ u{}</style><a href="https://a.example">x</a>',
+    '<style>@keyframes a{to{left:0}} .b>span:where([data-link])[data-link], abbr, span:where([data-link]).c{color:red;animation:a} /* { */ u{}</style><span data-link="">x</span>',
+  ],
+  [
     "links in the server's own writing",
     '<p data-mail-presentation="native"><a href="https://a.example" class="b" ping="https://a.example">x</a><a href="mailto:a@b">y</a></p>',
     '<p data-mail-presentation="native"><a class="b" aria-disabled="true">x</a><span>y</span></p>',

@@ -2,6 +2,8 @@
 // Styles are changed where they stand. Looking for the elements that they mean would let
 // strangers keep the window busy with their selectors.
 
+import { styleMarks } from "./style-marks";
+
 const released = { overflow: "visible", height: "auto", "max-height": "none" };
 const releasedText = Object.entries(released)
   .map(([name, value]) => `${name}:${value}!important`)
@@ -26,15 +28,12 @@ function scrollsVertically({ overflowY }: CSSStyleDeclaration): boolean {
   return ["auto", "scroll", "overlay"].includes(overflowY);
 }
 
-/** Comments and quoted texts may hold braces. One that does not end goes on to the last letter. */
-const braces = /\/\*[^]*?(?:\*\/|$)|"(?:[^"\\\n]|\\[^])*"?|'(?:[^'\\\n]|\\[^])*'?|\\[^]|[{}]/g;
-
 /** `scrolls` looks at the declarations of each rule that has no others in it. */
 function withReleasedRules(styles: string, scrolls: (declarations: string) => boolean): string {
   const written: string[] = [];
   let at = 0;
   let start: number | undefined; // of the innermost rule's declarations
-  for (const { 0: found, index } of styles.matchAll(braces)) {
+  for (const { 0: found, index } of styles.matchAll(styleMarks)) {
     if (found === "{") start = index + 1;
     if (found !== "}") continue;
     if (start !== undefined && scrolls(styles.slice(start, index))) {

@@ -7,6 +7,7 @@ import { mailLinkUrl } from "./mail-links";
 import { parseMailDocument } from "./parse-mail-document";
 import { releaseScrollLimits } from "./release-scroll-limits";
 import { loadableImage, mailImageSlots, type ImageSources } from "./remote-images";
+import { linkMark, styleLinks } from "./style-links";
 
 /** In columns and rows. Thousands of cells that span thousands take a browser minutes. */
 const widestCell = 100;
@@ -27,7 +28,7 @@ export function sanitizeMailHtml(html: string, sources: ImageSources): PreparedM
   }
   const native = fragment.querySelector('[data-mail-presentation="native"]') !== null;
   showBackgrounds(fragment, sources);
-  disableLinks(fragment, native);
+  disableLinks(fragment, { native, isStyled: !native && styleLinks(fragment) });
   for (const image of fragment.querySelectorAll("img")) showImage(image, sources);
   return { fragment, native };
 }
@@ -48,7 +49,10 @@ function showBackgrounds(fragment: DocumentFragment, sources: ImageSources) {
     element.removeAttribute("data-mail-images");
 }
 
-function disableLinks(fragment: DocumentFragment, native: boolean) {
+function disableLinks(
+  fragment: DocumentFragment,
+  { native, isStyled }: { native: boolean; isStyled: boolean },
+) {
   for (const anchor of fragment.querySelectorAll("a")) {
     if (anchor.namespaceURI !== fragment.ownerDocument.documentElement.namespaceURI) continue;
     if (native && mailLinkUrl(anchor.getAttribute("href"))) {
@@ -59,6 +63,7 @@ function disableLinks(fragment: DocumentFragment, native: boolean) {
     const text = fragment.ownerDocument.createElement("span");
     for (const name of ["style", "class", "title"])
       if (anchor.hasAttribute(name)) text.setAttribute(name, anchor.getAttribute(name)!);
+    if (isStyled) text.setAttribute(linkMark, "");
     text.append(...anchor.childNodes);
     anchor.replaceWith(text);
   }
