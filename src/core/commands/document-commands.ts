@@ -55,7 +55,7 @@ export const documentCommands: Handlers<DocumentCommands> = {
   fileVersionOpen: ({ store }, { id, version }) => store.openVersion(id, version),
 
   validate({ store }, { id, model }) {
-    if (id) return store.validate(id, model);
+    if (id) return store.validateInSteps(id, model);
     store.validateModel(model);
     return true;
   },

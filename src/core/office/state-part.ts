@@ -3,6 +3,8 @@
 // and the model is what the file says. It proves nothing about who wrote the file:
 // whatever the record holds is a stranger's input until it has been checked.
 
+import { modelJson } from "../files/model-json";
+import type { DocumentModel } from "../model/document-model";
 import { archiveDigest } from "./archive-digest";
 import type { OfficeFiles } from "./office-files";
 
@@ -57,16 +59,22 @@ export function rebindState(files: OfficeFiles, state: StatePart | undefined): v
 export function modelState(
   files: OfficeFiles,
   part: string,
-  model: unknown,
+  model: DocumentModel,
   { preserveArchive = false } = {},
 ): string {
   const digest = archiveDigest(files, part);
-  return stateText({ version: 1, ...(preserveArchive ? { preserveArchive } : {}), digest, model });
+  const record = { version: 1, ...(preserveArchive ? { preserveArchive } : {}), digest };
+  const start = JSON.stringify(record).slice(0, -1);
+  return element([Buffer.from(`${start},"model":`), modelJson(model), Buffer.from("}")]);
 }
 
 /** The `state` element for a record. */
 export function stateText(record: Record<string, unknown>): string {
-  return `<state>${Buffer.from(JSON.stringify(record)).toString("base64")}</state>`;
+  return element([Buffer.from(JSON.stringify(record))]);
+}
+
+function element(json: Buffer[]): string {
+  return `${opening}${Buffer.concat(json).toString("base64")}${closing}`;
 }
 
 const opening = "<state>";

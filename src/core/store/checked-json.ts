@@ -2,12 +2,12 @@
 // a model of. The largest part of its work is writing the model as JSON, which a
 // draft needs too, so that is what it gives back.
 
+import { modelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
 import { assertModelUnicode } from "../model/unicode";
 import type { OfficeKind } from "../office/office-files";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
-import { modelJson } from "./model-json";
 
 const largestText = 4 * 1024 * 1024; // bytes of UTF-8, like the next
 const largestModel = 6 * 1024 * 1024;

@@ -30,6 +30,8 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   blank(): Model;
   /** Gives back the model itself, or throws a sentence for the user. */
   check(model: Model): Model;
+  /** The same in steps, between which the process answers others. `check` is then short. */
+  checkInSteps?(model: Model): Promise<unknown>;
   /** Throws where an edit changes what a save into the source package can't write. */
   checkEdit?(source: Model, edited: Model): void;
   /** Whether a user would see no difference: then a save gives the source package back as it was. */

@@ -17,6 +17,7 @@ import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
 import { folderIdentity } from "../files/folder-identity";
+import { modelJson } from "../files/model-json";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
@@ -27,7 +28,6 @@ import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
-import { modelJson } from "./model-json";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
@@ -201,6 +201,13 @@ export class DocumentStore {
   validate(id: string, model: DocumentModel): true {
     this.#accept(id, model);
     return true;
+  }
+
+  /** The same, but others are answered meanwhile. A draft of this model then takes little time. */
+  async validateInSteps(id: string, model: DocumentModel): Promise<true> {
+    if (model?.kind === "workbook" && !this.#checked.has(model))
+      await this.#formats.workbook?.checkInSteps?.(model);
+    return this.validate(id, model);
   }
 
   // Recovery drafts

@@ -6,12 +6,12 @@ import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
-import { calculateValidWorkbook, CheckedCells } from "../validate-workbook";
+import { CheckedCells, validationSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { newFileSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
 import { writingSteps } from "./patch/write-imported-workbook";
-import { withPauses } from "./steps";
+import { allAtOnce, type Steps, withPauses } from "./steps";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
@@ -20,15 +20,17 @@ const calculators = new WeakMap<WorkbookModel, WorkbookEngine>();
 /** The latest workbook that was read in steps, until it is asked for. */
 let prepared: { hash: string; result: WorkbookReadResult } | undefined;
 
-function check(model: WorkbookModel): WorkbookModel {
-  const calculator = calculateValidWorkbook(model, { checked });
+function* checkingSteps(model: WorkbookModel): Steps<WorkbookModel> {
+  const calculated = calculators.get(model);
+  const calculator = yield* validationSteps(model, { checked, calculated });
   if (calculator) calculators.set(model, calculator);
   return model;
 }
 
 export const workbookFiles: KindFormat<WorkbookModel> = {
   blank: blankWorkbook,
-  check,
+  check: (model) => allAtOnce(checkingSteps(model)),
+  checkInSteps: (model) => withPauses(checkingSteps(model)),
   checkEdit: validateImportedWorkbook,
   isUnchanged: sameValue,
   async prepare(archive) {

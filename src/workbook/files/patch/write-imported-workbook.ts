@@ -91,7 +91,13 @@ export function* writingSteps(
   };
   for (const [position, after] of edited.sheets.entries()) {
     yield;
-    const document = editedSheet(source.sheets[position], after, position, structure, saving);
+    const document = yield* editedSheet(
+      source.sheets[position],
+      after,
+      position,
+      structure,
+      saving,
+    );
     if (document) files.set(sheets[position]!.part, packXml(document));
   }
   if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
@@ -116,22 +122,24 @@ export function* writingSteps(
 const newWorksheet: WorksheetModel = { name: "", cells: {} };
 
 /** The part of a worksheet with its edits, or nothing where there are none. */
-function editedSheet(
+function* editedSheet(
   before: WorksheetModel | undefined,
   after: WorksheetModel,
   position: number,
   { book, sheets }: PackageStructure,
   saving: Saving,
-): XmlDocument | undefined {
+): Steps<XmlDocument | undefined> {
   const isSame = before && sameValue({ ...before, name: after.name }, after);
   const { isAsImported, calculation } = saving;
   if (isSame && (isAsImported ? hasRightResults(after, calculation) : !hasFormulas(after)))
     return undefined;
   const document = sheets[position]!.doc();
+  yield;
   if (isSame) return patchResults(document, after, saving) ? document : undefined;
   patchWorksheet(document, before ?? newWorksheet, after, saving);
   if (!before || !sameValue(before.printSetup, after.printSetup))
     patchNativeWorksheetPrint(document, book, position, after.name, after.printSetup);
+  yield;
   return document;
 }
 
