@@ -1,6 +1,7 @@
 // Files that claim or contain as much as 10 MiB can, to find out what they cost.
 
 import { writeGrid } from "../../../src/conversions/workbooks/grid-library/spreadsheet-library";
+import { writeSpreadsheetFormat } from "../../../src/conversions/workbooks/spreadsheet-formats";
 import {
   withWorkbookStream,
   xlsRecord,
@@ -15,9 +16,14 @@ import {
 } from "../../../src/conversions/workbooks/xlsb/xlsb-records";
 import { validateOfficeArchive } from "../../../src/core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../../src/core/office/zip/write-archive";
+import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";
 
 const sheet = { name: "A", merges: [], columnWidths: new Map<number, number>() };
 const cells = new Map([["A1", { type: "number" as const, value: 1 }]]);
+const oneCellModel: WorkbookModel = {
+  kind: "workbook",
+  sheets: [{ name: "Data", cells: { A1: { value: 1 } } }],
+};
 const oneCell = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
 
 export type WorstFile = { name: string; extension: string; file: () => Uint8Array };
@@ -193,7 +199,7 @@ function changed(
   part: string,
   change: (part: Buffer) => Buffer,
 ): Uint8Array {
-  const files = validateOfficeArchive(writeGrid(oneCell, format));
+  const files = validateOfficeArchive(writeSpreadsheetFormat(oneCellModel, format));
   files.set(part, change(Buffer.from(files.get(part)!)));
   return writeOfficeArchive(files);
 }
