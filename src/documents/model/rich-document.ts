@@ -23,7 +23,7 @@ export type RichDocument = {
 type Node<Type extends string, Attributes = NoAttributes> = {
   type: Type;
   attrs?: Attributes;
-  marks?: Mark[];
+  marks?: Mark[]; // of a paragraph without text: its font, and what is typed there begins with it
   text?: undefined;
 };
 

@@ -363,6 +363,7 @@ function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: A
     ...(node.type === "tableCell" || node.type === "tableHeader"
       ? [withoutEnd(documentCellPaddingCss(table, node.attrs as CellAttributes))]
       : []),
+    ...emptyLineFont(node, page),
     ...(attrs.textAlign ? [`text-align:${attrs.textAlign}`] : []),
     ...lineHeight(node, page),
     ...points("margin-top", attrs.spaceBefore),
@@ -378,6 +379,14 @@ function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: A
 }
 
 const withoutEnd = (declarations: string) => declarations.replace(/;$/, "");
+
+/** It decides how high the line is. */
+function emptyLineFont({ type, content, marks }: RichDocumentNode, { look }: Page): string[] {
+  if ((type !== "paragraph" && type !== "heading") || content?.length) return [];
+  const style = marks?.find((mark) => mark.type === "textStyle");
+  const { fontFamily, fontSize } = style?.attrs ?? {};
+  return style ? [textStyle({ fontFamily, fontSize }, look)] : [];
+}
 
 /** On paper, text without a stored spacing has the lines that the editing page gives it. */
 function lineHeight({ type, attrs }: RichDocumentNode, { look }: Page): string[] {

@@ -44,6 +44,11 @@ test.each<[string, BlockNode, string]>([
     `<p><span class="link">here</span></p>`,
   ],
   ["an empty paragraph with its line", paragraph(), "<p><br></p>"],
+  [
+    "an empty paragraph as high as its own font",
+    { type: "paragraph", marks: [{ type: "textStyle", attrs: { fontSize: "20pt" } }] },
+    `<p style="font-size:20pt"><br></p>`,
+  ],
   ["the line behind a last line break", paragraph("a", { type: "hardBreak" }), "<p>a<br><br></p>"],
   ["the line behind a last line feed", paragraph("a\n"), "<p>a\n<br></p>"],
   [

@@ -106,6 +106,17 @@ describe("comments", () => {
   });
 });
 
+test("a paragraph without text looks like its mark, which keeps no file read-only", () => {
+  const mark = `<w:rPr>${w("sz", 40)}${w("caps")}</w:rPr>`;
+  const { blocks, issues } = readWord(p("", mark) + p() + p(r("a"), mark));
+  expect(issues).toEqual([]);
+  expect(blocks.map(({ marks }) => marks?.[0].attrs)).toEqual([
+    { fontFamily: "Arial", fontSize: "20pt" },
+    undefined,
+    undefined,
+  ]);
+});
+
 test("a paragraph with nothing but a page break is a page break", () => {
   const { blocks, issues } = readWord(p(run(`<w:br w:type="page"/>`)));
   expect([blocks, issues]).toEqual([[{ type: "pageBreak" }], []]);

@@ -14,6 +14,7 @@ import { word } from "./markup";
 import { numbering, paragraph, paragraphFormat, ruleColor, type Surroundings } from "./paragraphs";
 import { writePicture } from "./pictures";
 import { properties } from "./properties";
+import { runFormat } from "./run-properties";
 import { writeBibliography, writeContents } from "./reference-blocks";
 import { writeTable } from "./tables";
 import type { Writing } from "./writing";
@@ -75,7 +76,9 @@ function writeTextBlock(
 ): string {
   const format = {
     ...paragraphFormat(block.attrs, place),
-    rPr: writing.kept?.marks.get(block),
+    rPr:
+      writing.kept?.marks.get(block) ??
+      (block.content?.length ? undefined : runFormat(block.marks)),
   };
   const content = writeInline(block.content, writing);
   if (block.type === "paragraph") return paragraph(format, content);

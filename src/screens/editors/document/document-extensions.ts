@@ -16,6 +16,7 @@ import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
 import { Bibliography, TableOfContents } from "./references/reference-blocks";
 import { DocumentNode } from "./schema/document-node";
 import { Code, Link, Strike, Subscript, Superscript } from "./schema/marks";
+import { EmptyLook } from "./schema/empty-look";
 import { PageBreak } from "./schema/page-break";
 import { ParagraphMetrics, paragraphTypes } from "./schema/paragraph-metrics";
 import { Picture } from "./schema/picture";
@@ -73,6 +74,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Superscript,
     Subscript,
     ParagraphMetrics,
+    EmptyLook,
     TamwickDocumentLineMetrics.configure({ report }),
     Insertion,
     Deletion,

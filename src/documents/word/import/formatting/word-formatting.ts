@@ -26,6 +26,8 @@ export type WordFormatting = {
   style(id: string): ResolvedStyle;
   /** How a paragraph looks, and how its runs do where they say nothing themselves. */
   ofParagraph(paragraph: XmlElement): ResolvedStyle;
+  /** How text begins in a paragraph that has none: like the mark at its end. */
+  ofMark(paragraph: XmlElement): RunProperties;
   /** How a run looks, by its `rPr` and the look of its paragraph's runs. */
   ofRun(properties: XmlElement | undefined, around: RunProperties): RunProperties;
   /** What an `rPr` says itself. */
@@ -91,14 +93,22 @@ export function wordFormatting(files: OfficeFiles, issues: ImportIssues): WordFo
   /** Comments ask again for each of their runs. */
   const looks = new WeakMap<XmlElement, ResolvedStyle>();
 
+  function ofParagraph(paragraph: XmlElement): ResolvedStyle {
+    const look = looks.get(paragraph) ?? lookOf(paragraph);
+    looks.set(paragraph, look);
+    return look;
+  }
+
   return {
     styleMap,
     base,
     style,
-    ofParagraph(paragraph) {
-      const look = looks.get(paragraph) ?? lookOf(paragraph);
-      looks.set(paragraph, look);
-      return look;
+    ofParagraph,
+    ofMark(paragraph) {
+      const mark = child(child(paragraph, NS.word, "pPr"), NS.word, "rPr");
+      // What only the mark has keeps no file read-only.
+      const own = runProperties(mark, { ...sources, issues: new Set() });
+      return { ...ofParagraph(paragraph).run, ...own };
     },
     ofRun(properties, around) {
       if (!properties) return around;

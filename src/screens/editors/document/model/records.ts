@@ -26,7 +26,9 @@ export function toRecord(node: Node): RichDocumentNode {
   if (known) return known;
   const record = { type: node.type.name } as Record<string, unknown>;
   const attrs = node.type === node.type.schema.topNodeType ? undefined : setAttributes(node);
-  if (attrs) record.attrs = attrs;
+  const { emptyLook, ...others } = attrs ?? {};
+  if (Object.keys(others).length > 0) record.attrs = others;
+  if (emptyLook && node.childCount === 0) record.marks = emptyLook;
   if (node.isText) record.text = node.text;
   if (node.childCount > 0) record.content = contentOf(node);
   if (node.marks.length > 0) record.marks = toMarkRecords(node.marks);

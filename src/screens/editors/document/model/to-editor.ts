@@ -34,9 +34,11 @@ function toNode(record: RichDocumentNode, schema: Schema): Node {
     }
   }
   const filled = content.length > 0 ? content : type.contentMatch.fillBefore(Fragment.empty, true);
-  // Nothing shows marks on blocks, and nobody could take them away.
+  // Only paragraphs without text show marks of their own.
   const marks = type.isBlock ? undefined : toMarks(record.marks, schema);
-  const node = type.createChecked(record.attrs, filled, marks);
+  const hasLook = type.spec.attrs?.emptyLook && content.length === 0 && record.marks?.length;
+  const attrs = hasLook ? { ...record.attrs, emptyLook: record.marks } : record.attrs;
+  const node = type.createChecked(attrs, filled, marks);
   if (isSame) keepRecord(node, record);
   return node;
 }

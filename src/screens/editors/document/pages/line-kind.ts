@@ -3,6 +3,7 @@
 
 import type { Mark, Node } from "@tiptap/pm/model";
 import { paragraphLineSpacing } from "../../../../documents/model/line-spacing";
+import { emptyStyle } from "../schema/empty-look";
 
 const kinds = new WeakMap<Node, string>();
 
@@ -15,7 +16,7 @@ export function lineKind(block: Node): string {
 
 function workOutKind(block: Node): string {
   const { rule, multiple, points } = paragraphLineSpacing(block.attrs);
-  const fonts: string[] = [];
+  const fonts = [emptyStyle(block)];
   for (let i = 0; i < block.childCount; i += 1) {
     const font = fontOf(block.child(i).marks);
     if (font && !fonts.includes(font)) fonts.push(font);

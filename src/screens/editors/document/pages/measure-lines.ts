@@ -4,6 +4,7 @@
 import { DOMSerializer, Fragment, type Node } from "@tiptap/pm/model";
 import { applyDocumentLineMetrics } from "../../../../print/runtime/line-metrics";
 import { besidePage } from "./beside-page";
+import { emptyStyle } from "../schema/empty-look";
 import { lineKind } from "./line-kind";
 
 /** In a test's page nothing is laid out. */
@@ -43,5 +44,7 @@ function sampleOf(block: Node): HTMLElement {
   const { schema } = block.type;
   const letters = block.children.map(({ marks }) => schema.text("M", marks));
   const sample = block.copy(Fragment.fromArray(letters));
-  return DOMSerializer.fromSchema(schema).serializeNode(sample) as HTMLElement;
+  const element = DOMSerializer.fromSchema(schema).serializeNode(sample) as HTMLElement;
+  element.style.cssText += emptyStyle(block);
+  return element;
 }

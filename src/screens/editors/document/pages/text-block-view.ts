@@ -7,6 +7,7 @@ import { Heading as ToolkitHeading } from "@tiptap/extension-heading";
 import { Paragraph as ToolkitParagraph } from "@tiptap/extension-paragraph";
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView, NodeView, ViewMutationRecord } from "@tiptap/pm/view";
+import { emptyStyle } from "../schema/empty-look";
 import { lineKind } from "./line-kind";
 import { canMeasure, learnLines, type MeasuredLine } from "./measure-lines";
 
@@ -80,7 +81,8 @@ export class TextBlockView implements NodeView {
     const { elements } = this.#blocks;
     const { type, attrs } = this.#node;
     const tag = type.name === "heading" ? `h${attrs.level}` : "p";
-    const look = JSON.stringify([tag, attributes, this.#line, this.#hasEndlessWord]);
+    const own = [emptyStyle(this.#node), this.#line, this.#hasEndlessWord];
+    const look = JSON.stringify([tag, attributes, ...own]);
     let element = elements.get(look);
     if (!element) {
       element = document.createElement(tag);
@@ -99,10 +101,12 @@ export class TextBlockView implements NodeView {
     if (!node.sameMarkup(this.#node)) return false;
     if (node === this.#node) return true;
     this.#blocks.unmeasured.add(this);
+    const before = this.#node;
     this.#node = node;
     const wasEndless = this.#hasEndlessWord;
     this.#hasEndlessWord = hasEndlessWord(node);
-    if (this.#hasEndlessWord !== wasEndless) this.#write(this.dom, this.#line);
+    if (this.#hasEndlessWord !== wasEndless || emptyStyle(node) !== emptyStyle(before))
+      this.#write(this.dom, this.#line);
     return true;
   }
 
@@ -122,7 +126,7 @@ export class TextBlockView implements NodeView {
 
   /** In few steps, as opening a document does it for thousands of paragraphs. */
   #write(element: HTMLElement, line: MeasuredLine) {
-    let style = this.#style;
+    let style = [this.#style, emptyStyle(this.#node)].filter(Boolean).join(";");
     if (line)
       style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
     if (this.#hasEndlessWord) style += ";word-break:break-all";

@@ -1,0 +1,22 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import type { Mark } from "../../../../documents/model/rich-document";
+import { documentOf, paragraph } from "../../../../documents/testing/documents";
+import { checkEdit, type } from "../testing/check-edit";
+import "../testing/no-layout";
+import { openEditor } from "../testing/open-editor";
+
+test("an empty line of a Word file has its own height, and gives its look to what is typed", async () => {
+  const marks: Mark[] = [{ type: "textStyle", attrs: { fontSize: "20pt" } }];
+  const opened = openEditor(documentOf({ type: "paragraph", marks }, paragraph("below")));
+  const { editor, model } = opened;
+  const line = () => (editor.view.dom.firstElementChild as HTMLElement).style.fontSize;
+  expect(line()).toBe("20pt");
+  editor.commands.insertContentAt(editor.state.doc.content.size - 1, " it");
+  expect(model().doc.content![0]).toMatchObject({ type: "paragraph", marks });
+
+  editor.commands.setTextSelection(1);
+  await checkEdit(opened, () => type(editor, "a"));
+  expect(model().doc.content![0].content).toEqual([{ type: "text", text: "a", marks }]);
+  expect(line()).toBe("");
+});

@@ -1,0 +1,42 @@
+// In Word files paragraphs without text have a look, too: it decides how high they are, and
+// what is typed there begins with it.
+
+import { Extension } from "@tiptap/core";
+import { Mark, type Node } from "@tiptap/pm/model";
+import { Plugin, type EditorState, type Transaction } from "@tiptap/pm/state";
+import type { Mark as MarkRecord } from "../../../../documents/model/rich-document";
+import { hidden } from "./hidden-attribute";
+import { textStyleHtml } from "./text-style";
+
+export const EmptyLook = Extension.create({
+  name: "emptyLook",
+  addGlobalAttributes: () => [
+    {
+      types: ["paragraph", "heading"],
+      attributes: { emptyLook: { ...hidden(), keepOnSplit: false } },
+    },
+  ],
+  addProseMirrorPlugins: () => [new Plugin({ appendTransaction: beginWithLook })],
+});
+
+function beginWithLook(
+  _: readonly Transaction[],
+  before: EditorState,
+  { schema, selection, storedMarks, tr }: EditorState,
+): Transaction | undefined {
+  const { empty, $from } = selection;
+  const look = empty ? lookOf($from.parent) : undefined;
+  if (!look || storedMarks || before.selection.eq(selection)) return undefined;
+  return tr.setStoredMarks(look.map((mark) => Mark.fromJSON(schema, mark)));
+}
+
+function lookOf({ attrs, childCount }: Node): MarkRecord[] | undefined {
+  return childCount === 0 ? ((attrs.emptyLook as MarkRecord[] | null) ?? undefined) : undefined;
+}
+
+/** The font of a paragraph without text. */
+export function emptyStyle(block: Node): string {
+  const style = lookOf(block)?.find((mark) => mark.type === "textStyle");
+  const { fontFamily, fontSize } = style?.attrs ?? {};
+  return textStyleHtml({ fontFamily, fontSize }).style;
+}
