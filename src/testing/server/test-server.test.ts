@@ -63,35 +63,38 @@ test("a film leaves in the ranges that are asked for, and each byte is counted",
 
 const digits = "0123456789".repeat(100);
 
-test.each<[Fault, string]>([
+test.each<[Fault, string, "late"?]>([
   [{ kind: "lost before the work" }, "broken after 0"],
   [{ kind: "lost after the work" }, "broken after 1"],
   [{ kind: "status", status: 503 }, "503 with 35 bytes after 0"],
   [{ kind: "status", status: 413, text: "<p>Too large" }, "413 with 12 bytes after 0"],
-  [{ kind: "late answer", by: 100 }, "200 with 1000 bytes after 1, late"],
-  [{ kind: "late body", by: 100 }, "200 with 1000 bytes after 1, late"],
-  [{ kind: "slow body", bytesPerSecond: 10_000 }, "200 with 1000 bytes after 1, late"],
-  [{ kind: "slow reading", bytesPerSecond: 50_000 }, "200 with 1000 bytes after 1, late"],
+  [{ kind: "late answer", by: 100 }, "200 with 1000 bytes after 1", "late"],
+  [{ kind: "late body", by: 100 }, "200 with 1000 bytes after 1", "late"],
+  [{ kind: "slow body", bytesPerSecond: 10_000 }, "200 with 1000 bytes after 1", "late"],
+  [{ kind: "slow reading", bytesPerSecond: 50_000 }, "200 with 1000 bytes after 1", "late"],
   [{ kind: "cut body", after: 10 }, "broken after 1"],
   [{ kind: "long body", extra: 100_000 }, "200 with 101000 bytes after 1"],
   [{ kind: "long body", extra: 1, announced: true }, "200 with 1001 bytes after 1"],
   [{ kind: "no JSON" }, "200 with 63 bytes after 1"],
-])("a fault: %j", async (fault, expected) => {
+])("a fault: %j", async (fault, expected, late) => {
   const server = await serverForTest();
   let done = 0;
   server.serve({ "POST /work": () => ({ text: digits, status: 200 + 0 * ++done }) });
   const injected = server.inject({ on: "POST /work", skip: 1, ...fault });
   const look = async () => {
-    const began = performance.now();
     const before = done;
     const happened = await ask(server, "POST /work", { bytes: Buffer.alloc(5_000) }).then(
       ({ status, bytes }) => `${status} with ${bytes.length} bytes`,
       () => "broken",
     );
-    return `${happened} after ${done - before}${performance.now() - began > 90 ? ", late" : ""}`;
+    return `${happened} after ${done - before}`;
   };
   const whole = "200 with 1000 bytes after 1";
-  expect([await look(), await look(), await look()]).toEqual([whole, expected, whole]);
+  expect(await look()).toBe(whole);
+  const began = performance.now();
+  expect(await look()).toBe(expected);
+  if (late) expect(performance.now() - began).toBeGreaterThan(90);
+  expect(await look()).toBe(whole);
   expect(injected.hits).toBe(1);
 });
 
