@@ -70,6 +70,11 @@ test.each([
   ["On Error GoTo h\nx = 1 / 0\nDebug.Print Err.Number\nExit Sub\nh: Resume Next", ["0"]],
   ["On Error GoTo h\ny = 0\nDebug.Print 4 / y\nExit Sub\nh: y = 2\nResume", ["2"]],
   ["On Error GoTo h\nx = 1 / 0\nExit Sub\nh: x = 1 / 0", "VBA line 5: Division by zero"],
+  [
+    "On Error GoTo h\nReDim g(1)\nx = 1 / 0\nReDim g(2)\nDebug.Print UBound(g)\nExit Sub\n" +
+      "h:\nFor Each v In g\nGoSub s\nNext\ns: Resume Next", // which leaves that loop
+    ["2"],
+  ],
   ["Resume Next", "VBA line 2: Resume without error"],
   [`${trapped}ReDim a(20000)\nDebug.Print 1`, "VBA line 3: VBA array exceeds 20,000 entries."],
 ])("%j: %j", (statements, expected) => {
