@@ -96,15 +96,22 @@ test(
     await first.press("Browse server library");
     await first.press("Play: Estuary");
     await plays(first.page, "Estuary", 1);
-    expect(await accessibilityFaults(first.page)).toEqual([]);
 
     const opened = first.page.context().waitForEvent("page");
     await first.press("Open in separate window");
     const window = await opened;
     await plays(window, "Estuary", 2);
+    const video = window.locator("video");
+    await video.evaluate((film: HTMLVideoElement) => film.pause());
     expect(await accessibilityFaults(window)).toEqual([]);
-    const place = await window.evaluate(() => document.querySelector("video")!.currentTime);
+    const place = await video.evaluate(async (film: HTMLVideoElement) => {
+      await film.play();
+      await new Promise((resolve) => setTimeout(resolve, 400)); // too soon for the next report
+      return film.currentTime;
+    });
     await window.close();
+    await first.page.getByLabel("Estuary", { exact: true }).waitFor();
+    expect(await accessibilityFaults(first.page)).toEqual([]);
     await first.press("Play: Harbour"); // another one, and its place is kept
     await plays(first.page, "Harbour");
     await first.end();
