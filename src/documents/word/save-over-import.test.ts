@@ -104,8 +104,8 @@ test("what a file says of all its text and its page outlasts larger edits", asyn
   );
 });
 
-test("lists keep their indents and numbers, and empty lines their height, when the text is written anew", async () => {
-  const level = `<w:lvl w:ilvl="0">${w("start", 1)}${w("numFmt", "decimal")}${w("lvlText", "%1.")}<w:pPr><w:ind w:left="400" w:hanging="400"/></w:pPr><w:rPr>${w("color", "FF0000")}</w:rPr></w:lvl>`;
+test("lists keep their indents and bullets, and empty lines their height, when the text is written anew", async () => {
+  const level = `<w:lvl w:ilvl="0">${w("start", 1)}${w("numFmt", "bullet")}${w("lvlText", "◦")}<w:pPr><w:ind w:left="400" w:hanging="400"/></w:pPr><w:rPr>${w("color", "FF0000")}</w:rPr></w:lvl>`;
   const saved = await savedTwice(
     wordPackage(
       p(r("one"), `<w:numPr>${w("numId", 7)}</w:numPr>`) + p("", `<w:rPr>${w("sz", 60)}</w:rPr>`),
@@ -116,7 +116,7 @@ test("lists keep their indents and numbers, and empty lines their height, when t
   );
   const text = (part: string) => Buffer.from(saved.get(part)!).toString();
   expect(text("word/numbering.xml")).toMatch(
-    /<w:lvl w:ilvl="0">.*?<w:ind w:left="400" w:hanging="400"\/><\/w:pPr><w:rPr[^>]*><w:color w:val="FF0000"\/>/,
+    /<w:lvl w:ilvl="0">.*?"◦".*?<w:ind w:left="400" w:hanging="400"\/><\/w:pPr><w:rPr[^>]*><w:color w:val="FF0000"\/>/,
   );
   expect(text("word/document.xml")).toMatch(
     /<w:rPr[^>]*><w:sz w:val="60"\/><\/w:rPr><\/w:pPr><\/w:p>/,

@@ -12,11 +12,10 @@ import { packXml } from "../../../core/office/xml/write-xml";
 import { child } from "../../../core/office/xml/xml-tree";
 import { sameDocument } from "../../model/canonical";
 import { documentLayout } from "../../model/layout";
-import { largestListStart } from "../../model/node-rules";
 import type { RichDocument } from "../../model/rich-document";
 import { reviewDefaults } from "../../review/defaults";
 import { wordFormatting } from "../import/formatting/word-formatting";
-import { wordCommentNumbering } from "../import/lists/numbering";
+import { allowedInText, wordCommentNumbering } from "../import/lists/numbering";
 import { keepStyles } from "../preserve/keep-styles";
 import { freshParts } from "../write-document";
 import { stylesPart } from "../styles-root";
@@ -63,7 +62,7 @@ export async function editImported(
     notes: new EditedNotes(files, formatting),
     relationships: officeRelationships(files, documentPart),
     lists: new Map(),
-    numbering: wordCommentNumbering(files, issues, { maximumStart: largestListStart }),
+    numbering: wordCommentNumbering(files, issues, allowedInText),
     newLists,
     plainText: plainText(edited),
     width: textWidth(documentLayout(edited.layout)),

@@ -22,6 +22,7 @@ import { isTextBlock, type ListNode, type TextBlock } from "../edit/leaf-blocks"
 import { matchLeaves } from "../edit/match-leaves";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import type { ParagraphNumber } from "../import/lists/paragraph-number";
+import type { LevelLook } from "../write/list-definitions";
 import type { Attributes } from "../write/markup";
 import type { RunProperties } from "../write/run-properties";
 import { textElements } from "../edit/edit-paragraph";
@@ -30,7 +31,7 @@ import { childValue } from "../import/word-values";
 /** Finished properties, by the blocks of the new document. */
 export type KeptLooks = {
   marks: ReadonlyMap<BlockNode, string>; // the `rPr` of paragraphs without text
-  levels: ReadonlyMap<BlockNode, string>; // the `pPr` and `rPr` of a list's own level
+  levels: ReadonlyMap<BlockNode, LevelLook>; // by lists
   runs: ReadonlyMap<object, RunProperties>; // by text nodes and breaks
 };
 
@@ -40,7 +41,7 @@ export function keptLooks(
   model: RichDocument,
 ): KeptLooks {
   const marks = new Map<BlockNode, string>();
-  const levels = new Map<BlockNode, string>();
+  const levels = new Map<BlockNode, LevelLook>();
   const runs = new Map<object, RunProperties>();
   const { root } = parseLargeXml(original.get(documentPart), "Word document XML");
   const before = textParagraphs(child(root, NS.word, "body")!, imported.doc.content ?? []);
@@ -131,7 +132,7 @@ function textBlocks(node: RichDocumentNode, list?: ListNode): PlacedText[] {
   return (node.content ?? []).flatMap((part) => textBlocks(part, around));
 }
 
-function levelLooks(files: OfficeFiles): (place: ParagraphNumber) => string | undefined {
+function levelLooks(files: OfficeFiles): (place: ParagraphNumber) => LevelLook | undefined {
   const bytes = files.get("word/numbering.xml");
   const root = bytes && parseOfficeXml(bytes).root;
   const byId = (local: string, name: string) =>
@@ -149,6 +150,9 @@ function levelLooks(files: OfficeFiles): (place: ParagraphNumber) => string | un
       (each) => attribute(each, NS.word, "ilvl") === String(level),
     );
     const parts = ["pPr", "rPr"].map((name) => child(look, NS.word, name));
-    return parts.map((part) => (part ? elementText(part) : "")).join("") || undefined;
+    const format = parts.map((part) => (part ? elementText(part) : "")).join("");
+    if (!format) return undefined;
+    const isBullet = childValue(look, "numFmt") === "bullet";
+    return isBullet ? { bullet: childValue(look, "lvlText"), format } : { format };
   };
 }

@@ -9,8 +9,11 @@ export type ListDefinition = {
   ordered: boolean;
   start: number;
   level: number;
-  look?: string | undefined; // finished properties of its level, where a file has its own
+  look?: LevelLook | undefined; // of its level, where a file has its own
 };
+
+/** The font of a bullet belongs to its letter. */
+export type LevelLook = { bullet?: string; format: string }; // its finished `pPr` and `rPr`
 
 const deepestLevel = 8;
 
@@ -59,9 +62,9 @@ function listLevel(list: ListDefinition, level: number): string {
     {
       start: { val: start },
       numFmt: { val: ordered ? "decimal" : "bullet" },
-      lvlText: { val: ordered ? `%${level + 1}.` : "•" },
+      lvlText: { val: ordered ? `%${level + 1}.` : (own?.bullet ?? "•") },
       lvlJc: { val: "left" },
-      pPr: own ?? properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
+      pPr: own?.format ?? properties("pPr", { ind: { left: listIndent(level), hanging: 360 } }),
     },
     { ilvl: level },
   );

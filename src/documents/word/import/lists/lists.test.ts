@@ -8,10 +8,10 @@ const list = (id: number, levels: string) =>
   `<w:abstractNum w:abstractNumId="${id}">${levels}</w:abstractNum>`;
 const instance = (id: number) => `<w:num w:numId="${id}">${w("abstractNumId", id)}</w:num>`;
 
-/** List 1 is numbered, with bullets below; list 2 has bullets; list 3 begins at its end. */
+/** List 1 is numbered, with bullets below; list 2 has two bullets; list 3 begins at its end. */
 const numbering =
   list(1, level("decimal", "%1.", 0) + level("bullet", "•", 1)) +
-  list(2, level("bullet", "•", 0)) +
+  list(2, level("bullet", "•", 0) + level("bullet", "◦", 1)) +
   list(3, level("decimal", "%1.", 0, 100_000)) +
   [1, 2, 3].map(instance).join("");
 
@@ -42,6 +42,7 @@ describe("items", () => {
       "1[a b] c 3[d]",
     ],
     ["of two lists stay apart", [item("a", 1), item("b", 2), item("c", 1)], "1[a] •[b] 2[c]"],
+    ["may have another bullet on each level", [item("a", 2), item("b", 2, 1)], "•[a •[b]]"],
     ["end with their cell", [table(item("a", 2), item("b", 2)), item("c", 2)], "•[a] •[b] •[c]"],
   ])("%s", (_, body, expected) => {
     const { doc, issues } = readWord(body.join(""), { numbering });

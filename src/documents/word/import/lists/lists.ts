@@ -8,7 +8,7 @@ import type { BlockNode } from "../../../model/rich-document";
 import type { ImportIssues } from "../word-values";
 import { wordListSequence, type ListCounter, type WordListDefinition } from "./list-sequence";
 import { NestedLists } from "./nested-lists";
-import { wordCommentNumbering, type WordNumbering } from "./numbering";
+import { allowedInText, wordCommentNumbering, type WordNumbering } from "./numbering";
 import type { ParagraphNumber } from "./paragraph-number";
 
 export type WordLists = {
@@ -21,7 +21,7 @@ export type WordLists = {
 export function wordLists(files: OfficeFiles, issues: ImportIssues): WordLists {
   return {
     issues,
-    numbering: wordCommentNumbering(files, issues, { maximumStart: largestListStart }),
+    numbering: wordCommentNumbering(files, issues, allowedInText),
     count: wordListSequence(),
     stories: new Map(),
   };

@@ -11,6 +11,7 @@ import {
   isElement,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
+import { largestListStart } from "../../../model/node-rules";
 import { largestStart } from "../../../review/comment-structure";
 import { indentation } from "../formatting/paragraph-properties";
 import { childValue, isDecimalId, isWithin, wordValue, type ImportIssues } from "../word-values";
@@ -18,7 +19,7 @@ import type { WordListDefinition } from "./list-sequence";
 
 /** Said of lists in the text too: the import of the text adds a phrase of its own behind it. */
 const refusal = "unsupported or ambiguous Word comment numbering";
-const bullets = ["•", "\uF0B7"]; // the second is the bullet of Word's symbol font
+const usualBullets = ["•", "\uF0B7"]; // the second is the bullet of Word's symbol font
 const levelChildren = new Set(["start", "numFmt", "lvlText", "lvlJc", "pPr", "rPr"]);
 
 /**
@@ -30,10 +31,21 @@ export type WordNumbering = (
   level: number,
 ) => WordListDefinition | "none" | undefined;
 
+type Allowed = { maximumStart?: number; bullets?: readonly string[] };
+
+/**
+ * Word processors give deeper levels other dots, rings and squares, the last two of them in
+ * fonts of symbols. The text keeps them, comments wouldn't.
+ */
+export const allowedInText: Allowed = {
+  maximumStart: largestListStart,
+  bullets: [...usualBullets, ..."◦▪●○■o\uF0A7"],
+};
+
 export function wordCommentNumbering(
   files: OfficeFiles,
   issues: ImportIssues,
-  { maximumStart = largestStart } = {},
+  { maximumStart = largestStart, bullets = usualBullets }: Allowed = {},
 ): WordNumbering {
   const { abstracts, instances } = readNumberingPart(files, issues);
   const known = new Map<string, ReturnType<WordNumbering>>();
@@ -47,7 +59,7 @@ export function wordCommentNumbering(
     const abstract = abstracts.get(wordValue(abstractId));
     if (!list || !abstract || otherIds.length > 0) return undefined;
     if (showsNothing(abstract, level)) return "none";
-    const template = levelTemplate(abstract, level);
+    const template = levelTemplate(abstract, level, bullets);
     if (!template) return undefined;
 
     const identity = listIdentity(abstract);
@@ -110,7 +122,11 @@ function record(found: ById, element: XmlElement, idName: string): void {
 
 type LevelTemplate = { format: "decimal" | "bullet"; text: string; start: number };
 
-function levelTemplate(abstract: XmlElement, level: number): LevelTemplate | undefined {
+function levelTemplate(
+  abstract: XmlElement,
+  level: number,
+  bullets: readonly string[],
+): LevelTemplate | undefined {
   const [definition, ...others] = ofLevel(abstract, "lvl", level);
   if (!definition || others.length > 0) return undefined;
   const format = childValue(definition, "numFmt");
