@@ -23,6 +23,8 @@ type FilmOptions = {
   /** As the main process last told it. */
   latest: () => VideoWindowState;
   say: (message: string) => void;
+  /** This element can't go on. */
+  onFailure: (message: string) => void;
   /** The server knows by then. */
   onEnd: () => void;
 };
@@ -31,7 +33,7 @@ type FilmOptions = {
 export function showFilm(
   element: HTMLVideoElement,
   row: QueueRow,
-  { latest, say, onEnd }: FilmOptions,
+  { latest, say, onFailure, onEnd }: FilmOptions,
 ): () => void {
   const life = new AbortController();
   const { signal } = life;
@@ -63,11 +65,11 @@ export function showFilm(
     await report();
     onEnd();
   });
-  on("error", () => say(unplayable));
+  on("error", () => onFailure(unplayable));
   // The window closes: the film goes on from here, not from half a second before.
   window.addEventListener("pagehide", () => void report(), { signal });
 
-  const empty = attachPlaybackSource(element, row, { onError: say });
+  const empty = attachPlaybackSource(element, row, { onError: onFailure });
   return () => {
     life.abort(); // emptying the element says that it is at its beginning
     empty();

@@ -14,11 +14,14 @@ export function VideoWindow() {
   const [isOnTop, setIsOnTop] = useState(false);
   /** The latest step, until its film is here. */
   const [step, setStep] = useState<object>();
+  /** Raised when the film is to be tried with a new element. */
+  const [attempt, setAttempt] = useState(0);
+  const hasFailed = useRef(false);
   const latest = useRef<VideoWindowState>(undefined);
   const element = useRef<HTMLVideoElement>(null);
   const film = state?.rows.find(({ id }) => id === state.id);
 
-  const attempt = useCallback(async (work: () => Promise<unknown>) => {
+  const run = useCallback(async (work: () => Promise<unknown>) => {
     try {
       await work();
     } catch (failure) {
@@ -28,20 +31,22 @@ export function VideoWindow() {
 
   useEffect(() => {
     function take(state: VideoWindowState) {
-      if (state.id !== latest.current?.id) {
+      if (state.id !== latest.current?.id || hasFailed.current) {
         setMessage("");
         setStep(undefined);
+        setAttempt((count) => count + 1);
+        hasFailed.current = false;
       }
       latest.current = state;
       setState(state);
     }
     const stop = window.tamwickVideo.onState(take);
-    void attempt(async () => {
+    void run(async () => {
       const first = await window.tamwickVideo.request("state");
       if (!latest.current) take(first);
     });
     return stop;
-  }, [attempt]);
+  }, [run]);
 
   // After the element of a new film has taken the place of the old one.
   useEffect(() => {
@@ -52,12 +57,12 @@ export function VideoWindow() {
   async function go(direction: 1 | -1, ended = false) {
     const own = {};
     setStep((step) => (ended && step) || own); // one that is on its way stays
-    await attempt(() => window.tamwickVideo.request("step", { direction, ended }));
+    await run(() => window.tamwickVideo.request("step", { direction, ended }));
     setStep((step) => (step === own ? undefined : step));
   }
 
   function pin(enabled: boolean) {
-    void attempt(async () => {
+    void run(async () => {
       await window.tamwickVideo.request("pin", { enabled });
       setIsOnTop(enabled);
     });
@@ -75,11 +80,15 @@ export function VideoWindow() {
       <div className="stage">
         {film && (
           <Film
-            key={film.id}
+            key={attempt}
             film={film}
             element={element}
             latest={() => latest.current!}
             say={setMessage}
+            onFailure={(message) => {
+              hasFailed.current = true;
+              setMessage(message);
+            }}
             onEnd={() => void go(1, true)}
           />
         )}
@@ -110,6 +119,7 @@ type FilmProps = {
   element: RefObject<HTMLVideoElement | null>;
   latest: () => VideoWindowState;
   say: (message: string) => void;
+  onFailure: (message: string) => void;
   onEnd: () => void;
 };
 

@@ -196,6 +196,10 @@ test("a film moves to its window and back, and only the newest choice counts the
   await player.popOut();
   expect(asked("videoPopout")).toMatchObject([{ id: "a", time: 12, playing: true }]);
   expect(player.state.isInWindow).toBe(true);
+  tamwick.sendVideoWindow(inWindow("a", 40));
+  player.select("a", true); // it may have broken off there
+  await settled();
+  expect(asked("videoPopout").at(-1)).toMatchObject({ id: "a", time: 40, playing: true });
 
   let fail!: (error: Error) => void;
   tamwick.answer({ videoPopout: () => new Promise((_, reject) => (fail = reject)) });

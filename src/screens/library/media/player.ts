@@ -55,6 +55,8 @@ export class Player {
   #resumeAt: { id: string; time: number } | undefined;
   /** The element can't go on. */
   #hasFailed = false;
+  /** In seconds, as the window last told it. */
+  #timeInWindow = 0;
   /** The latest film on its way to the window. */
   #move: object | undefined;
   #state: PlayerState = {
@@ -110,7 +112,9 @@ export class Player {
 
   select(id: string, plays: boolean): void {
     const { isInWindow, selected } = this.#state;
-    if (isInWindow) void this.#moveToWindow({ id, time: 0, playing: plays });
+    // One that broke off there goes on, too.
+    const time = id === selected && !this.#move ? this.#timeInWindow : 0;
+    if (isInWindow) void this.#moveToWindow({ id, time, playing: plays });
     else if (id !== selected) this.#choose(id, plays);
     else if (this.#hasFailed) this.#tryAgain(plays);
     else if (plays) this.#play();
@@ -349,6 +353,7 @@ export class Player {
 
   #followWindow({ open, id = null, time, playing, rows }: VideoWindowState) {
     const { isInWindow, selected } = this.#state;
+    this.#timeInWindow = time;
     if (open || isInWindow) this.#set({ isInWindow: open, isPlaying: playing });
     if (open) {
       if (!this.#move && id !== selected) this.#set({ selected: id });
