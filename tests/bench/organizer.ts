@@ -13,7 +13,7 @@ import { OrganizerComputer } from "../../src/services/organizer/testing/organize
 import { sealedWith, unsealedWith } from "../../src/shell/credentials";
 import { scratchFolder } from "../../src/testing/open-application";
 import { startServer } from "../../src/testing/server/test-server";
-import { printFigure, timed } from "./lib/figures";
+import { printFigure, timed, type Figure } from "./lib/figures";
 
 const manyItems = 10_000;
 const manyLetters = 10_000;
@@ -100,13 +100,10 @@ async function measureSave({ store, folders }: OrganizerComputer) {
 async function measureSync(computer: OrganizerComputer) {
   const { store } = computer;
   await store.sync();
-  const requests = noteRequests(computer);
   const before = vault.sealed;
-  const synced = await timed(() => store.sync(), runs);
-  const written = vault.sealed - before;
-  const bare = await timed(() => repeat(computer, requests.slice(0, 4)), runs);
   const scenario = `sync ${manyItems} items, nothing changed, beside the same requests`;
-  printFigure(scenario, { ...synced, comparison: bare.time, mark: 1.5 });
+  printFigure(scenario, await besideRequests(computer, () => store.sync()));
+  const written = vault.sealed - before;
   console.log(`times the cache was written meanwhile: ${written}${written ? "  TOO OFTEN" : ""}`);
   await store.close();
 }
@@ -119,25 +116,42 @@ async function measureNewMail(computer: OrganizerComputer) {
     const request = { method: "PUT", body: { folder } } as const;
     await computer.connection.libraryRequest("/api/native/zezavav/emails/new", request);
   };
+  const figure = await besideRequests(computer, () => store.refreshMail("inbox"), {
+    before: () => move("inbox"),
+    async after() {
+      await move("spam");
+      await store.refreshMail("inbox");
+    },
+  });
+  printFigure(`one new mail beside ${manyLetters} cached rows, beside the same requests`, figure);
+  await store.close();
+}
+
+async function nothing() {}
+
+/** In turns, so that a busy machine slows both alike. */
+async function besideRequests(
+  computer: OrganizerComputer,
+  work: () => Promise<unknown>,
+  { before = nothing, after = nothing } = {},
+): Promise<Figure> {
   const figures: { time: number; longestBlock: number; comparison: number }[] = [];
   for (let run = 0; run < runs; run += 1) {
-    await move("inbox");
+    await before();
     const requests = noteRequests(computer);
-    const checked = await timed(() => store.refreshMail("inbox"), 1);
+    const done = await timed(work, 1);
     const { time: comparison } = await timed(() => repeat(computer, requests), 1);
-    figures.push({ ...checked, comparison });
-    await move("spam");
-    await store.refreshMail("inbox");
+    figures.push({ ...done, comparison });
+    await after();
   }
   const median = (name: keyof (typeof figures)[0]) =>
     figures.map((figure) => figure[name]).sort((a, b) => a - b)[Math.floor(runs / 2)]!;
-  printFigure(`one new mail beside ${manyLetters} cached rows, beside the same requests`, {
+  return {
     time: median("time"),
     comparison: median("comparison"),
     longestBlock: Math.max(...figures.map(({ longestBlock }) => longestBlock)),
     mark: 1.5,
-  });
-  await store.close();
+  };
 }
 
 type Asked = { route: string; options: LibraryRequest | undefined };
