@@ -6,10 +6,10 @@
 // A format that can't be used yet says so. Add a worst file as a row of `worstFiles`.
 
 import { spawnSync } from "node:child_process";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { Worker } from "node:worker_threads";
-import { build, type BuildOptions } from "esbuild";
+import { build } from "esbuild";
 import { readDelimited } from "../../src/conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "../../src/conversions/workbooks/delimited/write-delimited";
 import { spreadsheetThread } from "../../src/conversions/workbooks/thread/convert-in-thread";
@@ -43,21 +43,27 @@ if (measured && bookFormats.includes(measured)) {
   process.exit(); // a refused export leaves the clock of its figure running
 }
 
+/** As the application's own: the code pages are only loaded for files that need them. */
 async function buildPrograms() {
   mkdirSync(programs, { recursive: true });
-  const options: BuildOptions = {
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    logLevel: "warning",
-  };
-  const conversion = "src/conversions/workbooks/thread/conversion-program.ts";
-  await build({ ...options, entryPoints: [conversion], outfile: program });
   const contents = `import { workerData } from "node:worker_threads";
     import { readGrid } from "./src/conversions/workbooks/grid-library/spreadsheet-library";
     readGrid(workerData);`;
-  const stdin = { contents, resolveDir: process.cwd() };
-  await build({ ...options, stdin, outfile: bareProgram });
+  const bareSource = path.join(programs, "bare-library-source.ts");
+  writeFileSync(bareSource, contents.replaceAll("./src", path.resolve("src")));
+  await build({
+    entryPoints: {
+      "conversion-program": "src/conversions/workbooks/thread/conversion-program.ts",
+      "bare-library": bareSource,
+    },
+    outdir: programs,
+    outExtension: { ".js": ".mjs" },
+    bundle: true,
+    splitting: true,
+    platform: "node",
+    format: "esm",
+    logLevel: "warning",
+  });
 }
 
 /** Taken in turns, so that a busy machine slows them alike. */
