@@ -136,7 +136,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
 
 function hintOf({ isLocked, local }: MailView): string {
   if (isLocked)
-    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store.";
+    return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Until then, drafts stay with this computer’s own.";
   if (local) return "Local drafts. Pair your server to read and send mail.";
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }
