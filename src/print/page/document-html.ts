@@ -3,6 +3,7 @@
 import { documentColumns, documentColumnStyle } from "../../documents/model/columns";
 import type { FullLayout } from "../../documents/model/layout";
 import { ligatureCss } from "../../documents/model/ligatures";
+import { itemIndentCss } from "../../documents/model/list-style";
 import {
   paragraphLineSpacing,
   paragraphLineStyle,
@@ -371,6 +372,7 @@ function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: A
     ...points("margin-left", attrs.indentLeft),
     ...points("margin-right", attrs.indentRight),
     ...points("text-indent", attrs.indentFirst),
+    ...itemIndentCss(attrs),
     ...(attrs.pageBreakBefore && !hasBreak ? ["break-before:page"] : []),
     ...(attrs.keepNext ? ["break-after:avoid"] : []),
     ...(attrs.keepLines ? ["break-inside:avoid"] : []),

@@ -8,6 +8,7 @@ import {
   paragraphLineStyle,
   type LineRule,
 } from "../../../../documents/model/line-spacing";
+import { itemIndentCss } from "../../../../documents/model/list-style";
 import type { ParagraphAttributes } from "../../../../documents/model/rich-document";
 import { cssPoints, within } from "./css-values";
 import { hidden } from "./hidden-attribute";
@@ -81,6 +82,9 @@ function paragraphHtml(attrs: ParagraphAttributes): Record<string, string> {
     points("margin-left", attrs.indentLeft) +
     points("margin-right", attrs.indentRight) +
     points("text-indent", attrs.indentFirst) +
+    itemIndentCss(attrs)
+      .map((declaration) => `;${declaration}`)
+      .join("") +
     (attrs.pageBreakBefore ? ";break-before:page" : "");
   return {
     style,
