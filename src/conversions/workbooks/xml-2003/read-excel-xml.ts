@@ -32,18 +32,39 @@ import { builtinNames, excel, formatCodeOf, ss } from "./excel-xml";
 
 const mostSheets = 50;
 
+/** A cell as the file has it. Nearly all of a file is cells, so their elements don't stay. */
+type WrittenCell = {
+  index: string | undefined;
+  style: string | undefined;
+  across: number;
+  down: number;
+  formula: string | undefined;
+  isArray: boolean;
+  data?: { type: string; text: string };
+};
+
+type Lines = Map<XmlElement, WrittenCell[]>; // the cells of each row
+
 type Reading = {
+  lines: Lines;
   date1904: boolean;
   codes: ReadonlyMap<string, string>; // number formats by style
 };
 
 export function readExcelXml(bytes: Uint8Array): GridWorkbook {
-  const { root } = parseLargeXml(bytes, "Excel 2003 workbook");
+  const lines: Lines = new Map();
+  const { root } = parseLargeXml(bytes, "Excel 2003 workbook", {
+    visit(element) {
+      if (!isElement(element, ss, "Row")) return;
+      lines.set(element, childrenNamed(element, ss, "Cell").map(writtenCell));
+      element.children = [];
+    },
+  });
   const worksheets = childrenNamed(root, ss, "Worksheet");
   if (worksheets.length < 1 || worksheets.length > mostSheets)
     throw new Error("Use 1–50 worksheets.");
   const date1904 = !!child(child(root, excel, "ExcelWorkbook"), excel, "Date1904");
-  const reading = { date1904, codes: readCodes(child(root, ss, "Styles")) };
+  const reading = { date1904, lines, codes: readCodes(child(root, ss, "Styles")) };
   return {
     sheets: worksheets.map((worksheet) => readWorksheet(worksheet, reading)),
     date1904,
@@ -64,23 +85,35 @@ function readCodes(styles: XmlElement | undefined): Map<string, string> {
 
 // --- Cells ----------------------------------------------------------------------
 
+function writtenCell(element: XmlElement): WrittenCell {
+  const data = child(element, ss, "Data");
+  return {
+    index: givenAttribute(element, ss, "Index"),
+    style: givenAttribute(element, ss, "StyleID"),
+    across: count(element, "MergeAcross"),
+    down: count(element, "MergeDown"),
+    formula: givenAttribute(element, ss, "Formula"),
+    isArray: !!givenAttribute(element, ss, "ArrayRange"),
+    ...(data && { data: { type: attribute(data, ss, "Type"), text: textContent(data) } }),
+  };
+}
+
 function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
   const sheet = emptySheet(attribute(worksheet, ss, "Name"));
   const table = child(worksheet, ss, "Table");
   const columns = readColumns(table);
   let row = 0;
   for (const line of childrenNamed(table, ss, "Row")) {
-    row = place(line, row);
+    row = place(givenAttribute(line, ss, "Index"), row);
     const rowStyle = givenAttribute(line, ss, "StyleID");
     let col = 0;
-    for (const element of childrenNamed(line, ss, "Cell")) {
-      col = place(element, col);
-      const across = count(element, "MergeAcross");
-      const down = count(element, "MergeDown");
+    for (const written of reading.lines.get(line)!) {
+      const { across, down } = written;
+      col = place(written.index, col);
       if (across + down > 0)
         sheet.merges.push({ start: { row, col }, end: { row: row + down, col: col + across } });
-      const style = givenAttribute(element, ss, "StyleID") ?? rowStyle ?? columns[col]?.style;
-      const cell = readCell(element, row, col, style, reading);
+      const style = written.style ?? rowStyle ?? columns[col]?.style;
+      const cell = readCell(written, row, col, style, reading);
       if (cell) addCell(sheet, row, col, cell);
       col += 1 + across;
     }
@@ -94,8 +127,8 @@ function readWorksheet(worksheet: XmlElement, reading: Reading): GridSheet {
 }
 
 /** Where an element stands, which follows another one unless it says otherwise. */
-function place(element: XmlElement, next: number): number {
-  const index = Number(givenAttribute(element, ss, "Index") ?? next + 1);
+function place(written: string | undefined, next: number): number {
+  const index = Number(written ?? next + 1);
   if (!Number.isSafeInteger(index) || index < 1) throw new Error("Invalid cell address.");
   return index - 1;
 }
@@ -111,7 +144,7 @@ function readColumns(table: XmlElement | undefined): Column[] {
   const columns: Column[] = [];
   let next = 0;
   for (const element of childrenNamed(table, ss, "Column")) {
-    const first = place(element, next);
+    const first = place(givenAttribute(element, ss, "Index"), next);
     next = Math.min(first + 1 + count(element, "Span"), gridColumns);
     const column = {
       style: givenAttribute(element, ss, "StyleID"),
@@ -123,21 +156,19 @@ function readColumns(table: XmlElement | undefined): Column[] {
 }
 
 function readCell(
-  element: XmlElement,
+  { data, formula, isArray }: WrittenCell,
   row: number,
   col: number,
   style: string | undefined,
   { date1904, codes }: Reading,
 ): GridCell | undefined {
-  const data = child(element, ss, "Data");
-  const formula = givenAttribute(element, ss, "Formula");
   if (!data && !formula) return undefined;
-  const type = attribute(data, ss, "Type");
-  const cell: GridCell = readValue(type, textContent(data), date1904);
+  const { type, text } = data ?? { type: "", text: "" };
+  const cell: GridCell = readValue(type, text, date1904);
   const code = codes.get(style ?? "Default") ?? (type === "DateTime" ? "yyyy-mm-dd" : undefined);
   if (code) cell.formatCode = code;
   if (formula) cell.formula = formulaFromR1c1(`=${formula.replace(/^=/, "")}`, row, col).slice(1);
-  if (givenAttribute(element, ss, "ArrayRange")) cell.inArray = true;
+  if (isArray) cell.inArray = true;
   return cell;
 }
 
