@@ -10,9 +10,13 @@ export type MailLink = { address: string; label: string; host: string };
 
 /** The address in order, for what may be opened in the user's browser. */
 export function mailLinkUrl(text: string | null | undefined): string | undefined {
+  return webAddress(text)?.href;
+}
+
+function webAddress(text: string | null | undefined): URL | undefined {
   if (!text || !/^https?:\/\//i.test(text) || !URL.canParse(text)) return undefined;
-  const { href, username, password } = new URL(text);
-  return username || password ? undefined : href;
+  const url = new URL(text);
+  return url.username || url.password ? undefined : url;
 }
 
 /** Each address once, in the order of the letter. */
@@ -23,10 +27,10 @@ export function messageLinks(html: string): MailLink[] {
     const written = anchor.getAttribute("href")!;
     if (seen.has(written)) continue; // most of a newsletter leads to the same few places
     seen.add(written);
-    const address = mailLinkUrl(written);
-    if (!address || links.has(address)) continue;
+    const { href: address, hostname: host } = webAddress(written) ?? {};
+    if (!address || !host || links.has(address)) continue;
     const label = beginningOf(anchor).trim() || address;
-    links.set(address, { address, label, host: new URL(address).hostname });
+    links.set(address, { address, label, host });
   }
   return [...links.values()];
 }
