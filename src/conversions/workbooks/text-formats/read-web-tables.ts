@@ -145,9 +145,11 @@ function acceptedCode(code: string): string | undefined {
 /** Codes in other languages call the year or the day by other letters. */
 function dateFormat(written: string): string | undefined {
   const code = withoutTexts(written);
-  if (!/\p{L}/u.test(code) || /[0#?]/.test(code)) return undefined;
+  const isElapsed = /\[[hms]+\]/i.test(written);
+  if (!(isElapsed || /\p{L}/u.test(code)) || /[0#?]/.test(code)) return undefined;
+  if (isElapsed) return "[h]:mm:ss";
   const hasTime = code.includes(":");
-  if (hasTime && /^[hms: ]+$/i.test(code)) return "h:mm:ss";
+  if (hasTime && /^[hms: ]+$/i.test(code)) return /s/i.test(code) ? "h:mm:ss" : "h:mm";
   return hasTime ? "yyyy-mm-dd hh:mm" : "yyyy-mm-dd";
 }
 

@@ -144,7 +144,8 @@ test("files of LibreOffice in another language hold the same values", () => {
 
   const cells = [
     ["45007", "1033;1031;TT.MM.JJJJ", "22.03.2023", "45007 {yyyy-mm-dd}"],
-    ["0,5", "1031;0;HH:MM", "12:00", "0.5 {h:mm:ss}"],
+    ["0,5", "1031;0;HH:MM", "12:00", "0.5 {h:mm}"],
+    ["1,5", "1031;0;[H]:MM", "36:00", "1.5 {[h]:mm:ss}"],
     ["1", "1031;0;LOGISCH", "WAHR", "TRUE"],
     [
       "-1234,5",
