@@ -1,4 +1,5 @@
 import { spawnSync } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
@@ -124,10 +125,12 @@ test("gives a page no way around its private addresses, and no rights", async ()
 test("carries long and broken texts whole, in their order", async () => {
   seen.length = 0;
   // An odd start puts the ends of slices and pieces into the middle of letters.
-  const texts = [`a${"😀".repeat(2_200_000)}\ud800`, "short", "\udc00 alone"];
+  const picture = randomBytes(2_000_000).toString("base64"); // can't be packed
+  const texts = [`a${"😀".repeat(2_200_000)}\ud800`, "short", picture, "\udc00 alone"];
   for (const text of texts) window.send("text", text);
-  await eventually(() => expect(seen).toHaveLength(3));
+  await eventually(() => expect(seen).toHaveLength(4));
   expect(seen.map((message) => (message as { text: string }).text === texts.shift())).toEqual([
+    true,
     true,
     true,
     true,

@@ -137,7 +137,7 @@ export class Browser {
     return async (request) => {
       const { pathname } = new URL(request.address);
       const piece = this.#longMessages.take(pathname);
-      if (piece) return { status: 200, body: piece };
+      if (piece) return { status: 200, body: await piece };
       if (pathname === iconPath) return this.#icon();
       return handler(request);
     };

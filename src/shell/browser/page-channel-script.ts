@@ -27,7 +27,9 @@ export function channelScript(script: string): string {
 
 type PageWindow = Record<string, unknown> & {
   top: unknown;
-  fetch(path: string): Promise<{ arrayBuffer(): Promise<ArrayBuffer> }>;
+  fetch(path: string): Promise<Response>;
+  Response: typeof Response;
+  DecompressionStream: typeof DecompressionStream;
   MessageChannel: new () => {
     port1: { onmessage: (() => void) | null };
     port2: { postMessage(value: null): void };
@@ -48,6 +50,7 @@ function installChannel(
   const sliceLength = 256 * 1024; // characters; the page can react to keys between two slices
   const { parse, stringify } = JSON;
   const fetch = page.fetch.bind(page);
+  const { Response, DecompressionStream } = page;
   const tasks = new page.MessageChannel();
 
   const outgoing: string[] = [];
@@ -100,11 +103,17 @@ function installChannel(
     }
   }
 
+  async function fetchPiece(path: string): Promise<ArrayBuffer> {
+    const response = await fetch(path);
+    if (!path.endsWith(".deflated")) return response.arrayBuffer();
+    const unpacked = response.body!.pipeThrough(new DecompressionStream("deflate-raw"));
+    return new Response(unpacked).arrayBuffer();
+  }
+
   async function fetchMessage(paths: string[]): Promise<ToPage> {
     const decoder = new TextDecoder();
     let text = "";
-    for (const path of paths)
-      text += decoder.decode(await (await fetch(path)).arrayBuffer(), { stream: true });
+    for (const path of paths) text += decoder.decode(await fetchPiece(path), { stream: true });
     return parse(text);
   }
 

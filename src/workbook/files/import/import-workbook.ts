@@ -72,6 +72,7 @@ export function* importSteps(bytes: Uint8Array, checked?: CheckedCells): Steps<W
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
   };
+  yield;
   const sheets = yield* importSheets(opened, context);
   const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
   const calculated = yield* checkResults(book, model, issues);
