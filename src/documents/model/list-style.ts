@@ -8,10 +8,10 @@ export function documentListCss(selector: string): string {
   const bullets = `${selector} ul`;
   const numbers = `${selector} ol`;
   const own = ':is(p,h1,h2,h3,h4,h5,h6)[style*="--item-left"]';
-  const marks = (item: string, left: string) => [
+  const marks = (item: string, place: string) => [
     // The empty text after the slash keeps screen readers from saying the mark twice.
-    `${bullets}>${item}::before{content:"•" / "";position:absolute;left:${left}}`,
-    `${numbers}>${item}::before{content:counter(list-item) "." / "";position:absolute;left:${left}}`,
+    `${bullets}>${item}::before{content:"•" / "";${place}}`,
+    `${numbers}>${item}::before{content:counter(list-item) "." / "";${place}}`,
   ];
   return [
     `${bullets},${numbers}{padding-left:36pt;margin-top:0;margin-bottom:0;--list:calc(var(--around,0pt) + 36pt)}`,
@@ -19,13 +19,15 @@ export function documentListCss(selector: string): string {
     `${selector} li{position:relative;--around:var(--list)}`,
     `${selector} :is(td,th){--around:0pt}`,
     `${selector} li::marker{font-size:0}`,
-    ...marks("li", "-18pt"),
+    ...marks("li", "position:absolute;left:-18pt"),
     `${selector} li>${own}{margin-left:calc(var(--item-left) - var(--list))!important}`,
     // Its mark goes along.
     `${selector} li:has(>${own}:first-child)::before{content:none}`,
-    ...marks(`li>${own}:first-child`, "var(--item-mark)"),
-    `${selector} li>${own}:first-child{position:relative;text-indent:var(--item-text)!important}`,
-    `${selector} li>${own}::before{text-indent:0}`,
+    ...marks(
+      `li>${own}:first-child`,
+      "display:inline-block;margin-left:var(--item-mark);min-width:var(--item-tab)",
+    ),
+    `${selector} li>${own}:first-child{text-indent:0!important}`,
   ].join("\n");
 }
 
@@ -37,7 +39,7 @@ export function itemIndentCss(attrs: ParagraphAttributes): string[] {
   const { indentLeft, indentRight, indentFirst } = attrs;
   if (indentLeft == null && indentRight == null && indentFirst == null) return [];
   const first = indentFirst ?? 0;
-  // Text that doesn't hang begins at the next tab stop behind the mark.
-  const text = first < 0 ? 0 : first + 36;
-  return [`--item-left:${indentLeft ?? 0}pt`, `--item-mark:${first}pt`, `--item-text:${text}pt`];
+  // From the mark to the text, which begins at the next tab stop where it doesn't hang.
+  const tab = first < 0 ? -first : 36;
+  return [`--item-left:${indentLeft ?? 0}pt`, `--item-mark:${first}pt`, `--item-tab:${tab}pt`];
 }

@@ -22,6 +22,23 @@ test.each([
   expect(page!.items.find(({ text }) => text === "text")!.x).toBeCloseTo(72, 0);
 });
 
+test("the indentation of a list item counts from the margin, and its mark goes along", async () => {
+  const list = (...content: BlockNode[]): BlockNode => ({
+    type: "bulletList",
+    content: [item(...content)],
+  });
+  const own = styled({ indentLeft: 90, indentFirst: -18 }, "own");
+  const [page] = await printedPages(documentOf(list(paragraph("usual"), list(own))));
+  const margin = 72;
+  const places = page!.items.map(({ text, x }) => [text.trim(), Math.round(x) - margin]);
+  expect(places.filter(([text]) => text)).toEqual([
+    ["•", 18],
+    ["usual", 36],
+    ["•", 72],
+    ["own", 90],
+  ]);
+});
+
 test("in columns every break begins a page, and columns are equally long", async () => {
   const lines = (name: string, count: number) =>
     Array.from({ length: count }, (_, i) => paragraph(`${name}${i}`));
