@@ -8,10 +8,8 @@ import type { Flush } from "../../editors/editor-props";
 import { DialogForm } from "../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../editors/dialogs/dialog-work";
 import { TextField } from "../../editors/dialogs/form-fields";
+import { longestBody, longestSubject } from "./mail-draft";
 import { LetterInWork, type SaveLetter } from "./letter-in-work";
-
-const longestSubject = 1_000; // in UTF-16 units
-const longestBody = 100_000;
 
 type MailComposerProps = {
   initial: MailDraftView;

@@ -1,7 +1,11 @@
 // Letters that the user begins.
 
 import type { MailDraftView, MailMessage } from "../../../core/model/mail";
+import { cutText } from "../../../core/model/cut-text";
 import { strangersText } from "../../../core/model/strangers-text";
+
+export const longestSubject = 1_000; // in UTF-16 units, as the next
+export const longestBody = 100_000;
 
 export function newMailDraft(): MailDraftView {
   const fields = { to: "", cc: "", bcc: "", subject: "", body: "" };
@@ -13,7 +17,8 @@ export function replyTo({ from_address, subject, body }: MailMessage): MailDraft
   return {
     ...newMailDraft(),
     to: strangersText(from_address),
-    subject: /^re:/i.test(about) ? about : `Re: ${about}`,
-    body: `\n\n${strangersText(body)}`,
+    subject: cutText(/^re:/i.test(about) ? about : `Re: ${about}`, longestSubject),
+    // A field of a million lines would hold up the window, and no draft keeps as many.
+    body: cutText(`\n\n${strangersText(body)}`, longestBody),
   };
 }
