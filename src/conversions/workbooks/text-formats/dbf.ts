@@ -33,7 +33,8 @@ export function readDbf(bytes: Uint8Array): GridSheet {
   const length = table.readUInt16LE(10);
   const fields = readFields(table.subarray(0, start));
   const used = fields.reduce((end, field) => Math.max(end, field.offset + field.length), 1);
-  if (used > length || start + count * length > table.length) failIncomplete("dBASE");
+  const isCut = fields.some((field) => field.length < (binaryLengths.get(field.type) ?? 0));
+  if (isCut || used > length || start + count * length > table.length) failIncomplete("dBASE");
 
   const records: Buffer[] = [];
   for (let at = start; at < start + count * length; at += length) {
@@ -57,6 +58,13 @@ export function readDbf(bytes: Uint8Array): GridSheet {
 }
 
 const deleted = 0x2a;
+/** Of fields that hold no text, in bytes. */
+const binaryLengths = new Map([
+  ["I", 4],
+  ["+", 4],
+  ["Y", 8],
+  ["T", 8],
+]);
 const mostRecords = 19_999; // below the headings
 
 function readFields(header: Buffer): Field[] {
@@ -146,7 +154,7 @@ function readValue(
 }
 
 function dateCell(text: string): GridCell | undefined {
-  if (!/\d/.test(text)) return undefined;
+  if (!/[1-9]/.test(text)) return undefined; // blanks or zeros: no date
   try {
     const date = text.replace(/^(\d{4})(\d{2})(\d{2})$/, "$1-$2-$3");
     return { type: "number", value: strictWorksheetDate(date).serial, formatCode: "yyyy-mm-dd" };

@@ -121,7 +121,20 @@ test.each([
   expect(() => writeSpreadsheetFormat(workbook(cells), format)).toThrow(sentence);
 });
 
+/** The table of customers with another text in place of the first one like it. */
+function changedTable(text: string, other: string): Buffer {
+  const table = Buffer.from(writeSpreadsheetFormat(workbook(customers), "dbf"));
+  table.write(other, table.indexOf(text), "latin1");
+  return table;
+}
+
+test("zeros in a dBASE table are no date", () => {
+  const lines = linesOf(changedTable("20240301", "00000000"), "dbf");
+  expect(lines.filter((line) => line.includes("!C"))).toEqual(['Sheet1!C1 "Since"']);
+});
+
 test.each([
+  ["dbf", changedTable("Paid\0\0\0\0\0\0\0L", "Paid\0\0\0\0\0\0\0I")], // four bytes in one
   ["dif", 'TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n0,1\r\nV\r\n'],
   ["slk", "ID;P\r\nC;X1;Y1;K5\r\n"],
   ["dbf", Buffer.from(writeSpreadsheetFormat(workbook(customers), "dbf")).subarray(0, 200)],
