@@ -70,11 +70,7 @@ export const exportCommands: Handlers<ExportCommands> = {
   picture: choosePicture,
 
   async externalLink({ shell }, { url }): Promise<true> {
-    const { href, password, protocol, username } = new URL(url);
-    const isOpenable = ["http:", "https:", "mailto:"].includes(protocol);
-    if (!isOpenable || username || password || href.length > longestLink)
-      throw new Error("This link cannot be opened.");
-    await shell.openAddress(withoutAttachments(href));
+    await shell.openAddress(withoutAttachments(openableLink(url)));
     return true;
   },
 
@@ -99,6 +95,17 @@ async function exportPivot(zezavav: Zezavav, id: string, model: WorkbookContent,
     filter: { name: "Excel workbook", extension: "xlsx" },
     refusal: "Use .xlsx for a PivotTable export.",
   });
+}
+
+function openableLink(text: string): string {
+  try {
+    const { href, password, protocol, username } = new URL(text);
+    const isKnown = ["http:", "https:", "mailto:"].includes(protocol);
+    if (isKnown && !username && !password && href.length <= longestLink) return href;
+  } catch {
+    // What is no address gets the same answer.
+  }
+  throw new Error("This link cannot be opened.");
 }
 
 function documentDetail(format: string): string {

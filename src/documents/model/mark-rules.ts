@@ -5,7 +5,7 @@ import { isColor } from "../../core/model/color";
 import { isFontName } from "./layout";
 import { validateLigatures } from "./ligatures";
 import type { MarkType } from "./rich-document";
-import { isSafeLink, longestLink, parseUrl } from "./safe-link";
+import { isSafeLink, longestLink } from "./safe-link";
 
 export const markTypes: ReadonlySet<string> = new Set<MarkType>([
   "bold",
@@ -40,9 +40,7 @@ export function checkMarks(marks: unknown): void {
 
 /** Links keep the form in which they were typed, unlike those of comments. */
 export function isDocumentLink(href: unknown): boolean {
-  if (typeof href !== "string" || href.length > longestLink) return false;
-  const url = parseUrl(href);
-  return url !== undefined && isSafeLink(url);
+  return typeof href === "string" && href.length <= longestLink && isSafeLink(href);
 }
 
 function checkTextStyle(style: Record<string, unknown>): void {

@@ -1,16 +1,16 @@
 // Links in comments: HTTPS and email addresses, kept in the one form that the URL
 // standard gives them, so that equal links are equal texts.
 
-import { isSafeLink, longestLink, parseUrl } from "../model/safe-link";
+import { isSafeLink, longestLink, normalLink } from "../model/safe-link";
 
 /** The normalised link, or a sentence that says what is wrong with it. */
 export function commentLinkHref(value: unknown): string {
   if (!isLinkText(value)) throw new Error("Use an HTTPS or email link of up to 2,000 characters.");
-  const url = parseUrl(value);
-  if (!url) throw new Error("Use a complete HTTPS or email link.");
-  if (!isSafeLink(url) || url.href.length > longestLink)
+  const href = normalLink(value);
+  if (!href) throw new Error("Use a complete HTTPS or email link.");
+  if (!isSafeLink(href) || href.length > longestLink)
     throw new Error("Use an HTTPS or email link without a username or password.");
-  return url.href;
+  return href;
 }
 
 function isLinkText(value: unknown): value is string {
