@@ -124,8 +124,11 @@ function readCell(reading: Reading, fields: string[]): void {
   const formula = E ?? M ?? shared;
   if (K === undefined && !formula) return;
 
-  const cell: GridCell = K === undefined ? { type: "blank" } : cellValue(K, reading.doublesQuotes);
-  if (formula) {
+  const truth = /^(TRUE|FALSE)\(\)$/.exec(formula ?? "")?.[1];
+  const value = truth ?? K;
+  const cell: GridCell =
+    value === undefined ? { type: "blank" } : cellValue(value, reading.doublesQuotes);
+  if (formula && !truth) {
     formulas.set(address, formula);
     if (reading.usesAddresses) {
       cell.formula = formula.replace(/"[^"]*"|;/g, (part) => (part === ";" ? "," : part));
@@ -188,8 +191,8 @@ function storedValue({ type, value }: GridCell): string {
   switch (type) {
     case "text":
       return `"${encodeSylkText(value)}"`;
-    case "boolean":
-      return value ? "TRUE" : "FALSE";
+    case "boolean": // LibreOffice takes a bare TRUE for 0
+      return value ? "1;ETRUE()" : "0;EFALSE()";
     default:
       return String(value);
   }
