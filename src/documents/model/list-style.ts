@@ -7,9 +7,10 @@ import type { ParagraphAttributes } from "./rich-document";
 export function documentListCss(selector: string): string {
   const bullets = `${selector} ul`;
   const numbers = `${selector} ol`;
-  const own = ':is(p,h1,h2,h3,h4,h5,h6)[style*="--item-left"]';
+  const text = ":is(p,h1,h2,h3,h4,h5,h6)";
+  const first = `li>${text}:first-child`;
+  // The empty text after the slash keeps screen readers from saying the mark twice.
   const marks = (item: string, place: string) => [
-    // The empty text after the slash keeps screen readers from saying the mark twice.
     `${bullets}>${item}::before{content:"•" / "";${place}}`,
     `${numbers}>${item}::before{content:counter(list-item) "." / "";${place}}`,
   ];
@@ -19,15 +20,15 @@ export function documentListCss(selector: string): string {
     `${selector} li{position:relative;--around:var(--list)}`,
     `${selector} :is(td,th){--around:0pt}`,
     `${selector} li::marker{font-size:0}`,
+    // A mark stands on the line of its text. An item without any has one of its own.
     ...marks("li", "position:absolute;left:-18pt"),
-    `${selector} li>${own}{margin-left:calc(var(--item-left) - var(--list))!important}`,
-    // Its mark goes along.
-    `${selector} li:has(>${own}:first-child)::before{content:none}`,
+    `${selector} li:has(>${text}:first-child)::before{content:none}`,
     ...marks(
-      `li>${own}:first-child`,
-      "display:inline-block;margin-left:var(--item-mark);min-width:var(--item-tab)",
+      first,
+      "display:inline-block;margin-left:var(--item-mark,-18pt);min-width:var(--item-tab,18pt);text-indent:0",
     ),
-    `${selector} li>${own}:first-child{text-indent:0!important}`,
+    `${selector} li>${text}[style*="--item-left"]{margin-left:calc(var(--item-left) - var(--list))!important}`,
+    `${selector} ${first}{text-indent:0!important}`,
   ].join("\n");
 }
 
