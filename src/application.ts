@@ -18,14 +18,11 @@ import { followWindow } from "./core/app/window-life";
 import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
 import { answerCommands } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
-import { needed } from "./core/commands/handlers";
 import { tryFileRecovery } from "./core/commands/workspace-commands";
-import { normalizeMacroOffice, restoreMacroOffice } from "./core/office/macros/macro-office";
-import { normalizeStrictOffice } from "./core/office/strict/strict-office";
-import { officeTemplateKind } from "./core/office/template-kind";
+import { officePackages } from "./core/office/office-packages";
 import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
+import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
-import type { OfficePackages, StoreFormats } from "./core/store/contract";
 import { DocumentStore } from "./core/store/document-store";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
@@ -102,23 +99,81 @@ export async function startZezavav(
   }
 }
 
-/**
- * Services that live as long as the application join here as they are built. Each may use
- * those before it, and only those: macros, PDF import, templates, local media, connection,
- * photos and server files, workspace files, file operations, server media, organizer, mail
- * pictures.
- */
+/** Some services know others that are built after them: none of them asks before all stand. */
 function buildZezavav(
   shell: Shell<Handover>,
   window: AppWindow,
-  { programs, workspace }: Pick<StartZezavav, "programs" | "workspace">,
+  { programs, workspace: folder }: Pick<StartZezavav, "programs" | "workspace">,
 ): Zezavav {
   const { readSpreadsheetFormat, writeSpreadsheetFormat } = spreadsheetThread(
     path.join(programs, "conversion-program.js"),
   );
-  const readers = { ...formats.readers, readSpreadsheetFormat };
+  const store = new DocumentStore(shell.dataDirectory, folder, {
+    document: documentFiles,
+    workbook: workbookFiles,
+    packages: officePackages,
+    readers: {
+      looksLikeWordXml,
+      readLegacyWord,
+      readDocumentFormat,
+      readDelimited,
+      readSpreadsheetFormat,
+    },
+  });
+  const { dataDirectory, workspace } = store;
+  const onChange = () => broadcast(zezavav);
+
+  const connection = buildConnection(shell, store, { actions: () => workspaceActions, onChange });
+  const workspaceActions = new WorkspaceActions(store, {
+    coordinate: (operation) => connection.withWorkspaceMutation(operation),
+  });
+  const organizer = new OrganizerStore(connection, { dataDirectory, workspace });
+  const media = new LocalMediaLibrary();
+  media.initialize(dataDirectory);
+  const serverMedia = new ServerMediaLibrary(connection);
+  const serverMode = { music: false, video: false };
+  const pictureTools: PictureTools = {
+    pictureInfo,
+    validateNativeRaster: (bytes, limits) =>
+      validateNativeRaster(bytes, limits, (picture) =>
+        shell.pictures.size(picture, { pixels: limits.maxPixels }),
+      ),
+  };
+
   const services: Services = {
+    connection,
+    workspaceActions,
+    workspaceFiles: new WorkspaceCatalog(workspace, path.join(programs, "catalog-program.js")),
+    organizer,
+    mailImages: new MailImages(organizer),
+    attachments: new AttachmentStaging(),
+    media,
+    serverMedia,
+    artwork: (request) => zezavavArtwork(connection, request),
+    detachedVideo: new DetachedVideoPlayer({
+      shell,
+      library: playbackLibrary({ serverMode, services: { media, serverMedia } }),
+      folder: programs,
+      onChange: (state) => window.send("zezavav:video-window-status", state),
+    }),
+    contentLibrary: new ContentLibrary(connection, {
+      workspace,
+      renderPhoto: (bytes, width) => renderPhoto(shell.pictures, bytes, width),
+      validatePhoto: (bytes) => pictureTools.validateNativeRaster(bytes, photoLimits),
+      commitCopy: (target, bytes) =>
+        store.commitCopy(target, bytes, { maxPreviousBytes: largestFile }),
+    }),
+    templateLibrary: new TemplateLibrary(workspace, (model) => store.validateModel(model)),
+    vba: new VbaController(store, { program: path.join(programs, "vba-worker.js") }),
+    pdfImport: new PdfTextController({
+      folder: programs,
+      temporaryRoot: path.join(dataDirectory, "pdf-import"),
+      onChange,
+    }),
+    printing: { ...createPrinting({ shell, folder: programs, workspace }), pdfTextModel },
+
     officePackages,
+    pictureTools,
     documentTools: { documentLayout: () => documentLayout(), mergeDocument, writeRichDocument },
     documentConversions: { writeDocumentFormat },
     workbookTools: {
@@ -128,76 +183,17 @@ function buildZezavav(
     spreadsheetConversions: { writeSpreadsheetFormat },
     vbaSourceFiles: { readVbaSourceFile, readVbaProjectSources, writeVbaSourceFile },
     delimitedText: { decodeDelimited, parseDelimited, writeDelimited },
-    pictureTools: {
-      pictureInfo,
-      validateNativeRaster: (bytes, limits) =>
-        validateNativeRaster(bytes, limits, (picture) =>
-          shell.pictures.size(picture, { pixels: limits.maxPixels }),
-        ),
-    },
   };
-  const store = new DocumentStore(shell.dataDirectory, workspace, { ...formats, readers });
-  services.vba = new VbaController(store, { program: path.join(programs, "vba-worker.js") });
-  services.pdfImport = new PdfTextController({
-    folder: programs,
-    temporaryRoot: path.join(store.dataDirectory, "pdf-import"),
-    onChange: () => broadcast(zezavav),
-  });
-  services.templateLibrary = new TemplateLibrary(store.workspace, (model) =>
-    store.validateModel(model),
-  );
-  const media = new LocalMediaLibrary();
-  media.initialize(store.dataDirectory);
-  services.media = media;
-  const connection = buildConnection(shell, store, services, () => broadcast(zezavav));
-  services.connection = connection;
-  services.contentLibrary = new ContentLibrary(connection, {
-    workspace: store.workspace,
-    renderPhoto: (bytes, width) => renderPhoto(shell.pictures, bytes, width),
-    validatePhoto: (bytes) => services.pictureTools!.validateNativeRaster(bytes, photoLimits),
-    commitCopy: (target, bytes) =>
-      store.commitCopy(target, bytes, { maxPreviousBytes: largestFile }),
-  });
-  services.workspaceFiles = new WorkspaceCatalog(
-    store.workspace,
-    path.join(programs, "catalog-program.js"),
-  );
-  services.workspaceActions = new WorkspaceActions(store, {
-    coordinate: (operation) => connection.withWorkspaceMutation(operation),
-  });
-  const printing = createPrinting({ shell, folder: programs, workspace: store.workspace });
-  services.printing = { ...printing, pdfTextModel };
-  const { dataDirectory } = store;
-  const organizer = new OrganizerStore(connection, { dataDirectory, workspace: store.workspace });
-  services.organizer = organizer;
-  services.mailImages = new MailImages(organizer);
-  services.attachments = new AttachmentStaging();
-  services.serverMedia = new ServerMediaLibrary(connection);
-  services.artwork = (request) => zezavavArtwork(connection, request);
-
   const { website, feedback } = buildSettings;
-  const zezavav = createZezavav({
-    version,
-    shell,
-    window,
-    store,
-    services,
-    addresses: { website, feedback },
-  });
-  services.detachedVideo = new DetachedVideoPlayer({
-    shell,
-    library: playbackLibrary(zezavav),
-    folder: programs,
-    onChange: (state) => window.send("zezavav:video-window-status", state),
-  });
+  const addresses = { website, feedback };
+  const zezavav = createZezavav({ version, shell, window, store, services, serverMode, addresses });
   return zezavav;
 }
 
 function buildConnection(
   shell: Shell<Handover>,
   { dataDirectory, workspace, sessions }: DocumentStore,
-  services: Services,
-  onChange: () => void,
+  { actions, onChange }: { actions: () => WorkspaceActions; onChange: () => void },
 ): ConnectionManager {
   const { credentials } = shell;
   const vaultReady = () => requireKeyring(shell);
@@ -210,7 +206,7 @@ function buildConnection(
     makeSync: makeWorkspaceSync,
     makeTransport: (config, options) => new ZezavavMediaTransport(config, options),
     clientOptions: {
-      ...remoteAdoptions(services),
+      ...remoteAdoptions(actions),
       isOpen: (file) => isOpen(sessions, [file]),
     },
     onChange,
@@ -218,8 +214,7 @@ function buildConnection(
 }
 
 /** What the server changes among the folders is done here by the file actions, which are built later. */
-function remoteAdoptions(services: Services): Partial<SyncOptions> {
-  const actions = () => needed(services.workspaceActions, "File operations");
+function remoteAdoptions(actions: () => WorkspaceActions): Partial<SyncOptions> {
   return {
     localCaseRename: async (...change) => actions().adoptRemoteCasePath(...change),
     localCaseDirectoryRename: async (...change) => actions().adoptRemoteCaseDirectory(...change),
@@ -228,21 +223,6 @@ function remoteAdoptions(services: Services): Partial<SyncOptions> {
     localDirectoryRemove: async (...change) => actions().retireRemoteDirectory(...change),
   };
 }
-
-const officePackages: OfficePackages = {
-  normalizeMacroOffice,
-  restoreMacroOffice,
-  normalizeStrictOffice,
-  officeTemplateKind,
-};
-
-/** What the store can read and write besides plain text. */
-const formats: StoreFormats = {
-  document: documentFiles,
-  workbook: workbookFiles,
-  packages: officePackages,
-  readers: { looksLikeWordXml, readLegacyWord, readDocumentFormat, readDelimited },
-};
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
   const { services, shell, window } = zezavav;
@@ -269,7 +249,7 @@ async function finishStart(zezavav: Zezavav): Promise<void> {
   try {
     // At once, so that nobody saves a file whose versions are still on their way to it.
     await tryFileRecovery(zezavav);
-    await zezavav.services.connection?.start();
+    await zezavav.services.connection.start();
     // Sync, if there is any, hears of what was finished.
     await tryFileRecovery(zezavav);
     broadcast(zezavav);

@@ -5,6 +5,7 @@ import path from "node:path";
 import { Worker } from "node:worker_threads";
 import { build } from "esbuild";
 import { DocumentStore } from "../../src/core/store/document-store";
+import { fakeFormats } from "../../src/core/store/testing/fake-formats";
 import { scratchFolder } from "../../src/testing/open-application";
 import { VbaController } from "../../src/vba/project/vba-controller";
 import { workbookFiles } from "../../src/workbook/files/workbook-files";
@@ -23,6 +24,7 @@ await build({
 });
 
 const store = new DocumentStore(path.join(scratch, "data"), path.join(scratch, "workspace"), {
+  ...fakeFormats,
   workbook: workbookFiles,
 });
 const vba = new VbaController(store, { program, timeout: 30_000 });

@@ -8,6 +8,7 @@ import type { Tamwick } from "../../src/core/bridge/tamwick";
 import { renderPhoto } from "../../src/core/app/render-photo";
 import type { ContentRow } from "../../src/core/model/content";
 import { DocumentStore } from "../../src/core/store/document-store";
+import { fakeFormats } from "../../src/core/store/testing/fake-formats";
 import { ContentLibrary } from "../../src/services/content/content-library";
 import { TemplateLibrary } from "../../src/services/templates/template-library";
 import { pictures } from "../../src/shell/pictures";
@@ -90,6 +91,7 @@ async function measureImport() {
 async function measureGallery() {
   const workspace = scratchFolder();
   const store = new DocumentStore(path.join(workspace, "data"), workspace, {
+    ...fakeFormats,
     workbook: workbookFiles,
   });
   const open = () => new TemplateLibrary(workspace, (model) => store.validateModel(model));

@@ -16,6 +16,7 @@ import {
 import path from "node:path";
 import type { TextModel } from "../../src/core/model/document-model";
 import { DocumentStore } from "../../src/core/store/document-store";
+import { fakeFormats } from "../../src/core/store/testing/fake-formats";
 import { scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
 
@@ -28,7 +29,7 @@ await measureText("Greek", "Μια γραμμή ενός μεγάλου κειμ
 await measureList();
 
 async function measureText(script: string, line: string) {
-  const store = new DocumentStore(path.join(scratch, "data"), workspace);
+  const store = new DocumentStore(path.join(scratch, "data"), workspace, fakeFormats);
   const text = line.repeat(Math.floor((4 * mebibyte) / Buffer.byteLength(line)) - 1);
   const [file, bareFile] = ["saved", "bare"].map((name) => path.join(scratch, `${name}.txt`));
   writeFileSync(file, text);
@@ -58,7 +59,7 @@ async function measureList() {
     const draft = { version: 1, id, name: "a.txt", model, updated };
     writeFileSync(path.join(recovery, `${id}.json`), JSON.stringify(draft));
   }
-  const start = () => new DocumentStore(data, workspace);
+  const start = () => new DocumentStore(data, workspace, fakeFormats);
   const running = start();
   running.recovery();
   // A status may take 5 ms more than a small command.

@@ -6,6 +6,7 @@ import path from "node:path";
 import type { WorkspaceActionRequest } from "../../src/core/model/workspace-files";
 import type { Remember } from "../../src/core/services/workspace";
 import { DocumentStore } from "../../src/core/store/document-store";
+import { fakeFormats } from "../../src/core/store/testing/fake-formats";
 import { scratchFolder } from "../../src/testing/open-application";
 import { WorkspaceFiles } from "../../src/workspace/catalog/workspace-files";
 import { workspaceSelection } from "../../src/workspace/entry-identity";
@@ -84,7 +85,7 @@ async function measureTrash() {
 /** The file actions of a paired computer. */
 function actionsIn(folder: string, move?: MoveEntry) {
   const workspace = path.join(folder, "workspace");
-  const store = new DocumentStore(path.join(folder, "data"), workspace);
+  const store = new DocumentStore(path.join(folder, "data"), workspace, fakeFormats);
   const remember: Remember = Object.assign(() => {}, {
     stateKey: `sync-${"0".repeat(24)}.json`,
     assertFollows: () => {},

@@ -17,7 +17,7 @@ export async function confirmWindowClose(zezavav: Zezavav): Promise<void> {
   const releaseInput = window.ignoreInput();
   let isDecided = false;
   try {
-    services.pdfImport?.cancel();
+    services.pdfImport.cancel();
     await Promise.allSettled(saveJobs.values());
     await flushPage(zezavav);
     const discarded = await askAboutChanges(zezavav);

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
+import type { Services } from "../services/services";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { answerPrivateAddresses } from "./private-addresses";
 
@@ -11,7 +12,7 @@ function pages() {
   writeFileSync(path.join(pagesFolder, "index.html"), "<!doctype html>");
   writeFileSync(path.join(folder, "secret.txt"), "secret");
   const photo = { status: 200, body: "photo" };
-  const services = { contentLibrary: fake<never>({ response: async () => photo } as never) };
+  const services = fake<Services>({ contentLibrary: fake({ response: async () => photo }) });
   shell.answerAddresses(answerPrivateAddresses(services, pagesFolder));
   return shell;
 }
@@ -36,7 +37,6 @@ test.each([
   ["tamwick://print/index.html", "GET", 404],
   ["tamwick://print/photo/1", "GET", 404], // the host counts before the route
   ["tamwick://zezavav/photo/1", "GET", 200],
-  ["tamwick://zezavav/media/1", "GET", 404], // a service that isn't there
 ])("%s by %s answers %i", async (address, method, status) => {
   expect(await pages().fetch(address, { method })).toMatchObject({ status });
 });

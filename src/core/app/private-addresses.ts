@@ -56,25 +56,21 @@ const refusedFeatures = [
 
 const notFound: AddressAnswer = { status: 404, body: "Not found" };
 
-/** Services that are not there yet are looked up at each request. */
 export function answerPrivateAddresses(services: Services, pagesFolder: string): AddressHandler {
-  const routes: [
-    prefix: string,
-    answer: (request: AddressRequest) => Promise<AddressAnswer> | undefined,
-  ][] = [
-    ["/mail-image/", (request) => services.mailImages?.response(request)],
-    ["/artwork/", (request) => services.artwork?.(request)],
-    ["/photo/", (request) => services.contentLibrary?.response(request)],
-    ["/thumbnail/", (request) => services.contentLibrary?.response(request)],
-    ["/server-media/", (request) => services.serverMedia?.response(request)],
-    ["/media/", (request) => services.media?.response(request)],
+  const routes: [prefix: string, answer: (request: AddressRequest) => Promise<AddressAnswer>][] = [
+    ["/mail-image/", (request) => services.mailImages.response(request)],
+    ["/artwork/", (request) => services.artwork(request)],
+    ["/photo/", (request) => services.contentLibrary.response(request)],
+    ["/thumbnail/", (request) => services.contentLibrary.response(request)],
+    ["/server-media/", (request) => services.serverMedia.response(request)],
+    ["/media/", (request) => services.media.response(request)],
   ];
 
   return async (request) => {
     const { protocol, host, pathname } = new URL(request.address);
     if (protocol !== "tamwick:" || host !== "zezavav") return notFound;
     const route = routes.find(([prefix]) => pathname.startsWith(prefix));
-    if (route) return (await route[1](request)) ?? notFound;
+    if (route) return route[1](request);
     return request.method === "GET" ? pageFile(pagesFolder, pathname) : notFound;
   };
 }

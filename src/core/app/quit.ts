@@ -9,15 +9,15 @@ export async function quit(zezavav: Zezavav): Promise<void> {
   zezavav.closing = true;
   zezavav.shell.endHandovers();
   const { services } = zezavav;
-  services.pdfImport?.cancel();
-  await ended(() => services.printing?.close());
-  await ended(() => services.detachedVideo?.close());
-  await ended(() => services.media?.close());
-  await ended(() => services.attachments?.clear());
-  await ended(() => services.organizer?.close());
-  await ended(() => services.connection?.close());
-  await ended(() => services.workspaceFiles?.close());
-  await ended(() => services.vba?.close());
+  services.pdfImport.cancel();
+  await ended(() => services.printing.close());
+  await ended(() => services.detachedVideo.close());
+  await ended(() => services.media.close());
+  await ended(() => services.attachments.clear());
+  await ended(() => services.organizer.close());
+  await ended(() => services.connection.close());
+  await ended(() => services.workspaceFiles.close());
+  await ended(() => services.vba.close());
   await zezavav.shell.quit();
 }
 

@@ -2,11 +2,11 @@ import { expect, test, vi } from "vitest";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { broadcast, status } from "./status";
 
-test("a new installation has files, but no server", () => {
+test("a new installation has files, but nothing is open, paired or recovered", () => {
   const { store, zezavav } = testZezavav();
   expect(status(zezavav)).toMatchObject({
     workspace: store.workspace,
-    connection: { origin: "", paired: false, status: { state: "local" } },
+    connection: { paired: false },
     recovery: [],
     pdfImporting: false,
     fullScreen: false,

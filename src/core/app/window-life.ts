@@ -43,7 +43,7 @@ async function revive(zezavav: Zezavav): Promise<void> {
   await Promise.allSettled(saveJobs.values());
   for (const id of [...store.sessions.keys()]) {
     store.close(id, { discard: true });
-    services.vba?.reset(id);
+    services.vba.reset(id);
   }
   await window.load(applicationAddress);
 }

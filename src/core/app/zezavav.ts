@@ -15,7 +15,6 @@ export type Zezavav = {
   readonly shell: Shell<Handover>;
   readonly window: AppWindow;
   readonly store: DocumentStore;
-  /** Grows while the application starts. */
   readonly services: Services;
   /** The maker's addresses. Empty where the build has none. */
   readonly addresses: { website: string; feedback: string };
@@ -40,7 +39,10 @@ export type Zezavav = {
 };
 
 export function createZezavav(
-  parts: Pick<Zezavav, "version" | "shell" | "window" | "store" | "services" | "addresses">,
+  parts: Pick<
+    Zezavav,
+    "version" | "shell" | "window" | "store" | "services" | "addresses" | "serverMode"
+  >,
 ): Zezavav {
   return {
     ...parts,
@@ -51,7 +53,6 @@ export function createZezavav(
     printJobs: new Map(),
     mailDraftJobs: 0,
     shellFiles: [],
-    serverMode: { music: false, video: false },
     queueGeneration: 0,
   };
 }

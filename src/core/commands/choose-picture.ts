@@ -4,13 +4,12 @@ import type { Zezavav } from "../app/zezavav";
 import type { Picture } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import { chooseFile, examineFile } from "./chosen-files";
-import { needed } from "./handlers";
 
 const limits = { maxBytes: 2 * 1024 * 1024, maxDimension: 8_000, maxPixels: 8_000_000 };
 
 /** Nothing when the user cancelled. */
 export async function choosePicture(zezavav: Zezavav): Promise<Picture | null> {
-  const { pictureInfo, validateNativeRaster } = needed(zezavav.services.pictureTools, "Pictures");
+  const { pictureInfo, validateNativeRaster } = zezavav.services.pictureTools;
   const file = await chooseFile(zezavav, "Insert a local picture", {
     name: "Pictures",
     extensions: ["png", "jpg", "jpeg"],

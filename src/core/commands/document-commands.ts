@@ -49,7 +49,7 @@ export const documentCommands: Handlers<DocumentCommands> = {
     }
   },
 
-  pdfCancel: ({ services }) => services.pdfImport?.cancel() ?? false,
+  pdfCancel: ({ services }) => services.pdfImport.cancel(),
 
   fileVersions: ({ store }, { id }) => store.versions(id),
   fileVersionOpen: ({ store }, { id, version }) => store.openVersion(id, version),
@@ -76,7 +76,7 @@ export const documentCommands: Handlers<DocumentCommands> = {
       discard: keepRecovery === true,
       discardChanges: discardChanges === true,
     });
-    zezavav.services.vba?.reset(id);
+    zezavav.services.vba.reset(id);
     broadcast(zezavav);
     return true;
   },

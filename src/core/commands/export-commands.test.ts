@@ -10,13 +10,13 @@ import { documentOf, fake, testZezavav, text, workbook } from "../testing/test-z
 
 const letter = documentOf("Letter");
 
-function openFile(model: DocumentModel, services: Services = {}) {
+function openFile(model: DocumentModel, services: Partial<Services> = {}) {
   const parts = testZezavav({ services });
   const { id } = parts.store.createFromModel(model, "Letter");
   return { ...parts, id };
 }
 
-const conversions: Services = {
+const conversions: Partial<Services> = {
   documentConversions: { writeDocumentFormat: (_, format) => Buffer.from(`as ${format}`) },
 };
 
@@ -37,7 +37,6 @@ test("a converted copy is explained, then made, then placed", async () => {
 test.each([
   ["an unknown format", conversions, "pdf", "Unsupported document export."],
   ["a format named like a record's own field", conversions, "constructor", "Unsupported"],
-  ["a missing converter", {}, "odt", "can’t be used in this version yet"],
 ])("%s is refused before any dialog", async (_, services, format, sentence) => {
   const { id, run, shell } = openFile(letter, services);
   await expect(run("exportDocument", { id, model: letter, format })).rejects.toThrow(sentence);
@@ -124,7 +123,7 @@ test("a disk that fills up between the merged documents leaves none of them", as
   expect(store.recovery()).toEqual([]);
 });
 
-const mergeServices: Services = {
+const mergeServices: Partial<Services> = {
   documentTools: fake<DocumentTools>({
     mergeDocument: (_, __, rows) => rows.map(([name]) => documentOf(name)),
   }),

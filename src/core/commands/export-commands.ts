@@ -8,7 +8,7 @@ import type { WorkbookContent } from "../model/document-model";
 import { documentFormats, spreadsheetFormats } from "../model/export-formats";
 import { choosePicture } from "./choose-picture";
 import { exportCopy, proposedCopy, writeCopy } from "./converted-copy";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 import { mergeLetters } from "./merge-letters";
 import { printFile } from "./print-file";
 import { withoutAttachments } from "./without-attachments";
@@ -20,10 +20,7 @@ export const exportCommands: Handlers<ExportCommands> = {
     zezavav.store.validate(id, model);
     const format = documentFormats.get(key);
     if (!format || model.kind !== "document") throw new Error("Unsupported document export.");
-    const { writeDocumentFormat } = needed(
-      zezavav.services.documentConversions,
-      "Converted document copies",
-    );
+    const { writeDocumentFormat } = zezavav.services.documentConversions;
     return exportCopy(zezavav, id, format, {
       title: "Export document copy",
       detail: documentDetail(key),
@@ -39,10 +36,7 @@ export const exportCommands: Handlers<ExportCommands> = {
     const format = spreadsheetFormats.get(key);
     if (!format || model.kind !== "workbook")
       throw new Error("Choose a supported spreadsheet export format.");
-    const { writeSpreadsheetFormat } = needed(
-      zezavav.services.spreadsheetConversions,
-      "Converted spreadsheet copies",
-    );
+    const { writeSpreadsheetFormat } = zezavav.services.spreadsheetConversions;
     return exportCopy(zezavav, id, format, {
       title: "Export spreadsheet copy",
       detail: spreadsheetDetail(key),
@@ -55,7 +49,7 @@ export const exportCommands: Handlers<ExportCommands> = {
     zezavav.store.validate(id, model);
     if (!["csv", "tsv", "txt"].includes(format) || model.kind !== "workbook")
       throw new Error("Choose CSV, TSV or tab-delimited TXT.");
-    const { writeDelimited } = needed(zezavav.services.delimitedText, "Text exports");
+    const { writeDelimited } = zezavav.services.delimitedText;
     const delimiter = format === "csv" ? "," : "\t";
     return writeCopy(zezavav, id, writeDelimited(model, { ...options, delimiter }), {
       title: "Export active worksheet",
@@ -88,7 +82,7 @@ export const exportCommands: Handlers<ExportCommands> = {
 };
 
 async function exportPivot(zezavav: Zezavav, id: string, model: WorkbookContent, sheetIndex = 0) {
-  const { exportExcelPivot } = needed(zezavav.services.workbookTools, "Pivot table exports");
+  const { exportExcelPivot } = zezavav.services.workbookTools;
   return writeCopy(zezavav, id, exportExcelPivot(model, sheetIndex), {
     title: "Export Excel PivotTable with its two source columns",
     path: path.join(zezavav.store.workspace, "Spreadsheets", "Pivot summary.xlsx"),

@@ -2,7 +2,6 @@
 // bridge's map, so that the compiler misses a forgotten command.
 
 import type { Zezavav } from "../app/zezavav";
-import { notAvailable } from "../model/not-available";
 
 type Family = Record<string, { payload: unknown; result: unknown }>;
 
@@ -12,9 +11,3 @@ export type Handlers<Commands extends Family> = {
     payload: Commands[Name]["payload"],
   ) => Commands[Name]["result"] | Promise<Commands[Name]["result"]>;
 };
-
-/** Refuses the command when the service it needs is missing. `part` begins the sentence. */
-export function needed<Service>(service: Service | undefined, part: string): Service {
-  if (service === undefined) throw new Error(notAvailable(part));
-  return service;
-}

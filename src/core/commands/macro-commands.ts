@@ -13,39 +13,36 @@ import type { DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
 import { chooseFile, chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 import { asSaveJob, kindFolder } from "./save-file";
 
 const largestSource = 512 * 1024; // bytes
 
 const classHeader = "VERSION 1.0 CLASS\nBEGIN\n  MultiUse = -1  'True\nEND\n";
 
-const macrosOf = ({ services }: Zezavav) => needed(services.vba, "Macros");
-const sourceFilesOf = ({ services }: Zezavav) => needed(services.vbaSourceFiles, "Macro files");
-
 export const macroCommands: Handlers<MacroCommands> = {
-  vbaInspect: (zezavav, { id, ...source }) => macrosOf(zezavav).inspect(id, source),
-  vbaRun: (zezavav, { id, ...run }) => macrosOf(zezavav).run(id, run),
-  vbaApply: (zezavav, { id, token }) => macrosOf(zezavav).apply(id, token),
-  vbaCancel: (zezavav, { id }) => macrosOf(zezavav).cancel(id),
-  vbaReset: (zezavav, { id }) => macrosOf(zezavav).reset(id),
+  vbaInspect: ({ services }, { id, ...source }) => services.vba.inspect(id, source),
+  vbaRun: ({ services }, { id, ...run }) => services.vba.run(id, run),
+  vbaApply: ({ services }, { id, token }) => services.vba.apply(id, token),
+  vbaCancel: ({ services }, { id }) => services.vba.cancel(id),
+  vbaReset: ({ services }, { id }) => services.vba.reset(id),
 
   async vbaImport(zezavav) {
-    const { readVbaSourceFile } = sourceFilesOf(zezavav);
+    const { readVbaSourceFile } = zezavav.services.vbaSourceFiles;
     const filter = { name: "UTF-8 VBA source", extensions: ["bas"] };
     const file = await chooseFile(zezavav, "Open Tamwick VBA source", filter);
     return file ? { source: readVbaSourceFile(file) } : null;
   },
 
   async vbaProjectImport(zezavav) {
-    const { readVbaProjectSources } = sourceFilesOf(zezavav);
+    const { readVbaProjectSources } = zezavav.services.vbaSourceFiles;
     const filter = { name: "UTF-8 VBA modules and classes", extensions: ["bas", "cls"] };
     const files = await chooseFiles(zezavav, "Open Tamwick VBA project sources", filter);
     return files ? { modules: readVbaProjectSources(files) } : null;
   },
 
   async vbaExport(zezavav, { source, type, moduleName = "TamwickMacro" }) {
-    const { writeVbaSourceFile } = sourceFilesOf(zezavav);
+    const { writeVbaSourceFile } = zezavav.services.vbaSourceFiles;
     if (
       typeof source !== "string" ||
       source.includes("\0") ||
@@ -72,7 +69,6 @@ export const macroCommands: Handlers<MacroCommands> = {
   },
 
   vbaProjectSaveCopy(zezavav, { id, changes, model }) {
-    macrosOf(zezavav);
     return asSaveJob(zezavav, id, "Wait for this file to finish saving.", () =>
       saveProjectCopy(zezavav, id, changes, model),
     );
@@ -91,8 +87,8 @@ async function saveProjectCopy(
   changes: unknown[],
   latest: DocumentModel | undefined,
 ): Promise<DocumentView | null> {
-  const { store } = zezavav;
-  const vba = macrosOf(zezavav);
+  const { services, store } = zezavav;
+  const { vba } = services;
   const { archive, snapshot, model } = await vba.prepareSourceCopy(id, changes, { model: latest });
   const target = await chooseProjectCopy(zezavav, id);
   if (!target) return null;

@@ -10,24 +10,16 @@ import type { MediaKind, QueueRow } from "../model/media";
 import type { ContentDownload } from "../services/content";
 import { chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
-import { needed, type Handlers } from "./handlers";
-
-const nameOf = (kind: MediaKind) => (kind === "video" ? "Videos" : "Music");
-const localOf = ({ services }: Zezavav, kind: MediaKind) => needed(services.media, nameOf(kind));
-const serverOf = ({ services }: Zezavav) =>
-  needed(services.serverMedia, "Music and videos of your server");
-const playerOf = ({ services }: Zezavav) => needed(services.detachedVideo, "The video window");
-const contentOf = ({ services }: Zezavav, part = "Photos") => needed(services.contentLibrary, part);
+import type { Handlers } from "./handlers";
 
 export const mediaCommands: Handlers<MediaCommands> = {
   mediaList(zezavav, { kind }) {
-    localOf(zezavav, kind);
     return playbackLibrary(zezavav).list(kind);
   },
 
   async mediaOpen(zezavav, { kind }) {
     if (kind !== "music" && kind !== "video") throw new Error("Choose Music or Video.");
-    const media = localOf(zezavav, kind);
+    const media = zezavav.services.media;
     const files = await chooseFiles(
       zezavav,
       kind === "music" ? "Open local music" : "Open local videos",
@@ -47,9 +39,9 @@ export const mediaCommands: Handlers<MediaCommands> = {
   },
 
   async mediaClear(zezavav, { kind }) {
-    const media = localOf(zezavav, kind);
+    const media = zezavav.services.media;
     await closeVideoWindow(zezavav, kind);
-    return zezavav.serverMode[kind] ? serverOf(zezavav).clear(kind) : media.clear(kind);
+    return zezavav.serverMode[kind] ? zezavav.services.serverMedia.clear(kind) : media.clear(kind);
   },
 
   mediaPrepare: (zezavav, { id, capabilities }) =>
@@ -57,51 +49,53 @@ export const mediaCommands: Handlers<MediaCommands> = {
 
   mediaProgress(zezavav, { id, time, duration, active }) {
     if (!isServerItem(id)) return true;
-    return serverOf(zezavav).progress(id, { time, duration, active });
+    return zezavav.services.serverMedia.progress(id, { time, duration, active });
   },
 
-  mediaPlaylists: (zezavav, { kind }) => localOf(zezavav, kind).savedPlaylists(kind),
+  mediaPlaylists: ({ services }, { kind }) => services.media.savedPlaylists(kind),
 
   mediaPlaylistSave(zezavav, { kind, name }) {
     if (zezavav.serverMode[kind])
       throw new Error("This queue is from the server. Save local files as a local playlist.");
-    return localOf(zezavav, kind).savePlaylist(kind, name);
+    return zezavav.services.media.savePlaylist(kind, name);
   },
 
   async mediaPlaylistLoad(zezavav, { kind, id }) {
-    const media = localOf(zezavav, kind);
+    const media = zezavav.services.media;
     const rows = media.loadPlaylist(kind, id);
     await closeVideoWindow(zezavav, kind);
     useLocalQueue(zezavav, kind);
     return rows;
   },
 
-  serverMediaBrowse: (zezavav, { kind, ...search }) => serverOf(zezavav).browse(kind, search),
-  serverMediaPlaylists: (zezavav, { kind }) => serverOf(zezavav).playlists(kind),
+  serverMediaBrowse: ({ services }, { kind, ...search }) =>
+    services.serverMedia.browse(kind, search),
+  serverMediaPlaylists: ({ services }, { kind }) => services.serverMedia.playlists(kind),
   serverMediaQueue: (zezavav, { kind, ids }) =>
-    useServerQueue(zezavav, kind, () => serverOf(zezavav).queue(kind, ids)),
+    useServerQueue(zezavav, kind, () => zezavav.services.serverMedia.queue(kind, ids)),
   serverMediaPlaylistQueue: (zezavav, { kind, id }) =>
-    useServerQueue(zezavav, kind, () => serverOf(zezavav).playlistQueue(kind, id)),
-  serverPlaylistCreate: (zezavav, { kind, name }) => serverOf(zezavav).playlistCreate(kind, name),
-  serverPlaylistMembership: (zezavav, { kind, id, ...options }) =>
-    serverOf(zezavav).playlistMembership(kind, id, options),
-  serverPlaylistSet: (zezavav, { kind, id, playlist, included, ...options }) =>
-    serverOf(zezavav).playlistSet(kind, id, playlist, included, options),
-  serverVideoOffer: (zezavav, { id }) => serverOf(zezavav).videoOffer(id),
+    useServerQueue(zezavav, kind, () => zezavav.services.serverMedia.playlistQueue(kind, id)),
+  serverPlaylistCreate: ({ services }, { kind, name }) =>
+    services.serverMedia.playlistCreate(kind, name),
+  serverPlaylistMembership: ({ services }, { kind, id, ...options }) =>
+    services.serverMedia.playlistMembership(kind, id, options),
+  serverPlaylistSet: ({ services }, { kind, id, playlist, included, ...options }) =>
+    services.serverMedia.playlistSet(kind, id, playlist, included, options),
+  serverVideoOffer: ({ services }, { id }) => services.serverMedia.videoOffer(id),
 
-  videoWindowState: (zezavav) => playerOf(zezavav).state(),
-  videoOptions: (zezavav, options) => playerOf(zezavav).configure(options),
-  videoPopout: (zezavav, playback) => playerOf(zezavav).open(playback),
-  videoFocus: (zezavav) => playerOf(zezavav).focus(),
+  videoWindowState: ({ services }) => services.detachedVideo.state(),
+  videoOptions: ({ services }, options) => services.detachedVideo.configure(options),
+  videoPopout: ({ services }, playback) => services.detachedVideo.open(playback),
+  videoFocus: ({ services }) => services.detachedVideo.focus(),
 
-  contentBrowse: (zezavav, { kind, ...search }) =>
-    contentOf(zezavav, "Files and photos of your server").browse(kind, search),
-  photosLocal: (zezavav, page) => contentOf(zezavav).localPhotos(page),
-  photoOpen: (zezavav, { key }) => contentOf(zezavav).photo(key),
-  photoThumbnail: (zezavav, { key }) => contentOf(zezavav).thumbnail(key),
+  contentBrowse: ({ services }, { kind, ...search }) =>
+    services.contentLibrary.browse(kind, search),
+  photosLocal: ({ services }, page) => services.contentLibrary.localPhotos(page),
+  photoOpen: ({ services }, { key }) => services.contentLibrary.photo(key),
+  photoThumbnail: ({ services }, { key }) => services.contentLibrary.thumbnail(key),
 
   async photosImport(zezavav) {
-    const photos = contentOf(zezavav);
+    const photos = zezavav.services.contentLibrary;
     const files = await chooseFiles(zezavav, "Copy photos to your Tamwick Photos folder", {
       name: "Photos",
       extensions: ["png", "jpg", "jpeg"],
@@ -110,18 +104,18 @@ export const mediaCommands: Handlers<MediaCommands> = {
   },
 
   async contentDownload(zezavav, { key }) {
-    const content = contentOf(zezavav, "Files of your server");
+    const content = zezavav.services.contentLibrary;
     return saveDownload(zezavav, await content.download(key), "Downloads");
   },
 
   async photoSave(zezavav, { id }) {
-    return saveDownload(zezavav, await contentOf(zezavav).photoDownload(id), "Photos");
+    return saveDownload(zezavav, await zezavav.services.contentLibrary.photoDownload(id), "Photos");
   },
 };
 
 /** The local queue holds what was chosen by now: a choice that fails costs no other queue. */
 export function useLocalQueue({ serverMode, services }: Zezavav, kind: MediaKind) {
-  services.serverMedia?.clear(kind);
+  services.serverMedia.clear(kind);
   serverMode[kind] = false;
 }
 
@@ -131,7 +125,6 @@ async function useServerQueue(
   kind: MediaKind,
   build: () => QueueRow[] | Promise<QueueRow[]>,
 ): Promise<QueueRow[]> {
-  serverOf(zezavav);
   await closeVideoWindow(zezavav, kind);
   const rows = await build();
   zezavav.serverMode[kind] = true;
@@ -139,7 +132,7 @@ async function useServerQueue(
 }
 
 async function closeVideoWindow({ services }: Zezavav, kind: MediaKind) {
-  if (kind === "video") await services.detachedVideo?.close();
+  if (kind === "video") await services.detachedVideo.close();
 }
 
 async function saveDownload(zezavav: Zezavav, download: ContentDownload, folder: string) {
@@ -147,5 +140,5 @@ async function saveDownload(zezavav: Zezavav, download: ContentDownload, folder:
     title: "Save a local copy",
     path: path.join(zezavav.store.workspace, folder, download.name),
   });
-  return target ? contentOf(zezavav).save(download, target) : null;
+  return target ? zezavav.services.contentLibrary.save(download, target) : null;
 }

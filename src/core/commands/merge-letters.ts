@@ -6,7 +6,6 @@ import type { ExportCommands } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
 import { chooseFile, examineFile } from "./chosen-files";
-import { needed } from "./handlers";
 import { openDrafts } from "./open-drafts";
 
 const mostRecipients = 25;
@@ -22,8 +21,6 @@ export async function mergeLetters(
   const session = store.session(id);
   if (session.sourceArchive || session.sourceMacroArchive || template.kind !== "document")
     throw new Error("Use a native document template for mail merge.");
-  const { mergeDocument } = needed(services.documentTools, "Mail merge");
-  const delimited = needed(services.delimitedText, "Mail merge");
 
   const file = await chooseFile(zezavav, "Choose recipients", {
     name: "Recipient data",
@@ -31,11 +28,11 @@ export async function mergeLetters(
   });
   if (!file) return null;
   const expected = examineFile(file, largestRecipientFile, "Choose a recipient file up to 1 MiB.");
-  const text = delimited.decodeDelimited(readRegularFile(file, { expected }));
+  const text = services.delimitedText.decodeDelimited(readRegularFile(file, { expected }));
   const delimiter = path.extname(file).toLowerCase() === ".tsv" ? "\t" : ",";
-  const [headings = [], ...rows] = delimited.parseDelimited(text, delimiter);
+  const [headings = [], ...rows] = services.delimitedText.parseDelimited(text, delimiter);
   if (rows.length > mostRecipients) throw new Error("Merge up to 25 recipients per batch.");
-  const merged = mergeDocument(template, headings, rows);
+  const merged = services.documentTools.mergeDocument(template, headings, rows);
   for (const document of merged) store.validateModel(document);
 
   const answer = await shell.dialogs.ask({

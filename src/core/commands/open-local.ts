@@ -6,7 +6,6 @@ import type { Zezavav } from "../app/zezavav";
 import { explainedRead } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
 import type { DocumentView } from "../model/document-session";
-import { needed } from "./handlers";
 import { openDrafts } from "./open-drafts";
 
 const pdfCopyNotice =
@@ -35,13 +34,9 @@ export async function openLocal(
 
 async function openPdfText(zezavav: Zezavav, file: string): Promise<DocumentView | null> {
   const { services, store } = zezavav;
-  const pdfImport = needed(services.pdfImport, "PDF files");
-  const { pdfTextModel } = needed(services.printing, "PDF files");
-  const { documentLayout } = needed(services.documentTools, "PDF files");
-
-  const text = await pdfImport.extract(readRegularFile(file));
+  const text = await services.pdfImport.extract(readRegularFile(file));
   if (zezavav.closing || zezavav.closePending) return null;
-  const model = pdfTextModel(text, documentLayout());
+  const model = services.printing.pdfTextModel(text, services.documentTools.documentLayout());
   const [view] = openDrafts(store, [
     { model, name: path.parse(file).name, notice: pdfCopyNotice, sourcePath: path.resolve(file) },
   ]);

@@ -12,50 +12,42 @@ import { wholeBody } from "../services/whole-body";
 import type { LibraryRequest } from "../services/workspace";
 import { chooseFiles, examineFile } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 
 const mostAttachments = 5;
 const mostDrafts = 4;
 const largestAttachments = 10 * 1024 * 1024; // bytes, all of a message together
 const largestReplaced = 20 * 1024 * 1024; // bytes
 
-const organizerOf = ({ services }: Zezavav) =>
-  needed(services.organizer, "Calendar, contacts and mail");
-const mailOf = ({ services }: Zezavav) => ({
-  organizer: needed(services.organizer, "Mail"),
-  attachments: needed(services.attachments, "Mail attachments"),
-});
-
 export const organizerCommands: Handlers<OrganizerCommands> = {
-  organizerView: (zezavav, { kind }) => organizerOf(zezavav).view(kind),
-  calendarDeletePreview: (zezavav, { options }) =>
-    organizerOf(zezavav).previewCalendarDelete(options),
-  calendarDeleteConfirm: (zezavav, { token }) => organizerOf(zezavav).confirmCalendarDelete(token),
-  organizerSave: (zezavav, { kind, value, shown, remove }) =>
-    organizerOf(zezavav).save(kind, value, { remove: remove === true, shown }),
-  organizerSync: (zezavav) => organizerOf(zezavav).sync(),
-  organizerResolve: (zezavav, { operationId, choice }) =>
-    organizerOf(zezavav).resolve(operationId, choice),
-  deleteProviderTask: (zezavav, { id }) => organizerOf(zezavav).deleteProviderTask(id),
+  organizerView: ({ services }, { kind }) => services.organizer.view(kind),
+  calendarDeletePreview: ({ services }, { options }) =>
+    services.organizer.previewCalendarDelete(options),
+  calendarDeleteConfirm: ({ services }, { token }) =>
+    services.organizer.confirmCalendarDelete(token),
+  organizerSave: ({ services }, { kind, value, shown, remove }) =>
+    services.organizer.save(kind, value, { remove: remove === true, shown }),
+  organizerSync: ({ services }) => services.organizer.sync(),
+  organizerResolve: ({ services }, { operationId, choice }) =>
+    services.organizer.resolve(operationId, choice),
+  deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),
 
   workSettings: (zezavav) => askWorkSettings(zezavav, {}),
   saveWorkSettings: (zezavav, settings) =>
     askWorkSettings(zezavav, { method: "PUT", body: settings }),
 
-  mailView: (zezavav, { folder }) => mailOf(zezavav).organizer.mailView(folder),
-  mailRefresh: (zezavav, { folder, automatic }) =>
-    mailOf(zezavav).organizer.refreshMail(folder, { automatic: automatic === true }),
-  mailMore: (zezavav, { folder }) => mailOf(zezavav).organizer.refreshMail(folder, { more: true }),
-  mailMessage: (zezavav, { id }) => mailOf(zezavav).organizer.message(id),
-  moveMail: (zezavav, { id, folder }) => mailOf(zezavav).organizer.moveMail(id, folder),
-  mailImages: ({ services }, { id }) =>
-    needed(services.mailImages, "Remote pictures in mail").open(id),
-  mailImagePreference: (zezavav, { enabled }) =>
-    mailOf(zezavav).organizer.setImagePreference(enabled),
+  mailView: ({ services }, { folder }) => services.organizer.mailView(folder),
+  mailRefresh: ({ services }, { folder, automatic }) =>
+    services.organizer.refreshMail(folder, { automatic: automatic === true }),
+  mailMore: ({ services }, { folder }) => services.organizer.refreshMail(folder, { more: true }),
+  mailMessage: ({ services }, { id }) => services.organizer.message(id),
+  moveMail: ({ services }, { id, folder }) => services.organizer.moveMail(id, folder),
+  mailImages: ({ services }, { id }) => services.mailImages.open(id),
+  mailImagePreference: ({ services }, { enabled }) =>
+    services.organizer.setImagePreference(enabled),
 
   async mailDraft(zezavav, { value, queue }) {
     const ids = attachmentIds(value);
-    mailOf(zezavav);
     if (zezavav.mailDraftJobs >= mostDrafts)
       throw new Error("Wait for the current draft to finish saving. Your edits remain open.");
     zezavav.mailDraftJobs += 1;
@@ -67,7 +59,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 
   async mailAttachments(zezavav) {
-    const { attachments, organizer } = mailOf(zezavav);
+    const { attachments, organizer } = zezavav.services;
     const context = organizer.context();
     const chosen = await chooseFiles(zezavav, "Attach files");
     if (!chosen) return [];
@@ -84,14 +76,14 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 
   mailAttachmentRelease(zezavav, { ids }) {
-    const { attachments, organizer } = mailOf(zezavav);
+    const { attachments, organizer } = zezavav.services;
     attachments.release(ids, organizer.context());
     return true;
   },
 
   async mailAttachmentSave(zezavav, { id, attachment, name }) {
     if (!isId(id) || !isId(attachment)) throw new Error("Invalid attachment.");
-    const connection = needed(zezavav.services.connection, "Mail attachments");
+    const { connection } = zezavav.services;
     const { generation } = connection;
     const answer = await connection.libraryRequest(
       `/api/native/zezavav/emails/${id}/attachments/${attachment}`,
@@ -114,7 +106,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
 };
 
 async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
-  const organizer = organizerOf(zezavav);
+  const organizer = zezavav.services.organizer;
   await organizer.load();
   const answer = await organizer.json("/mail/work-settings", options, organizer.context());
   return answer as Record<string, unknown>;
@@ -141,7 +133,7 @@ async function saveDraft(
   ids: string[],
   queue: boolean,
 ): Promise<MailDraftView> {
-  const { attachments, organizer } = mailOf(zezavav);
+  const { attachments, organizer } = zezavav.services;
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
   await organizer.load();

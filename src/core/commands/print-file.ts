@@ -5,7 +5,6 @@ import type { Zezavav } from "../app/zezavav";
 import type { ExportCommands, PrintResult } from "../bridge/commands";
 import type { PrintJob } from "../services/printing";
 import { proposedCopy } from "./converted-copy";
-import { needed } from "./handlers";
 import { kindFolder } from "./save-file";
 
 const mostPrintJobs = 2;
@@ -17,7 +16,7 @@ export async function printFile(
   zezavav.store.validate(id, model);
   if (!["preview", "pdf", "print"].includes(mode))
     throw new Error("Choose Print preview, Print or Export PDF.");
-  const { prepareNativePrint } = needed(zezavav.services.printing, "Printing and PDF files");
+  const { prepareNativePrint } = zezavav.services.printing;
   const { printJobs, store, window } = zezavav;
   if (printJobs.size >= mostPrintJobs)
     throw new Error("Close a print preview before opening another.");

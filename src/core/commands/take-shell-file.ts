@@ -5,17 +5,14 @@ import { shellFileKind } from "../app/shell-file-types";
 import type { Zezavav } from "../app/zezavav";
 import type { ShellFile } from "../bridge/commands";
 import type { MediaKind } from "../model/media";
-import { needed } from "./handlers";
 import { useLocalQueue } from "./media-commands";
 import { openLocal } from "./open-local";
 
 export async function takeShellFile(zezavav: Zezavav, file: string): Promise<ShellFile> {
   const kind = shellFileKind(file)!;
   switch (kind) {
-    case "photos": {
-      const photos = needed(zezavav.services.contentLibrary, "Photos");
-      return { kind, row: photos.selectLocalPhoto(file) };
-    }
+    case "photos":
+      return { kind, row: zezavav.services.contentLibrary.selectLocalPhoto(file) };
     case "music":
     case "video":
       return queueMediaFile(zezavav, kind, file);
@@ -28,16 +25,14 @@ export async function takeShellFile(zezavav: Zezavav, file: string): Promise<She
 }
 
 async function queueMediaFile(zezavav: Zezavav, kind: MediaKind, file: string): Promise<ShellFile> {
-  const { services } = zezavav;
-  const media = needed(services.media, kind === "music" ? "Music" : "Videos");
+  const { detachedVideo, media } = zezavav.services;
   const rows = media.add(kind, [file]);
   const realPath = realpathSync(file);
   const item = [...media.items.values()].find(
     (queued) => queued.kind === kind && queued.filename === realPath,
   );
   if (!item) throw new Error("Unable to open the selected file.");
-  if (kind === "video" && services.detachedVideo?.state().open)
-    await services.detachedVideo.close();
+  if (kind === "video" && detachedVideo.state().open) await detachedVideo.close();
   useLocalQueue(zezavav, kind);
   return { kind, rows, id: item.id };
 }

@@ -1,7 +1,6 @@
 // New files from templates, and templates from open files.
 
 import path from "node:path";
-import type { Zezavav } from "../app/zezavav";
 import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
 import { explained } from "../files/explained";
@@ -9,17 +8,15 @@ import type { DocumentModel } from "../model/document-model";
 import { safeName } from "../model/safe-name";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 
 const galleryWaits = 250; // ms, for the next of many long templates
 
-const templatesOf = ({ services }: Zezavav) => needed(services.templateLibrary, "Templates");
-
 export const templateCommands: Handlers<TemplateCommands> = {
-  templates: (zezavav) => templatesOf(zezavav).list({ within: galleryWaits }),
+  templates: ({ services }) => services.templateLibrary.list({ within: galleryWaits }),
 
   newTemplate(zezavav, { id }) {
-    const templates = templatesOf(zezavav);
+    const templates = zezavav.services.templateLibrary;
     if (id.startsWith("file:")) return zezavav.store.open(templates.fileTemplatePath(id));
     const { model, name } = templates.get(id);
     return zezavav.store.createFromModel(model, name);
@@ -33,7 +30,7 @@ export const templateCommands: Handlers<TemplateCommands> = {
       throw new Error(
         "Imported files retain their source archive. Create a new local document to save a template.",
       );
-    return templatesOf(zezavav).save(name, model);
+    return zezavav.services.templateLibrary.save(name, model);
   },
 
   async exportTemplate(zezavav, { id, model, name = "Template" }) {
@@ -46,7 +43,6 @@ export const templateCommands: Handlers<TemplateCommands> = {
         "Imported files retain their source archive. Create a new local file to export a template.",
       );
     if (model.kind === "text") throw new Error("Choose a document or spreadsheet.");
-    if (!hasMacros) needed(services.officePackages, "Office templates");
 
     const extension = templateExtension(model.kind, hasMacros);
     const proposed = safeName(String(name), {
@@ -80,18 +76,15 @@ function templateExtension(kind: "document" | "workbook", hasMacros: boolean): s
 }
 
 /** A DOTX or XLTX package of a model without a source. */
-export async function writeOfficeTemplate(
-  services: Services,
-  model: DocumentModel,
-): Promise<Uint8Array> {
-  const { officeTemplateKind } = needed(services.officePackages, "Office templates");
+async function writeOfficeTemplate(services: Services, model: DocumentModel): Promise<Uint8Array> {
+  const { officeTemplateKind } = services.officePackages;
   switch (model.kind) {
     case "document": {
-      const { writeRichDocument } = needed(services.documentTools, "Document templates");
+      const { writeRichDocument } = services.documentTools;
       return officeTemplateKind(await writeRichDocument(model), "document", true);
     }
     case "workbook": {
-      const { writeWorkbook } = needed(services.workbookTools, "Spreadsheet templates");
+      const { writeWorkbook } = services.workbookTools;
       return officeTemplateKind(writeWorkbook(model), "workbook", true);
     }
     case "text":

@@ -7,12 +7,10 @@ import type { Zezavav } from "../app/zezavav";
 import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import type { FolderEntry } from "../model/workspace-files";
-import { needed, type Handlers } from "./handlers";
+import type { Handlers } from "./handlers";
 import { openTasks, writeTask } from "./task-list";
 
 const mostEntries = 5_000;
-
-const connectionOf = ({ services }: Zezavav) => needed(services.connection, "A server connection");
 
 export const workspaceCommands: Handlers<WorkspaceCommands> = {
   files({ store }, { path: folder }) {
@@ -20,16 +18,13 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     return listFolder(place, folder ?? "");
   },
 
-  workspaceList: ({ services }, request) =>
-    needed(services.workspaceFiles, "The files of your workspace").list(request),
+  workspaceList: ({ services }, request) => services.workspaceFiles.list(request),
 
-  workspaceAction: ({ services }, request) =>
-    needed(services.workspaceActions, "File operations").perform(request),
+  workspaceAction: ({ services }, request) => services.workspaceActions.perform(request),
 
   async workspaceTrash(zezavav) {
-    const actions = needed(zezavav.services.workspaceActions, "File operations");
     const unsettled = (await recoverFileOperations(zezavav)) ?? [];
-    const { items, issues } = await actions.trash();
+    const { items, issues } = await zezavav.services.workspaceActions.trash();
     return { items, issues: [...new Set([...unsettled, ...issues])] };
   },
 
@@ -38,14 +33,14 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   taskArchive: (zezavav, edit) => writeTask(zezavav, edit, true),
 
   async connectionSave(zezavav, settings) {
-    const connection = connectionOf(zezavav);
+    const { connection } = zezavav.services;
     await connection.configure(settings);
     await tryFileRecovery(zezavav);
     return connection.view();
   },
 
   async pair(zezavav, { code }) {
-    const connection = connectionOf(zezavav);
+    const { connection } = zezavav.services;
     await requireKeyring(zezavav.shell);
     await connection.pair(code, "Tamwick Zezavav");
     await tryFileRecovery(zezavav);
@@ -53,7 +48,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   },
 
   async sync(zezavav) {
-    const connection = connectionOf(zezavav);
+    const { connection } = zezavav.services;
     const hasRecovered = await tryFileRecovery(zezavav);
     const { scheduled } = connection.syncNow();
     // After a recovery sync has begun by itself.
@@ -62,7 +57,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     };
   },
 
-  disconnect: (zezavav) => connectionOf(zezavav).disconnect(),
+  disconnect: ({ services }) => services.connection.disconnect(),
 };
 
 /**
@@ -72,9 +67,8 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
  */
 async function recoverFileOperations({ services }: Zezavav): Promise<string[] | undefined> {
   const { connection, workspaceActions } = services;
-  if (!connection || !(await workspaceActions?.needsRecovery(connection.stateKey)))
-    return undefined;
-  return connection.withWorkspaceMutation((_, remember) => workspaceActions!.recover(remember));
+  if (!(await workspaceActions.needsRecovery(connection.stateKey))) return undefined;
+  return connection.withWorkspaceMutation((_, remember) => workspaceActions.recover(remember));
 }
 
 /**

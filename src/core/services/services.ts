@@ -1,5 +1,4 @@
-// All that the core is given besides the store and the shell. A missing service
-// keeps its place: its commands refuse with one sentence before anything else.
+// All that the core is given besides the store and the shell.
 
 import type { OfficePackages } from "../store/contract";
 import type { ContentLibrary, TemplateLibrary } from "./content";
@@ -18,28 +17,28 @@ import type { PdfTextController, Printing } from "./printing";
 import type { ConnectionManager, WorkspaceActions, WorkspaceCatalog } from "./workspace";
 
 export type Services = {
-  attachments?: AttachmentStaging;
-  media?: LocalMediaLibrary;
-  detachedVideo?: DetachedVideoPlayer;
-  vba?: VbaController;
-  pdfImport?: PdfTextController;
-  templateLibrary?: TemplateLibrary;
-  connection?: ConnectionManager;
-  contentLibrary?: ContentLibrary;
-  workspaceFiles?: WorkspaceCatalog;
-  workspaceActions?: WorkspaceActions;
-  serverMedia?: ServerMediaLibrary;
-  artwork?: Artwork;
-  organizer?: OrganizerStore;
-  mailImages?: MailImages;
+  attachments: AttachmentStaging;
+  media: LocalMediaLibrary;
+  detachedVideo: DetachedVideoPlayer;
+  vba: VbaController;
+  pdfImport: PdfTextController;
+  templateLibrary: TemplateLibrary;
+  connection: ConnectionManager;
+  contentLibrary: ContentLibrary;
+  workspaceFiles: WorkspaceCatalog;
+  workspaceActions: WorkspaceActions;
+  serverMedia: ServerMediaLibrary;
+  artwork: Artwork;
+  organizer: OrganizerStore;
+  mailImages: MailImages;
 
-  vbaSourceFiles?: VbaSourceFiles;
-  officePackages?: OfficePackages;
-  pictureTools?: PictureTools;
-  documentTools?: DocumentTools;
-  documentConversions?: DocumentConversions;
-  workbookTools?: WorkbookTools;
-  spreadsheetConversions?: SpreadsheetConversions;
-  delimitedText?: DelimitedText;
-  printing?: Printing;
+  vbaSourceFiles: VbaSourceFiles;
+  officePackages: OfficePackages;
+  pictureTools: PictureTools;
+  documentTools: DocumentTools;
+  documentConversions: DocumentConversions;
+  workbookTools: WorkbookTools;
+  spreadsheetConversions: SpreadsheetConversions;
+  delimitedText: DelimitedText;
+  printing: Printing;
 };

@@ -7,23 +7,22 @@ import type { DocumentModel } from "../model/document-model";
 import { assertModelUnicode } from "../model/unicode";
 import type { OfficeKind } from "../office/office-files";
 import type { StoreFormats } from "./contract";
-import { kindFormat } from "./kind-format";
 
 const largestText = 4 * 1024 * 1024; // bytes of UTF-8, like the next
 const largestModel = 6 * 1024 * 1024;
 
-type Checks = { [Kind in OfficeKind]?: Pick<NonNullable<StoreFormats[Kind]>, "check"> };
+type Checks = { [Kind in OfficeKind]: Pick<StoreFormats[Kind], "check"> };
 
 /** The model as JSON in UTF-8, or a sentence for the user. */
 export function checkedJson(model: DocumentModel, formats: Checks): Buffer {
   switch (model?.kind) {
     case "document":
-      kindFormat(formats as StoreFormats, model.kind).check(model);
+      formats.document.check(model);
       assertModelUnicode(model);
       break;
     case "workbook":
       // Goes through all texts, too, but only once through those that did not change.
-      kindFormat(formats as StoreFormats, model.kind).check(model);
+      formats.workbook.check(model);
       break;
     case "text":
       checkText(model.text);

@@ -1,9 +1,6 @@
 // What the document store is given from outside. The store knows how files are
 // opened, drafted, saved and kept; what stands inside a document or a workbook,
 // and how it becomes bytes, is told to it here. Plain text it knows itself.
-//
-// Every part may be missing. A file that needs a missing one is refused with one
-// sentence, before anything has changed.
 
 import type {
   DocumentContent,
@@ -75,21 +72,21 @@ export type OfficePackages = {
 /** Readers of the formats that open as converted copies. Extensions come without their dot. */
 export type ConvertedReaders = {
   /** doc, dot */
-  readLegacyWord?(bytes: Uint8Array): ModelReadResult<DocumentContent>;
+  readLegacyWord(bytes: Uint8Array): ModelReadResult<DocumentContent>;
   /** rtf, odt, html, htm, mht, mhtml, and xml that `looksLikeWordXml` */
-  readDocumentFormat?(bytes: Uint8Array, extension: string): ModelReadResult<DocumentContent>;
-  looksLikeWordXml?(bytes: Uint8Array): boolean;
+  readDocumentFormat(bytes: Uint8Array, extension: string): ModelReadResult<DocumentContent>;
+  looksLikeWordXml(bytes: Uint8Array): boolean;
   /** csv, tsv, and txt that is opened as a workbook */
-  readDelimited?(bytes: Uint8Array, delimiter: "," | "\t"): ModelReadResult<WorkbookContent>;
+  readDelimited(bytes: Uint8Array, delimiter: "," | "\t"): ModelReadResult<WorkbookContent>;
   /** The formats of `spreadsheetImportFormats`. */
-  readSpreadsheetFormat?(bytes: Uint8Array, extension: string): ModelReadResult<WorkbookContent>;
+  readSpreadsheetFormat(bytes: Uint8Array, extension: string): ModelReadResult<WorkbookContent>;
 };
 
 export type StoreFormats = {
-  document?: KindFormat<DocumentContent>;
-  workbook?: KindFormat<WorkbookContent>;
-  packages?: OfficePackages;
-  readers?: ConvertedReaders;
+  document: KindFormat<DocumentContent>;
+  workbook: KindFormat<WorkbookContent>;
+  packages: OfficePackages;
+  readers: ConvertedReaders;
 };
 
 /** The spreadsheet formats that open as converted copies, in the order of the open dialog. */

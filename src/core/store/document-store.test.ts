@@ -9,7 +9,6 @@ import {
 import path from "node:path";
 import { expect, test } from "vitest";
 import type { DocumentModel } from "../model/document-model";
-import { DocumentStore } from "./document-store";
 import { fakeModel, fakePackage, textOf, unpacked, type FakePackage } from "./testing/fake-formats";
 import { openedStore } from "./testing/opened-store";
 
@@ -131,16 +130,6 @@ test("a write-protected file is not replaced", async () => {
   expect(() => store.commitCopy(target, Buffer.from("new"))).toThrow(refusal);
   expect(readFileSync(target, "utf8")).toBe("old");
   await store.save(id, text("new"), path.join(folder, "b.txt"));
-});
-
-test("a kind that has no reader yet says so", () => {
-  const { folder, file } = openedStore();
-  const store = new DocumentStore(path.join(folder, "data"), path.join(folder, "workspace"));
-  const sentence = "can’t be used in this version yet.";
-  expect(() => store.create("document")).toThrow(`Documents ${sentence}`);
-  expect(() => store.open(file("a.docx", ""))).toThrow(`DOCX files ${sentence}`);
-  expect(() => store.open(file("a.ods", ""))).toThrow(`ODS files ${sentence}`);
-  expect(store.open(file("a.txt", "works")).editable).toBe(true);
 });
 
 test("a ready model opens as a clean copy with a usable name", () => {

@@ -67,7 +67,7 @@ export class DocumentStore {
    * Brings the saves to their end that a crash cut off, so it must come before
    * anything that reads the workspace, and only in the one running application.
    */
-  constructor(dataDirectory: string, workspace: string, formats: StoreFormats = {}) {
+  constructor(dataDirectory: string, workspace: string, formats: StoreFormats) {
     this.dataDirectory = realFolder(dataDirectory);
     this.workspace = realFolder(workspace);
     this.recoveryDirectory = path.join(this.dataDirectory, "recovery");
@@ -290,7 +290,7 @@ export class DocumentStore {
       return source.archive;
     const bytes = await format.write(model, source);
     if (!sourceMacroArchive) return bytes;
-    return this.#formats.packages!.restoreMacroOffice(
+    return this.#formats.packages.restoreMacroOffice(
       bytes,
       macroArchive ?? sourceMacroArchive,
       sourceMacroExtension!,
@@ -553,7 +553,7 @@ export class DocumentStore {
     if (!session.sourceArchive || !kindFormat(this.#formats, model.kind).renewsSource)
       return { ...macros };
     const sourceArchive = macros
-      ? this.#formats.packages!.normalizeMacroOffice(bytes, extension).bytes
+      ? this.#formats.packages.normalizeMacroOffice(bytes, extension).bytes
       : bytes;
     return { ...macros, sourceArchive, sourceModel: model };
   }

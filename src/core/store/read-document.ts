@@ -9,15 +9,9 @@ import {
   type ModelReadResult,
   type TextModel,
 } from "../model/document-model";
-import { notAvailable } from "../model/not-available";
 import type { OfficeKind } from "../office/office-files";
 import { checkedJson } from "./checked-json";
-import {
-  spreadsheetImportFormats,
-  type ConvertedReaders,
-  type OfficePackages,
-  type StoreFormats,
-} from "./contract";
+import { spreadsheetImportFormats, type StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
 
 export type OpenOptions = {
@@ -74,7 +68,7 @@ const table: Row[] = [
   },
   {
     extensions: ["xml"],
-    when: ({ bytes, formats }) => formats.readers?.looksLikeWordXml?.(bytes) === true,
+    when: ({ bytes, formats }) => formats.readers.looksLikeWordXml(bytes),
     read: readDocumentFormat,
   },
   { extensions: [...spreadsheetImportFormats, "htm"], read: readSpreadsheetFormat },
@@ -108,7 +102,7 @@ export function shownName(
 }
 
 function readMacroPackage(file: OpenedFile): ReadDocument {
-  const passive = packages(file).normalizeMacroOffice(file.bytes, file.extension);
+  const passive = file.formats.packages.normalizeMacroOffice(file.bytes, file.extension);
   const result = kindFormat(file.formats, passive.kind).read(passive.bytes);
   const notice = result.editable
     ? macrosPreserved
@@ -124,14 +118,14 @@ function readMacroPackage(file: OpenedFile): ReadDocument {
 
 function readTemplate(file: OpenedFile): ReadDocument {
   const kind = file.extension === "dotx" ? "document" : "workbook";
-  const { normalizeStrictOffice, officeTemplateKind } = packages(file);
+  const { normalizeStrictOffice, officeTemplateKind } = file.formats.packages;
   const ordinary = normalizeStrictOffice(file.bytes, kind).bytes;
   return readAs(kind, officeTemplateKind(ordinary, kind, false), file.formats, true);
 }
 
 function readPackage(file: OpenedFile): ReadDocument {
   const kind = file.extension === "docx" ? "document" : "workbook";
-  const { bytes, strict } = packages(file).normalizeStrictOffice(file.bytes, kind);
+  const { bytes, strict } = file.formats.packages.normalizeStrictOffice(file.bytes, kind);
   const read = readAs(kind, bytes, file.formats, strict);
   if (!strict) return read;
   const notice =
@@ -150,25 +144,25 @@ function readAs(
 }
 
 function readLegacyWord(file: OpenedFile): ReadDocument {
-  const copy = convertedCopy(file, reader(file, "readLegacyWord")(file.bytes));
+  const copy = convertedCopy(file, file.formats.readers.readLegacyWord(file.bytes));
   checkedJson(copy.result.model, file.formats);
   return copy;
 }
 
 function readDelimited(file: OpenedFile): ReadDocument {
   const delimiter = file.extension === "csv" ? "," : "\t";
-  return convertedCopy(file, reader(file, "readDelimited")(file.bytes, delimiter));
+  return convertedCopy(file, file.formats.readers.readDelimited(file.bytes, delimiter));
 }
 
 function readDocumentFormat(file: OpenedFile): ReadDocument {
-  const read = reader(file, "readDocumentFormat");
-  return convertedCopy(file, read(file.bytes, file.extension));
+  const { bytes, extension, formats } = file;
+  return convertedCopy(file, formats.readers.readDocumentFormat(bytes, extension));
 }
 
 function readSpreadsheetFormat(file: OpenedFile): ReadDocument {
-  const read = reader(file, "readSpreadsheetFormat");
   // The readers know web pages under their long extension only.
-  return convertedCopy(file, read(file.bytes, file.extension === "htm" ? "html" : file.extension));
+  const extension = file.extension === "htm" ? "html" : file.extension;
+  return convertedCopy(file, file.formats.readers.readSpreadsheetFormat(file.bytes, extension));
 }
 
 function convertedCopy(
@@ -191,22 +185,4 @@ function decodeText(bytes: Uint8Array): string {
   } catch {
     throw new Error("This text file is not UTF-8.");
   }
-}
-
-function packages(file: OpenedFile): OfficePackages {
-  return file.formats.packages ?? refuse(file);
-}
-
-function reader<Name extends keyof ConvertedReaders>(
-  file: OpenedFile,
-  name: Name,
-): NonNullable<ConvertedReaders[Name]> {
-  return file.formats.readers?.[name] ?? refuse(file);
-}
-
-function refuse({ extension }: OpenedFile): never {
-  // As a document, the same text can be opened.
-  if (extension === "txt")
-    throw new Error(`${notAvailable("Plain text in spreadsheets")} Open the file from Documents.`);
-  throw new Error(notAvailable(`${extension.toUpperCase()} files`));
 }

@@ -77,8 +77,8 @@ function keptMacros(
     invalid: "Macro recovery source is invalid.",
     changed: "Macro recovery source changed. The draft is preserved.",
   });
-  const passive = formats.packages?.normalizeMacroOffice(sourceMacroArchive, sourceMacroExtension);
-  if (passive?.kind !== model.kind || passive.extension !== draft.extension)
+  const passive = formats.packages.normalizeMacroOffice(sourceMacroArchive, sourceMacroExtension);
+  if (passive.kind !== model.kind || passive.extension !== draft.extension)
     throw new Error("Macro recovery format is inconsistent.");
   return {
     sourceMacroArchive,

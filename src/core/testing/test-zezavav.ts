@@ -13,7 +13,7 @@ import type { Services } from "../services/services";
 import type { KindFormat, OfficePackages, StoreFormats } from "../store/contract";
 import { DocumentStore } from "../store/document-store";
 
-type Parts = { services?: Services; formats?: StoreFormats };
+type Parts = { services?: Partial<Services>; formats?: StoreFormats };
 
 export function testZezavav({ services = {}, formats = fakeFormats }: Parts = {}) {
   const folder = scratchFolder();
@@ -27,7 +27,8 @@ export function testZezavav({ services = {}, formats = fakeFormats }: Parts = {}
     shell,
     window,
     store,
-    services,
+    services: { ...quietServices, ...services } as Services,
+    serverMode: { music: false, video: false },
     addresses: { website: "", feedback: "" },
   });
   return {
@@ -40,6 +41,27 @@ export function testZezavav({ services = {}, formats = fakeFormats }: Parts = {}
       dispatch(zezavav, command, payload) as Promise<Commands[Name]["result"]>,
   };
 }
+
+const nothing = () => {};
+
+/** What every application asks of its services, with nothing paired, queued or running. */
+const quietServices: Partial<Services> = {
+  attachments: fake({ bind: nothing, clear: nothing }),
+  connection: fake({
+    generation: 0,
+    view: () => fake({ paired: false }),
+    close: nothing,
+  }),
+  detachedVideo: fake({ state: () => fake({ open: false }), close: nothing }),
+  media: fake({ close: nothing }),
+  organizer: fake({ context: () => fake({}), close: nothing }),
+  pdfImport: fake({ active: false, cancel: () => false }),
+  printing: fake({ close: nothing }),
+  serverMedia: fake({ clear: () => [], context: nothing }),
+  vba: fake({ reset: nothing, close: nothing }),
+  workspaceActions: fake({ needsRecovery: async () => false }),
+  workspaceFiles: fake({ close: nothing }),
+};
 
 /** Only as much of a service as the test needs. */
 export function fake<Service>(part: Partial<NoInfer<Service>>): Service {
@@ -77,4 +99,5 @@ const fakeFormats: StoreFormats = {
   packages: fake<OfficePackages>({
     normalizeStrictOffice: (bytes) => ({ bytes, strict: false }),
   }),
+  readers: fake({}),
 };

@@ -5,15 +5,16 @@ import path from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { macroFormats } from "../../core/office/macros/macro-formats";
-import { normalizeMacroOffice, restoreMacroOffice } from "../../core/office/macros/macro-office";
 import type { OfficeFiles } from "../../core/office/office-files";
-import { createStrictOffice, normalizeStrictOffice } from "../../core/office/strict/strict-office";
+import { officePackages } from "../../core/office/office-packages";
+import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { wordFiles } from "../../core/office/testing/own-package";
 import { contentTypes, partText, relationships } from "../../core/office/testing/package-of";
 import { readOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { DocumentStore } from "../../core/store/document-store";
+import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { sameDocument } from "../model/canonical";
 import type { RichDocument } from "../model/rich-document";
 import { documentOf, everything, paragraph } from "../testing/documents";
@@ -23,20 +24,15 @@ import { documentTextRuns } from "./patch/patch-text";
 import { writeRichDocument } from "./write-document";
 
 const fixtures = path.resolve("tests/fixtures/word");
-const packages = {
-  normalizeMacroOffice,
-  restoreMacroOffice,
-  normalizeStrictOffice,
-  officeTemplateKind,
-};
 
 let folder: string;
 let store: DocumentStore;
 beforeEach(() => {
   folder = scratchFolder();
   store = new DocumentStore(path.join(folder, "data"), path.join(folder, "workspace"), {
+    ...fakeFormats,
     document: documentFiles,
-    packages,
+    packages: officePackages,
   });
 });
 

@@ -15,7 +15,6 @@ import type { DocumentView } from "../../core/model/document-session";
 import type { MailView } from "../../core/model/mail";
 import { mailFolderItems } from "../../core/model/mail-folders";
 import type { VideoWindowState } from "../../core/model/media";
-import { notAvailable } from "../../core/model/not-available";
 import { modules, type ZezavavStatus } from "../../core/model/zezavav-status";
 import { blankWorkbook } from "../../workbook/model/workbook-model";
 
@@ -168,7 +167,7 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       const asked = (payload ?? {}) as CommandPayload<typeof command>;
       requests.push({ command, payload: asked as Record<string, unknown> });
       const answer = answers[command];
-      if (!answer) throw new Error(notAvailable(`“${command}”`));
+      if (!answer) throw new Error(`The test answers no “${command}”.`);
       return answer(asked);
     },
     onShellOpen: (callback) => subscribe(listeners.shellOpen, callback),

@@ -5,6 +5,7 @@ import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { DocumentModel } from "../../core/model/document-model";
 import { DocumentStore } from "../../core/store/document-store";
+import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { documentFiles } from "../../documents/word/document-files";
 import { workbookFiles } from "../../workbook/files/workbook-files";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
@@ -18,6 +19,7 @@ function library(prepare?: (folder: string) => void) {
   mkdirSync(workspace);
   prepare?.(folder);
   const store = new DocumentStore(path.join(workspace, "../data"), workspace, {
+    ...fakeFormats,
     document: documentFiles,
     workbook: workbookFiles,
   });

@@ -9,10 +9,9 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { DocumentContent } from "../../core/model/document-model";
 import type { MacroSource } from "../../core/model/macro";
-import { normalizeMacroOffice, restoreMacroOffice } from "../../core/office/macros/macro-office";
-import { normalizeStrictOffice } from "../../core/office/strict/strict-office";
-import { officeTemplateKind } from "../../core/office/template-kind";
+import { officePackages } from "../../core/office/office-packages";
 import { DocumentStore } from "../../core/store/document-store";
+import { fakeFormats } from "../../core/store/testing/fake-formats";
 import { documentFiles } from "../../documents/word/document-files";
 import { renameWorksheet } from "../../workbook/edits/worksheets/rename-worksheet";
 import { workbookFiles } from "../../workbook/files/workbook-files";
@@ -62,12 +61,6 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const packages = {
-  normalizeMacroOffice,
-  restoreMacroOffice,
-  normalizeStrictOffice,
-  officeTemplateKind,
-};
 const project = makeVbaProject([
   { name: "Sheet1", type: "document", source: "" },
   { name: "Main", source: "Sub Hello()\r\nEnd Sub" },
@@ -76,7 +69,12 @@ const project = makeVbaProject([
 function controlled(options: { timeout?: number; maxProjectSessions?: number } = {}) {
   const place = scratchFolder();
   const workspace = path.join(place, "workspace");
-  const formats = { document: documentFiles, workbook: workbookFiles, packages };
+  const formats = {
+    ...fakeFormats,
+    document: documentFiles,
+    workbook: workbookFiles,
+    packages: officePackages,
+  };
   const store = new DocumentStore(path.join(place, "data"), workspace, formats);
   const vba = new VbaController(store, { program: path.join(folder, "worker.mjs"), ...options });
   onTestFinished(() => vba.close());

@@ -5,9 +5,10 @@
 import { existsSync } from "node:fs";
 import { atEachStep } from "../../files/testing/file-faults";
 import { DocumentStore } from "../document-store";
+import { fakeFormats } from "./fake-formats";
 
 const [data, workspace, target] = process.argv.slice(2) as [string, string, string];
-const store = new DocumentStore(data, workspace);
+const store = new DocumentStore(data, workspace, fakeFormats);
 const { id } = store.open(target);
 
 function haltHere() {

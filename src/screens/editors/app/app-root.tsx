@@ -18,7 +18,7 @@ import { EditorPanel } from "./work-area/editor-panel";
 import { hostedScreens, type HostedScreens } from "./work-area/hosted-screens";
 import { SectionScreens } from "./work-area/section-screens";
 
-type AppRootProps = { app: AppWindow; screens?: Partial<HostedScreens> };
+type AppRootProps = { app: AppWindow; screens?: HostedScreens };
 
 export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
   useEffect(() => {
@@ -66,7 +66,7 @@ function AfterStart({ children }: { children: ReactNode }) {
   );
 }
 
-function AppScreen({ screens }: { screens: Partial<HostedScreens> }) {
+function AppScreen({ screens }: { screens: HostedScreens }) {
   const files = useWindowState((state) => state.files);
   const isFullScreen = useWindowState((state) => state.status!.fullScreen);
   const toolbarShown = useWindowState((state) => state.toolbarShown);

@@ -6,6 +6,7 @@ import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type { LocalSyncChange, Remember } from "../../../core/services/workspace";
 import { DocumentStore } from "../../../core/store/document-store";
+import { fakeFormats } from "../../../core/store/testing/fake-formats";
 import { openedStore } from "../../../core/store/testing/opened-store";
 import { readVersionEntries } from "../../../core/store/version-history";
 import { workspaceSelection } from "../../entry-identity";
@@ -36,7 +37,9 @@ export function workFolder(folder = scratchFolder()) {
 
   /** The file actions of an application that has just started. */
   function start({ move, remember = noted().remember, workspace: way }: Parts = {}) {
-    const store = way ? new DocumentStore(path.join(folder, "data"), way) : opened.restart();
+    const store = way
+      ? new DocumentStore(path.join(folder, "data"), way, fakeFormats)
+      : opened.restart();
     const actions = new WorkspaceActions(store, {
       coordinate: async (operation) => operation(() => {}, remember),
       ...(move && { move }),

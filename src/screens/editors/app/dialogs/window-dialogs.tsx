@@ -20,7 +20,7 @@ const VersionHistoryDialog = onDemand(
   { isLikely: true },
 );
 
-export function WindowDialogs({ screens: { PhotoViewer } }: { screens: Partial<HostedScreens> }) {
+export function WindowDialogs({ screens: { PhotoViewer } }: { screens: HostedScreens }) {
   const app = useApp();
   const status = useWindowState((state) => state.status!);
   const dialog = useWindowState((state) => state.dialog);
@@ -52,7 +52,7 @@ export function WindowDialogs({ screens: { PhotoViewer } }: { screens: Partial<H
         />
       )}
       {closing && <CloseQuestion key={closing.id} {...closing} />}
-      {photo && PhotoViewer && (
+      {photo && (
         <PhotoViewer
           rows={[photo]}
           initialKey={photo.key}

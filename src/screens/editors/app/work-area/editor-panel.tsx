@@ -5,8 +5,6 @@
 import { Suspense, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import type { DocumentModel } from "../../../../core/model/document-model";
 import type { DocumentView } from "../../../../core/model/document-session";
-import { notAvailable } from "../../../../core/model/not-available";
-import { QuietPanel } from "../../../look/quiet-panel";
 import { afterFrame } from "../../after-frame";
 import type { EditorProps, Flush } from "../../editor-props";
 import { TextEditor } from "../../text/text-editor";
@@ -16,7 +14,7 @@ import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
 import { NewerDraft } from "./newer-draft";
 
-type EditorPanelProps = { id: string; isShown: boolean; screens: Partial<HostedScreens> };
+type EditorPanelProps = { id: string; isShown: boolean; screens: HostedScreens };
 
 export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
@@ -60,7 +58,7 @@ function subscribeToFiles({ files }: AppWindow) {
   return (listener: () => void) => files.subscribe(afterFrame(listener));
 }
 
-function Editor({ session, screens }: { session: DocumentView; screens: Partial<HostedScreens> }) {
+function Editor({ session, screens }: { session: DocumentView; screens: HostedScreens }) {
   const app = useApp();
   const fullScreen = useWindowState((state) => state.status!.fullScreen);
   const { id } = session;
@@ -69,7 +67,7 @@ function Editor({ session, screens }: { session: DocumentView; screens: Partial<
 
   if (isKind(session, "text")) return <TextEditor session={session} {...actions} />;
   if (isKind(session, "document"))
-    return DocumentEditor ? (
+    return (
       <DocumentEditor
         session={session}
         {...actions}
@@ -77,10 +75,8 @@ function Editor({ session, screens }: { session: DocumentView; screens: Partial<
         onExport={(format) => void app.exportDocument(id, format)}
         fullScreen={fullScreen}
       />
-    ) : (
-      <QuietPanel>{notAvailable("The document editor")}</QuietPanel>
     );
-  if (isKind(session, "workbook") && SpreadsheetEditor)
+  if (isKind(session, "workbook"))
     return (
       <SpreadsheetEditor
         session={session}
@@ -88,7 +84,7 @@ function Editor({ session, screens }: { session: DocumentView; screens: Partial<
         onExport={(format, options) => void app.exportSpreadsheet(id, format, options)}
       />
     );
-  return <QuietPanel>{notAvailable("The spreadsheet editor")}</QuietPanel>;
+  return null;
 }
 
 /** One record for the life of the editor, so that it is not redrawn for new functions. */

@@ -1,6 +1,5 @@
 // The screens that the window hosts, and what it gives each of them. Their code
-// loads when they are first shown. One that is missing in `hostedScreens` is not
-// built yet, and its section says so.
+// loads when they are first shown.
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
@@ -52,11 +51,7 @@ export type HostedScreens = {
   >;
 };
 
-/**
- * Filled as the screens are built, each by one line such as
- * `MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel)`.
- */
-export const hostedScreens: Partial<HostedScreens> = {
+export const hostedScreens: HostedScreens = {
   DocumentEditor: onDemand(
     async () => (await import("../../document/document-editor")).DocumentEditor,
     { isLikely: true },

@@ -7,7 +7,7 @@ import { AppRoot } from "../app-root";
 import { AppWindow } from "../app-window";
 import { quietStart } from "../on-demand";
 import type { Section } from "../sections";
-import type { FilesLocation, HostedScreens } from "./hosted-screens";
+import { hostedScreens, type FilesLocation, type HostedScreens } from "./hosted-screens";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -25,7 +25,8 @@ function useLife(name: string) {
   }, [name]);
 }
 
-const screens: Partial<HostedScreens> = {
+const screens: HostedScreens = {
+  ...hostedScreens,
   MailPanel({ registerFlush, connectionGeneration }) {
     useLife("mail");
     useEffect(() => void seen.push(`account ${connectionGeneration}`), [connectionGeneration]);

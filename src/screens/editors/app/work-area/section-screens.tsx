@@ -3,12 +3,10 @@
 // Mail begins by itself soon after the start: it collects what is read later.
 
 import { Suspense, useEffect, useState, type ReactNode } from "react";
-import { notAvailable } from "../../../../core/model/not-available";
-import { QuietPanel } from "../../../look/quiet-panel";
 import { useApp, useWindowState } from "../app-context";
 import { FaultBoundary } from "../fault-boundary";
 import { onDemand, quietStart } from "../on-demand";
-import { sections, type Section } from "../sections";
+import type { Section } from "../sections";
 import { visibleFile } from "../visible-file";
 import { HomePanel } from "./home-panel";
 import type { HostedScreens } from "./hosted-screens";
@@ -17,7 +15,7 @@ const TemplateGallery = onDemand(async () => (await import("./template-gallery")
   isLikely: true,
 });
 
-type Screens = { screens: Partial<HostedScreens> };
+type Screens = { screens: HostedScreens };
 
 export function SectionScreens({ screens }: Screens) {
   const app = useApp();
@@ -36,20 +34,17 @@ export function SectionScreens({ screens }: Screens) {
           </Suspense>
         </FaultBoundary>
       )}
-      {MediaPlayer &&
-        (["music", "video"] as const).map((kind) => (
-          <Kept key={kind} isShown={shown === kind}>
-            <MediaPlayer
-              registerFlush={app.registerFilmFlush}
-              {...{ kind, shellSelection, connectionGeneration, report }}
-            />
-          </Kept>
-        ))}
-      {MailPanel && (
-        <Kept isShown={shown === "mail"} isWanted={isQuiet}>
-          <MailPanel registerFlush={app.registerMailFlush} {...{ connectionGeneration, report }} />
+      {(["music", "video"] as const).map((kind) => (
+        <Kept key={kind} isShown={shown === kind}>
+          <MediaPlayer
+            registerFlush={app.registerFilmFlush}
+            {...{ kind, shellSelection, connectionGeneration, report }}
+          />
         </Kept>
-      )}
+      ))}
+      <Kept isShown={shown === "mail"} isWanted={isQuiet}>
+        <MailPanel registerFlush={app.registerMailFlush} {...{ connectionGeneration, report }} />
+      </Kept>
     </>
   );
 }
@@ -58,9 +53,8 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
   const app = useApp();
   const connectionGeneration = useWindowState((state) => state.status!.connection.generation);
   const serverAvailable = useWindowState((state) => state.status!.connection.libraryAccess);
-  const { FilesPanel, LibraryBrowser, OrganizerPanel, MediaPlayer, MailPanel } = screens;
+  const { FilesPanel, LibraryBrowser, OrganizerPanel } = screens;
   const { report } = app;
-  const missing = <QuietPanel icon={sections[section].icon}>{notBuilt[section]}</QuietPanel>;
 
   switch (section) {
     case "documents":
@@ -69,7 +63,6 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
     case "templates":
       return <TemplateGallery onCreate={(id) => void app.createFromTemplate(id)} />;
     case "files":
-      if (!FilesPanel) return missing;
       return (
         <div className="files-section">
           <FilesPanel
@@ -77,18 +70,16 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
             onLocationChange={(location) => (app.filesLocation = location)}
             onOpen={(path) => void app.openFromWorkspace(path)}
           />
-          {LibraryBrowser && <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />}
+          <LibraryBrowser kind="files" {...{ connectionGeneration, report }} />
         </div>
       );
     case "photos":
-      if (!LibraryBrowser) return missing;
       return (
         <LibraryBrowser kind="photos" {...{ serverAvailable, connectionGeneration, report }} />
       );
     case "tasks":
     case "calendar":
     case "contacts":
-      if (!OrganizerPanel) return missing;
       return (
         <OrganizerPanel
           key={connectionGeneration}
@@ -99,22 +90,10 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
       );
     case "music":
     case "video":
-      return MediaPlayer ? null : missing;
     case "mail":
-      return MailPanel ? null : missing;
+      return null; // they are kept
   }
 }
-
-const notBuilt: Partial<Record<Section, string>> = {
-  files: notAvailable("The files section"),
-  photos: notAvailable("Photos"),
-  music: notAvailable("Music"),
-  video: notAvailable("Video"),
-  tasks: notAvailable("Tasks"),
-  calendar: notAvailable("The calendar"),
-  contacts: notAvailable("Contacts"),
-  mail: notAvailable("Mail"),
-};
 
 /** True once the window has had its time to start. */
 function useQuietStart(): boolean {

@@ -1,13 +1,11 @@
 // New files from templates: the built-in ones and the user's own. Each visit lists
 // them afresh.
 
-import { FileText, LayoutTemplate, Search, Sheet, Sparkles, UserRound } from "lucide-react";
+import { FileText, Search, Sheet, Sparkles, UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { DocumentKind } from "../../../../core/model/document-model";
-import { notAvailable } from "../../../../core/model/not-available";
 import type { TemplateEntry, TemplateList } from "../../../../core/model/template";
 import { failureMessage } from "../../../failure-message";
-import { QuietPanel } from "../../../look/quiet-panel";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./template-gallery.css";
 
@@ -39,9 +37,6 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
     read().catch((failure: unknown) => isGone || setError(failureMessage(failure)));
     return () => void (isGone = true);
   }, []);
-
-  if (error === notAvailable("Templates"))
-    return <QuietPanel icon={LayoutTemplate}>{error}</QuietPanel>;
 
   const kept = matchingTemplates(listing.entries, filter, search);
   return (
