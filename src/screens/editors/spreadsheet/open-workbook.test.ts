@@ -131,6 +131,18 @@ test("a refused text is back in its editor, and nothing typed behind it is store
   expect(accepted.at(-1)).toBe(workbook.model);
 });
 
+test("what is typed while a save waits for a check is not broken off", async () => {
+  const { workbook, enter, shown, accepted, answer } = open();
+  enter("1");
+  const saving = workbook.flush();
+  workbook.beginCellEdit("half typ");
+  await answer();
+  await saving;
+  expect(workbook.cellEdit).toMatchObject({ address: "A2", text: "half typ" });
+  expect(shown("A1", "A2")).toEqual(["1", ""]);
+  expect(accepted).toHaveLength(1);
+});
+
 test.each([
   ["7", { value: "7", type: "number" }],
   ["=SUM(A2", { value: "", formula: "=SUM(A2" }],

@@ -74,6 +74,7 @@ export class OpenWorkbook {
   readonly #known = new WeakSet<object>();
   #place: Place = { sheetIndex: 0, activeCell: "A1", selection: "A1" };
   #cellEdit: CellEdit | null = null;
+  #refusedEntry: CellEdit | null = null; // the latest
   #draftedEdit: WorkbookEdit | null = null;
   #view = firstView;
   #values: SheetValues | undefined;
@@ -231,13 +232,14 @@ export class OpenWorkbook {
     }
   }
 
-  /** Settles when everything is in the model that the window has. */
+  /** Settles when the window's model has everything that was typed before. */
   readonly flush = async () => {
     const entered = this.#enterCellEdit();
     await this.#queue.settled();
     await entered;
-    // A refused text is back in its editor, and is refused again.
-    await this.#enterCellEdit();
+    // A refused text is back in its editor, and is refused again. Any other was begun since,
+    // and entering half of it would break it off.
+    if (this.#cellEdit === this.#refusedEntry) await this.#enterCellEdit();
   };
 
   // --- The cell being edited ------------------------------------------------------
@@ -481,7 +483,7 @@ export class OpenWorkbook {
   #reopen(entry: CellEdit) {
     const { sheetIndex, address } = entry;
     if (!this.model.sheets[sheetIndex]) return; // its worksheet was refused, too
-    this.#cellEdit = { ...entry, origin: "cell" };
+    this.#cellEdit = this.#refusedEntry = { ...entry, origin: "cell" };
     this.#place = { sheetIndex, activeCell: address, selection: address };
     this.scrollCellIntoView(address);
   }
