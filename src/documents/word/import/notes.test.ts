@@ -22,6 +22,12 @@ test("notes are plain texts at their place", () => {
   ]);
 });
 
+test("a note stays plain when LibreOffice saves it", () => {
+  const number = `<w:r><w:rPr>${w("rStyle", "FootnoteCharacters")}</w:rPr><w:footnoteRef/></w:r>`;
+  const plain = w("pStyle", "Normal") + w("bidi", 0) + w("rPr");
+  expect(phrases(p(reference()), { footnotes: note(p(number + r("a"), plain)) })).toEqual([]);
+});
+
 const used = p(reference());
 const plain = note(p(r("a")));
 

@@ -14,6 +14,9 @@ import {
 } from "../../../core/office/xml/xml-tree";
 import { longestNote } from "../../model/references";
 import type { EndnoteNode, FootnoteNode } from "../../model/rich-document";
+import { stylesRoot } from "../styles-root";
+import { defaultStyleId } from "./formatting/word-formatting";
+import { saysNothing } from "./says-nothing";
 import { isDecimalId, onOff, shownText, wordValue, type ImportIssues } from "./word-values";
 
 export type NoteType = "footnote" | "endnote";
@@ -63,6 +66,9 @@ function readNotes(files: OfficeFiles, type: NoteType, issues: ImportIssues): Ma
   const bytes = files.get(`word/${type}s.xml`);
   if (!bytes) return notes;
   const { root } = parseOfficeXml(bytes, `${type}s`);
+  const styles = stylesRoot(files);
+  const plainStyle = defaultStyleId(styles ? descendants(styles, NS.word, "style") : []);
+  const reading = { type, issues, plainStyle };
   if (!isElement(root, NS.word, `${type}s`)) throw new Error(`Invalid Word ${type} part.`);
   for (const element of elements(root)) {
     const kind = attribute(element, NS.word, "type");
@@ -70,7 +76,7 @@ function readNotes(files: OfficeFiles, type: NoteType, issues: ImportIssues): Ma
     else if (separators.has(kind)) checkSeparator(element, type, issues);
     else if (!isNote(element) || notes.has(noteKey(type, element)))
       issues.add(`invalid ${type} identifiers`);
-    else notes.set(noteKey(type, element), noteText(element, type, issues));
+    else notes.set(noteKey(type, element), noteText(element, reading));
   }
   return notes;
 }
@@ -90,10 +96,13 @@ function isNote(element: XmlElement): boolean {
 
 // ── Text ─────────────────────────────────────────────────────────────────────
 
-function noteText(note: XmlElement, type: NoteType, issues: ImportIssues): string {
+type NoteReading = { type: NoteType; issues: ImportIssues; plainStyle: string };
+
+function noteText(note: XmlElement, reading: NoteReading): string {
+  const { type, issues } = reading;
   const paragraphs: string[] = [];
   for (const element of elements(note))
-    if (isElement(element, NS.word, "p")) paragraphs.push(paragraphText(element, type, issues));
+    if (isElement(element, NS.word, "p")) paragraphs.push(paragraphText(element, reading));
     else issues.add(`complex ${type} content`);
   const text = paragraphs.join("\n");
   if (text.trim() === "" || text.length > longestNote)
@@ -101,12 +110,17 @@ function noteText(note: XmlElement, type: NoteType, issues: ImportIssues): strin
   return text;
 }
 
-function paragraphText(paragraph: XmlElement, type: NoteType, issues: ImportIssues): string {
+function paragraphText(paragraph: XmlElement, { type, issues, plainStyle }: NoteReading): string {
+  const isPlain = (part: XmlElement) =>
+    saysNothing(part) ||
+    (isElement(part, NS.word, "pStyle") && wordValue(part) === plainStyle) ||
+    (isElement(part, NS.word, "rPr") && elements(part).length === 0);
   let text = "";
   for (const run of elements(paragraph))
     if (isElement(run, NS.word, "r"))
       for (const part of elements(run)) text += pieceText(part, type, issues);
-    else issues.add(`formatted or complex ${type} content`);
+    else if (!isElement(run, NS.word, "pPr") || !elements(run).every(isPlain))
+      issues.add(`formatted or complex ${type} content`);
   return text;
 }
 
@@ -138,8 +152,9 @@ function pieceText(part: XmlElement, type: NoteType, issues: ImportIssues): stri
 
 /** The note's own number has a style, which every note gets again when it is written. */
 function isNumberFormat(properties: XmlElement, type: NoteType): boolean {
-  const style = type === "footnote" ? "FootnoteReference" : "EndnoteReference";
+  const name = type === "footnote" ? "Footnote" : "Endnote";
+  const styles = [`${name}Reference`, `${name}Characters`]; // the second is LibreOffice's
   return elements(properties).every(
-    (part) => isElement(part, NS.word, "rStyle") && wordValue(part) === style,
+    (part) => isElement(part, NS.word, "rStyle") && styles.includes(wordValue(part)),
   );
 }
