@@ -26,6 +26,7 @@ import { readGrid, writeGrid } from "./grid-library/spreadsheet-library";
 import type { GridSheet, GridWorkbook } from "./grid-workbook";
 import { readOds } from "./ods/read-ods";
 import { writeOds } from "./ods/write-ods";
+import { countedFrom1900 } from "./text-formats/days-from-1900";
 import { readDbf, writeDbf } from "./text-formats/dbf";
 import { readDif, writeDif } from "./text-formats/dif";
 import { readPlainText } from "./text-formats/plain-text";
@@ -223,7 +224,7 @@ function assertKeepsFormulas(bytes: Uint8Array, { sheets }: WorkbookModel) {
     );
 }
 
-const sheetWriters: Record<string, (sheet: GridSheet, date1904: boolean) => Uint8Array> = {
+const sheetWriters: Record<string, (sheet: GridSheet) => Uint8Array> = {
   html: writeWebTable,
   slk: writeSylk,
   dif: writeDif,
@@ -232,5 +233,6 @@ const sheetWriters: Record<string, (sheet: GridSheet, date1904: boolean) => Uint
 };
 
 function writeSheet({ sheets, date1904 }: GridWorkbook, format: string): Uint8Array {
-  return sheetWriters[format]!(sheets[0]!, date1904);
+  const [sheet] = sheets as [GridSheet];
+  return sheetWriters[format]!(date1904 ? countedFrom1900(sheet) : sheet);
 }

@@ -181,11 +181,11 @@ const mostFields = 255;
 type Column = { type: "C" | "N" | "L" | "D"; length: number; decimals: number; values: Buffer[] };
 
 /** The first row has the headings. In windows-1252, as other programs expect it. */
-export function writeDbf(sheet: GridSheet, date1904: boolean): Uint8Array {
+export function writeDbf(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());
   if (end.col >= mostFields) throw new Error("dBASE tables have up to 255 columns.");
   const names = headings(sheet, end.col);
-  const columns = names.map((_, column) => writeColumn(sheet, column, end.row, date1904));
+  const columns = names.map((_, column) => writeColumn(sheet, column, end.row));
 
   const header = Buffer.alloc(descriptor * (columns.length + 1) + 1);
   const today = new Date();
@@ -230,7 +230,7 @@ function headings(sheet: GridSheet, lastColumn: number): Uint8Array[] {
   });
 }
 
-function writeColumn(sheet: GridSheet, column: number, lastRow: number, date1904: boolean): Column {
+function writeColumn(sheet: GridSheet, column: number, lastRow: number): Column {
   let type: Column["type"] | undefined;
   let decimals = 0;
   const texts: string[] = [];
@@ -246,7 +246,7 @@ function writeColumn(sheet: GridSheet, column: number, lastRow: number, date1904
     if (type && type !== kind)
       refuse("differs in kind from the cells above it, which dBASE can’t hold.");
     type = kind;
-    const text = fieldText(cell, kind, date1904);
+    const text = fieldText(cell, kind);
     const most = kind === "N" ? longestNumber : longestText;
     if (text.length > most) refuse(`is too long for dBASE, which holds ${most} characters there.`);
     if (kind === "N") decimals = Math.max(decimals, text.split(".")[1]?.length ?? 0);
@@ -284,7 +284,7 @@ function isDate({ type, value, formatCode }: GridCell): boolean {
   );
 }
 
-function fieldText({ value }: GridCell, kind: Column["type"], date1904: boolean): string {
+function fieldText({ value }: GridCell, kind: Column["type"]): string {
   switch (kind) {
     case "C":
       return String(value);
@@ -293,7 +293,7 @@ function fieldText({ value }: GridCell, kind: Column["type"], date1904: boolean)
     case "N":
       return plainDecimal(value as number);
     case "D": {
-      const { year, month, day } = dateParts2(value as number, date1904);
+      const { year, month, day } = dateParts2(value as number, false);
       return `${year}${String(month).padStart(2, "0")}${String(day).padStart(2, "0")}`;
     }
   }

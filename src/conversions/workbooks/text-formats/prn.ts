@@ -90,7 +90,7 @@ function withoutLongTexts(starts: readonly number[], lines: readonly string[]): 
 }
 
 /** Numbers stand on the right of their column, all else on the left. */
-export function writePrn(sheet: GridSheet, date1904: boolean): Uint8Array {
+export function writePrn(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());
   const shown = new Map<string, string>();
   const widths = Array.from({ length: end.col + 1 }, () => 1);
@@ -99,7 +99,7 @@ export function writePrn(sheet: GridSheet, date1904: boolean): Uint8Array {
       const address = cellName(row, column);
       const cell = sheet.cells.get(address);
       if (!cell) continue;
-      const look = shownText(cell, date1904);
+      const look = shownText(cell);
       const text = cell.type === "text" ? guardedText(look) : look;
       if (/[\r\n\t\f]/.test(text))
         failOverCell(

@@ -9,6 +9,7 @@ import { addCell, emptySheet } from "../cells/add-cell";
 import { typedField } from "../delimited/read-delimited";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 import { decodeTableText } from "./table-text";
+import { withoutTexts } from "./without-texts";
 
 /** Enough for as many cells as a workbook may have, with what pages put around their texts. */
 const maxNodes = 600_000;
@@ -166,10 +167,6 @@ function numberFormat(written: string): string | undefined {
     return (isSwapped && otherMark[part]) || part;
   });
   return acceptedCode(inEnglish);
-}
-
-function withoutTexts(code: string): string {
-  return code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
 }
 
 // --- The page -----------------------------------------------------------------

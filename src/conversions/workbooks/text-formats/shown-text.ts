@@ -3,8 +3,8 @@ import { formatFromCode } from "../../../workbook/formats/number-format";
 import type { GridCell } from "../grid-workbook";
 
 /** What the grid shows of a cell. */
-export function shownText({ type, value, formatCode }: GridCell, date1904: boolean): string {
+export function shownText({ type, value, formatCode }: GridCell): string {
   if (type === "text") return value;
   const format = formatCode ? formatFromCode(formatCode) : undefined;
-  return formatCellValue(value, format, { date1904 });
+  return formatCellValue(value, format);
 }

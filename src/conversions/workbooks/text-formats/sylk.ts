@@ -160,7 +160,7 @@ function cellValue(text: string, doublesQuotes: boolean): GridValue {
 // --- Writing ------------------------------------------------------------------
 
 /** In UTF-8, with quotation marks inside texts as they are: so other programs read them. */
-export function writeSylk(sheet: GridSheet, date1904: boolean): Uint8Array {
+export function writeSylk(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());
   const codes = new Map([["General", 0]]);
   const cells: string[] = [];
@@ -180,7 +180,7 @@ export function writeSylk(sheet: GridSheet, date1904: boolean): Uint8Array {
     "ID;PTAMWICK;N;E",
     ...[...codes.keys()].map((code) => `P;P${encodeSylkText(code)}`),
     `B;Y${end.row + 1};X${end.col + 1}`,
-    `O;L;D;V${date1904 ? 4 : 0}`,
+    "O;L;D;V0",
     ...cells,
     "E",
   ];

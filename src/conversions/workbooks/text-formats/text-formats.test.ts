@@ -51,13 +51,17 @@ test.each(["html", "mhtml", "slk", "dif"])("what a %s file holds comes back", (f
   );
 });
 
-test("days of a workbook that counts from 1904 stay the same days in a web table", () => {
+test.each(["html", "slk", "dif"])("days that count from 1904 stay the same in %s", (format) => {
+  const look = (formatCode: string) => ({ numberFormat: "custom" as const, formatCode });
   const cells = {
-    A1: { value: 43_890, format: { numberFormat: "date" as const } },
-    B1: { value: 0.5, format: { numberFormat: "custom" as const, formatCode: "h:mm" } },
+    A1: { value: 43_890, format: look("d mmmm") },
+    B1: { value: 0.5, format: look("h:mm") },
+    C1: { value: 1.5, format: look("[h]:mm") },
   };
-  const page = writeSpreadsheetFormat({ ...workbook(cells), date1904: true }, "html");
-  expect(linesOf(page, "html")).toEqual(["Sheet1!A1 45352 {m/d/yy}", "Sheet1!B1 0.5 {h:mm}"]);
+  const file = writeSpreadsheetFormat({ ...workbook(cells), date1904: true }, format);
+  expect(linesOf(file, format).map((line) => line.replace(/ \{.*/, ""))).toEqual([
+    ...["Sheet1!A1 45352", "Sheet1!B1 0.5", "Sheet1!C1 1.5"],
+  ]);
 });
 
 test("formatted text shows what the grid shows, in columns that are found again", () => {

@@ -4,12 +4,13 @@
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
 import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
-import { shift1904 } from "../cells/date-number";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
+import { showsDay } from "./days-from-1900";
 import { shownText } from "./shown-text";
+import { withoutTexts } from "./without-texts";
 
-export function writeWebTable(sheet: GridSheet, date1904: boolean): Uint8Array {
+export function writeWebTable(sheet: GridSheet): Uint8Array {
   const { end } = usedRange(sheet.cells.keys());
   const spans = columnSpans(sheet);
   const rows: string[] = [];
@@ -19,7 +20,7 @@ export function writeWebTable(sheet: GridSheet, date1904: boolean): Uint8Array {
       const address = cellName(row, column);
       const span = spans.get(address) ?? 1;
       const attributes = span > 1 ? ` colspan="${span}"` : "";
-      cells += cellMarkup(sheet.cells.get(address), attributes, date1904);
+      cells += cellMarkup(sheet.cells.get(address), attributes);
       column += span - 1;
     }
     rows.push(`<tr>${cells}</tr>`);
@@ -46,10 +47,9 @@ function columnSpans({ cells, merges }: GridSheet): Map<string, number> {
 
 const typeLetters = { number: "n", text: "s", boolean: "b", error: "e", blank: "z" } as const;
 
-function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: boolean): string {
+function cellMarkup(cell: GridCell | undefined, attributes: string): string {
   if (!cell || cell.type === "blank") return `<td${attributes}></td>`;
-  const { type, formatCode } = cell;
-  const value = date1904 ? countedFrom1900(cell) : cell.value;
+  const { type, value, formatCode } = cell;
   const add = (name: string, text: string) => {
     attributes += ` ${name}="${escapeAttribute(text)}"`;
   };
@@ -65,22 +65,14 @@ function cellMarkup(cell: GridCell | undefined, attributes: string, date1904: bo
     add("sdnum", "1033;0;@");
     add("style", "mso-number-format:'\\@'");
   }
-  const shown = escapeText(shownText(cell, date1904).replace(/\r\n?/g, "\n"));
+  const shown = escapeText(shownText(cell).replace(/\r\n?/g, "\n"));
   return `<td${attributes}>${shown.replaceAll("\n", "<br>")}</td>`;
-}
-
-/** A page can't say from which year its days count. Times alone are the same everywhere. */
-function countedFrom1900({ type, value, formatCode }: GridCell): GridCell["value"] {
-  const isDay = type === "number" && formatCode && commonCode(formatCode).startsWith("YYYY-");
-  return isDay ? value + shift1904 : value;
 }
 
 /** LibreOffice knows a few date formats in web pages. With any other, a date becomes a number. */
 function commonCode(code: string): string {
   if (!isDateNumberFormat(formatFromCode(code))) return code;
   if (/\[(?:h+|m+|s+)\]/i.test(code)) return "[HH]:MM:SS";
-  const letters = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "");
-  const hasTime = /[hs]/i.test(letters);
-  if (hasTime && !/[yd]/i.test(letters)) return "HH:MM:SS";
-  return hasTime ? "YYYY-MM-DD HH:MM:SS" : "YYYY-MM-DD";
+  if (!showsDay(code)) return "HH:MM:SS";
+  return /[hs]/i.test(withoutTexts(code)) ? "YYYY-MM-DD HH:MM:SS" : "YYYY-MM-DD";
 }
