@@ -85,7 +85,7 @@ export type Run = {
 export type NameResults = { finished: Map<string, FormulaValue>; active: Set<string> };
 
 /** Where references without a sheet or a "$" are seen from. */
-export type FormulaPlace = {
+type FormulaPlace = {
   readonly currentCell?: string;
   readonly name?: { caller: string; isQualified: boolean }; // the use of a defined name
 };
@@ -127,7 +127,7 @@ const circular: Finished = {
   moment: undefined,
 };
 
-export type OrderOptions = {
+type OrderOptions = {
   past: FinishedCells;
   moment: Token; // shared with the scout
   /** Offered every cell at which the call stack became too deep. It may calculate its result into the past. */

@@ -11,7 +11,7 @@ import { chainScout } from "./chain-scout";
 import type { FinishedCells } from "./finished-cells";
 import { ZezavavEngine } from "./zezavav-engine";
 
-export type CalculatedWorkbook = {
+type CalculatedWorkbook = {
   readonly sheets: readonly WorksheetModel[];
   readonly namedRanges: readonly WorkbookName[];
   readonly date1904: boolean;

@@ -18,7 +18,7 @@ const mostVisits = 10_000; // within one formula
 const deepestNesting = 128;
 
 /** A name as a formula uses it. */
-export type NameUse = {
+type NameUse = {
   readonly entry: WorkbookName;
   readonly caller: string; // the worksheet that its bare "!" stands for
   readonly isQualified: boolean;

@@ -42,7 +42,7 @@ export type ExpressionContext = {
 const longestExpression = 16_384;
 
 /** What holds for the pieces of a formula in a calculation, and not for a text on its own. */
-export type ExpressionRules = {
+type ExpressionRules = {
   anyLength?: boolean; // a piece that was printed is longer than what was written
   repeatedSheets?: boolean; // Sales!A1:Sales!B2 is Sales!A1:B2
 };

@@ -17,7 +17,7 @@ const deepestReference = 64;
 const deepestRewriting = 256;
 
 /** Finds the cells of a plain reference: a cell, a range, a name or a table reference. */
-export type PlainResolver = (text: string) => ReferenceLocation;
+type PlainResolver = (text: string) => ReferenceLocation;
 
 type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
 type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
@@ -157,7 +157,7 @@ function foundCells(engine: FunctionEngine, { args }: CallNode, resolve: PartRes
 }
 
 /** Whether a node has a range with calculated ends, and the text with their addresses. */
-export type ExpandedExpression = { changed: false } | { changed: true; text: string };
+type ExpandedExpression = { changed: false } | { changed: true; text: string };
 
 /**
  * Replaces ranges with calculated ends by fixed addresses. Those in the arguments of
@@ -210,7 +210,7 @@ function expandChain(
 }
 
 /** Both corners of the cells, with their sheet, as a formula writes them. */
-export function referenceExpressionAddress({ sheet, start, end }: ReferenceLocation): string {
+function referenceExpressionAddress({ sheet, start, end }: ReferenceLocation): string {
   const corner = ({ row, col }: ReferenceLocation["start"]) => `$${getColName(col)}$${row + 1}`;
   return `${quotedSheet(sheet)}${corner(start)}:${corner(end)}`;
 }

@@ -26,7 +26,7 @@ import type { ZezavavEngine } from "./zezavav-engine";
 export const mostCells = 100_000; // in one area
 
 /** An area inside the grid, from its top-left to its bottom-right cell. */
-export type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };
+type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };
 
 /** Costs as much work as the area has cells, whether or not they are read. */
 export function referencedArea(engine: ZezavavEngine, text: string, origin?: string): Area {

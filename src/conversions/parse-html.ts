@@ -13,11 +13,11 @@ export type HtmlElement = {
   parent: HtmlElement | undefined;
 };
 
-export type HtmlAttribute = { name: string; value: string };
+type HtmlAttribute = { name: string; value: string };
 
 /** Character references are resolved, line ends are line feeds. */
-export type HtmlText = { kind: "text"; text: string; parent: HtmlElement | undefined };
-export type HtmlComment = { kind: "comment"; parent: HtmlElement | undefined };
+type HtmlText = { kind: "text"; text: string; parent: HtmlElement | undefined };
+type HtmlComment = { kind: "comment"; parent: HtmlElement | undefined };
 
 export type HtmlNode = HtmlElement | HtmlText | HtmlComment;
 

@@ -91,7 +91,7 @@ export function quotedSheet(name: string): string {
 /** The text that takes the place of everything up to `end`. */
 export type Replacement = { end: number; text: string };
 
-export type FormulaRewriter = {
+type FormulaRewriter = {
   /** Offers a word outside strings, sheet names and table references. Nothing leaves it as it is. */
   word?: (start: number, end: number) => Replacement | undefined;
   /** Offers the sheet before a "!". What follows it is offered next, unless it is replaced too. */

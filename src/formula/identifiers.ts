@@ -26,7 +26,7 @@ export function isSameName(one: string, other: string): boolean {
   return one === other || nameKey(one) === nameKey(other);
 }
 
-export type GridCell = {
+type GridCell = {
   col: number; // both counted from 0
   row: number;
   address: string; // without "$", upper-case, no leading zeros

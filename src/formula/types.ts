@@ -111,7 +111,7 @@ export type FunctionFamily = (
   args: readonly string[],
 ) => FamilyResult;
 
-export type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
+type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
 
 /**
  * The engine as worksheet functions see it. Texts are formula text without "=".

@@ -251,7 +251,7 @@ export type PrintPage = {
   close(): Promise<void>;
 };
 
-export type PdfOptions = {
+type PdfOptions = {
   /** In inches, upright. */
   pageSize: { width: number; height: number };
   landscape: boolean;

@@ -5,7 +5,7 @@ import { spawnSync } from "node:child_process";
 import { findBrowser } from "./browser/find-browser";
 import { findProgram } from "./find-program";
 
-export type MissingProgram = {
+type MissingProgram = {
   /** Of Debian and Ubuntu, and of most others by the same name. */
   package: string;
   /** What to do where it can't be installed for the user. */

@@ -19,7 +19,7 @@ export type Opened = {
   end(): Promise<void>;
 };
 
-export type OpenedApplication = Opened & {
+type OpenedApplication = Opened & {
   /** Ends the application and its browser as a power cut would. */
   kill(): Promise<void>;
 };

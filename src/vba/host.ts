@@ -40,7 +40,7 @@ export type VbaOfficeObject = { readonly tag: "office"; readonly kind: string };
 export type VbaCellArea = { row: number; col: number; lastRow: number; lastCol: number };
 
 /** Positions in the text of the document. */
-export type VbaWordSelection = { start: number; end: number; typingMarks?: readonly unknown[] };
+type VbaWordSelection = { start: number; end: number; typingMarks?: readonly unknown[] };
 
 /** What the editor tells about the moment in which a macro starts. */
 export type VbaRunContext = {

@@ -3,7 +3,7 @@
 const profileSwitch = "--tamwick-profile=";
 const openSwitch = "--tamwick-open";
 
-export type CommandLine = {
+type CommandLine = {
   /** Keeps the application's data and the workspace in this folder. */
   profile?: string | undefined;
   /** The file to open here, or in the instance that already runs. */

@@ -2,7 +2,7 @@
 
 import path from "node:path";
 
-export type ShellFileKind = "documents" | "spreadsheets" | "photos" | "music" | "video";
+type ShellFileKind = "documents" | "spreadsheets" | "photos" | "music" | "video";
 
 const extensions: Record<ShellFileKind, string[]> = {
   documents: ["docx", "doc", "odt", "rtf", "txt", "pdf"],

@@ -4,7 +4,7 @@
 import type { DocumentModel } from "../model/document-model";
 import type { ModelNumber } from "./envelope";
 
-export type TravelledModel = { number: ModelNumber; model: DocumentModel };
+type TravelledModel = { number: ModelNumber; model: DocumentModel };
 
 /** Payloads and answers about one open file. */
 export type FileRecord = { id?: unknown; model?: DocumentModel | undefined };

@@ -6,7 +6,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { ExportFormat } from "../model/export-formats";
 import { chooseTarget, type TargetChoice } from "./choose-target";
 
-export type CopyExport = {
+type CopyExport = {
   /** Of the save dialog. */
   title: string;
   /** What the format leaves out. */

@@ -5,7 +5,7 @@ import type { DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
 import type { DocumentStore } from "../store/document-store";
 
-export type NewDraft = {
+type NewDraft = {
   model: DocumentModel;
   name: string;
   /** Shown above the file. */

@@ -11,7 +11,7 @@ import { openDrafts } from "./open-drafts";
 const pdfCopyNotice =
   "Imported PDF text copy. Layout, pictures, forms and annotations are not imported. Scanned pages need OCR. The original PDF is unchanged.";
 
-export type OpenOptions = {
+type OpenOptions = {
   textAsWorkbook?: boolean;
   preferredKind?: "document" | "workbook";
 };

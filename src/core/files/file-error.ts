@@ -1,7 +1,7 @@
 // A failure that the rest of the application tells apart by its code. The
 // sentence is for the person at the screen.
 
-export type FileErrorCode = "FILE_CHANGED" | "EXTERNAL_CHANGE" | "FOLDER_GONE" | "NO_DRAFT";
+type FileErrorCode = "FILE_CHANGED" | "EXTERNAL_CHANGE" | "FOLDER_GONE" | "NO_DRAFT";
 
 export function fileError(
   code: FileErrorCode,

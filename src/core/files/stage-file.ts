@@ -7,7 +7,7 @@ import { mkdir, open } from "node:fs/promises";
 import path from "node:path";
 import { putInPlace, temporaryFileIn } from "./atomic-file";
 
-export type StagedFile = {
+type StagedFile = {
   /** Replaces the old file in a single step. */
   publish(): void;
   discard(): void;

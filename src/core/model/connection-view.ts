@@ -20,7 +20,7 @@ export type ConnectionSettings = {
   selections: SyncRule[];
 };
 
-export type SyncState =
+type SyncState =
   "local" | "unpaired" | "ready" | "syncing" | "current" | "paused" | "attention" | "locked";
 
 export type SyncStatus = {

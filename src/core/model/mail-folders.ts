@@ -4,7 +4,7 @@
 import type { MailFolder } from "./mail";
 import { isWellFormed } from "./unicode";
 
-export const standardMailFolders = [
+const standardMailFolders = [
   "inbox",
   "sent",
   "archive",

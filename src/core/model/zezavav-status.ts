@@ -24,7 +24,7 @@ export const modules = [
   "mail",
 ] as const;
 
-export type ModuleName = (typeof modules)[number];
+type ModuleName = (typeof modules)[number];
 
 export type ZezavavStatus = {
   version: string;

@@ -9,7 +9,7 @@ import { escapeAttribute } from "./xml/write-xml";
 
 export const xmlDeclaration = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>`;
 
-export type Relationship = {
+type Relationship = {
   id?: string; // a number is given where this is missing
   type: string; // in full, or the last word of an ordinary one
   target: string; // a part seen from the folder of the source, or an outside address

@@ -3,7 +3,7 @@
 
 import { TextDecoder as StandardDecoder } from "@exodus/bytes/encoding.js";
 
-export type OfficeTextDecoder = { decode(bytes: Uint8Array): string };
+type OfficeTextDecoder = { decode(bytes: Uint8Array): string };
 
 /**
  * A decoder for an encoding by any of its usual names. It fails on malformed bytes;

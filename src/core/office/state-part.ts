@@ -12,7 +12,7 @@ export const documentStatePart = "customXml/tamwick-zezavav.xml";
 export const workbookStatePart = "customXml/tamwick-workbook.xml";
 
 /** The record of a state part. Its other keys belong to whoever wrote it. */
-export type StateRecord = { version: 1; digest: string; [key: string]: unknown };
+type StateRecord = { version: 1; digest: string; [key: string]: unknown };
 
 export type StatePart = { part: string; value: StateRecord };
 

@@ -21,7 +21,7 @@ type PublishOptions = {
 };
 
 /** Where saves are noted and versions recorded. */
-export type SaveRecords = { recoveryDirectory: string; spareRoom: SpareRoom };
+type SaveRecords = { recoveryDirectory: string; spareRoom: SpareRoom };
 
 /**
  * Returns the note. The caller takes it away when all that hangs on the save is done. A full

@@ -21,7 +21,7 @@ export type OpenOptions = {
   preferredKind?: string | undefined;
 };
 
-export type ReadDocument = {
+type ReadDocument = {
   result: ModelReadResult;
   /** The file stays as it is; what is edited needs a place of its own. */
   isCopy: boolean;

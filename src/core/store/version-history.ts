@@ -43,7 +43,7 @@ export type VersionRecord = KeptFile & {
 };
 
 /** A copy kept by an older version of the application, without a record. */
-export type LegacyVersion = KeptFile & { legacy: true };
+type LegacyVersion = KeptFile & { legacy: true };
 
 export type VersionEntry = VersionRecord | LegacyVersion;
 

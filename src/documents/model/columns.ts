@@ -2,7 +2,7 @@
 
 import type { DocumentLayout } from "./layout";
 
-export type DocumentColumns = {
+type DocumentColumns = {
   count: number; // 1 to 3
   gap: number; // inches, in whole twips (1/1440 inch)
   separator: boolean; // a line between the columns
@@ -48,7 +48,7 @@ export function documentColumnStyle(layout: DocumentLayout) {
   };
 }
 
-export type WordColumns = {
+type WordColumns = {
   count: number;
   space: number; // twips
   equalWidth: true;

@@ -3,7 +3,7 @@
 
 import manifest from "../../../assets/fonts/liberation-2.1.5/manifest.json" with { type: "json" };
 
-export type FontFile = {
+type FontFile = {
   readonly file: string;
   readonly bytes: number;
   readonly sha256: string;

@@ -19,7 +19,7 @@ export type LineSpacingAttributes = Pick<
   "lineRule" | "lineHeight" | "lineSpacing"
 >;
 
-export type LineSpacing = {
+type LineSpacing = {
   rule: LineRule;
   multiple: number; // of the single line
   points: number;

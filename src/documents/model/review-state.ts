@@ -53,12 +53,12 @@ export type CommentParagraph = {
   attrs?: EmptyAttributes;
   content?: CommentInline[];
 };
-export type CommentBulletList = {
+type CommentBulletList = {
   type: "bulletList";
   attrs?: EmptyAttributes;
   content: CommentListItem[];
 };
-export type CommentOrderedList = {
+type CommentOrderedList = {
   type: "orderedList";
   attrs?: { start?: number | null; type?: "1" | null };
   content: CommentListItem[];

@@ -50,20 +50,20 @@ export type OrderedListNode = Node<"orderedList", { start?: number }> & {
   content?: ListItemNode[];
 };
 export type ListItemNode = Node<"listItem"> & { content?: BlockNode[] };
-export type BlockquoteNode = Node<"blockquote"> & { content?: BlockNode[] };
+type BlockquoteNode = Node<"blockquote"> & { content?: BlockNode[] };
 
-export type HorizontalRuleNode = Leaf<"horizontalRule">;
+type HorizontalRuleNode = Leaf<"horizontalRule">;
 export type PageBreakNode = Leaf<"pageBreak">;
-export type BibliographyNode = Leaf<"bibliography">;
-export type TableOfContentsNode = Leaf<"tableOfContents", { levels: number }> & {
+type BibliographyNode = Leaf<"bibliography">;
+type TableOfContentsNode = Leaf<"tableOfContents", { levels: number }> & {
   attrs: { levels: number }; // lists the headings of level 1 to this one
 };
 export type ImageNode = Leaf<"image", ImageAttributes> & { attrs: ImageAttributes };
 
 export type TableNode = Node<"table", TableAttributes> & { content?: TableRowNode[] };
 export type TableRowNode = Node<"tableRow"> & { content?: CellNode[] };
-export type TableCellNode = Node<"tableCell", CellAttributes> & { content?: BlockNode[] };
-export type TableHeaderNode = Node<"tableHeader", CellAttributes> & { content?: BlockNode[] };
+type TableCellNode = Node<"tableCell", CellAttributes> & { content?: BlockNode[] };
+type TableHeaderNode = Node<"tableHeader", CellAttributes> & { content?: BlockNode[] };
 export type CellNode = TableCellNode | TableHeaderNode;
 
 export type TextNode = {
@@ -119,7 +119,7 @@ export type ParagraphAttributes = {
   pageBreakBefore?: boolean | null;
 };
 
-export type HeadingAttributes = ParagraphAttributes & { level: number }; // 1 to 6
+type HeadingAttributes = ParagraphAttributes & { level: number }; // 1 to 6
 
 export type ImageAttributes = {
   src: string; // a data URL of PNG or JPEG bytes; nothing outside is ever referenced
@@ -150,7 +150,7 @@ export type CellAttributes = {
   wordCellMargins?: CellMargins | null;
 };
 
-export type NoteAttributes = { text: string };
+type NoteAttributes = { text: string };
 
 export type CitationAttributes = {
   key: string; // one key names one source

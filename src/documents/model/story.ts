@@ -13,7 +13,7 @@ export function isStoryParagraph(node: AnyNode): node is StoryParagraph {
   return node.type === "paragraph" || node.type === "heading";
 }
 
-export function isStoryInline(node: AnyNode): node is StoryInline {
+function isStoryInline(node: AnyNode): node is StoryInline {
   return node.type === "text" || node.type === "hardBreak";
 }
 

@@ -7,7 +7,7 @@ import { isCleanText } from "../model/text-controls";
 import { commentLinkHref } from "./comment-link";
 
 /** The mark types that comment text may carry. */
-export const marks: ReadonlySet<string> = new Set([
+const marks: ReadonlySet<string> = new Set([
   "bold",
   "italic",
   "underline",

@@ -2,7 +2,7 @@
 
 import type { DocumentComment } from "../model/review-state";
 
-export type CommentThread = { comment: DocumentComment; replies: DocumentComment[] };
+type CommentThread = { comment: DocumentComment; replies: DocumentComment[] };
 
 /** A thread for each root comment. Everything keeps the order of the list. */
 export function commentThreads(comments: readonly DocumentComment[]): CommentThread[] {

@@ -4,7 +4,7 @@ import type { TableAttributes } from "../model/rich-document";
 import { documentCellMargins } from "./cell-margins";
 import { sum, validateDocumentTableFormat } from "./table-format";
 
-export type TableStyle = {
+type TableStyle = {
   width: string;
   tableLayout: "fixed" | "auto";
   "--word-table-border": string;
@@ -14,7 +14,7 @@ export type TableStyle = {
   "--word-table-cell-left": string;
 };
 
-export function documentTableStyle(attrs: TableAttributes = {}): TableStyle {
+function documentTableStyle(attrs: TableAttributes = {}): TableStyle {
   validateDocumentTableFormat(attrs);
   const { top, right, bottom, left } = documentCellMargins(attrs);
   return {

@@ -48,7 +48,7 @@ export function freshParts(
 }
 
 /** What a file that is written anew keeps of its look besides the model. */
-export type OriginalLook = {
+type OriginalLook = {
   headings?: readonly HeadingLook[];
   page?: PageDetails;
   kept?: KeptLooks;

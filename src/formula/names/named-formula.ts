@@ -13,7 +13,7 @@ import { namedCellReference, type NamedCellReference } from "./named-references"
 const mostTokens = 4_096;
 const deepestNesting = 64;
 
-export type NamedFormulaOptions = {
+type NamedFormulaOptions = {
   allowRelative?: boolean;
   /** Asked for every plain name; a text it gives takes the name's place. */
   qualifyName?: (name: string) => string | undefined;

@@ -18,12 +18,7 @@ export function a1ToR1c1<Value>(formula: Value, row: number, col: number): Value
 }
 
 /** Translates the formula of the cell at a zero-based row and column. Anything but a formula stays as it is. */
-export function translate<Value>(
-  formula: Value,
-  row: number,
-  col: number,
-  toA1: boolean,
-): Value | string {
+function translate<Value>(formula: Value, row: number, col: number, toA1: boolean): Value | string {
   if (typeof formula !== "string" || !formula.startsWith("=")) return formula;
   if (formula.length > longestTranslated)
     throw new Error("VBA formula text exceeds 100,000 characters.");

@@ -5,7 +5,7 @@ import type { FormulaValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber } from "../../formula/values/worksheet-values";
 
-export type IndexSelection = {
+type IndexSelection = {
   row: number; // counted from 1; 0 stands for every row
   col: number; // counted from 1; 0 stands for every column
   contains: (position: number) => boolean; // of cells counted from 0, row by row

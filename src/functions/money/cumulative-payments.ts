@@ -2,7 +2,7 @@
 // sums of IPMT and PPMT. Those follow the debt from its first day; here it is seen from
 // its last, so that sums stay exact for loans that cost many times what they lend.
 
-export type RepaidLoan = {
+type RepaidLoan = {
   rate: number; // for each period; above 0
   periods: number; // need not be whole
   amount: number; // received

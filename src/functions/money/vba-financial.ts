@@ -10,7 +10,7 @@ import { type Charge, irr, rateOf } from "./vba-rates";
 /** A number, or the money of each period. Optional arguments may be absent. */
 export type FinancialArgument = number | readonly number[] | undefined;
 
-export type FinancialSpec = {
+type FinancialSpec = {
   takes: readonly string[]; // the names of the arguments
   required: number; // how many of them must be given
 };

@@ -3,7 +3,7 @@
 
 import { failWith } from "../../formula/values/worksheet-errors";
 
-export type Rounding = "ROUND" | "ROUNDUP" | "ROUNDDOWN" | "TRUNC";
+type Rounding = "ROUND" | "ROUNDUP" | "ROUNDDOWN" | "TRUNC";
 
 const smallestExponent = -308; // of a number in full precision
 const reliableDigits = 15;
@@ -28,7 +28,7 @@ function wholeNumber(scaled: number, places: number, name: Rounding): number {
 }
 
 /** Moves the decimal point by so many places, to the right for positive ones. */
-export function shift(value: number, places: number): number {
+function shift(value: number, places: number): number {
   return shiftText(String(value), places);
 }
 

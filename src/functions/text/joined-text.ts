@@ -5,7 +5,7 @@ import { failWith } from "../../formula/values/worksheet-errors";
 import { longestWorksheetText, worksheetText } from "../../formula/values/worksheet-values";
 import { flatValues } from "../arguments/operands";
 
-export type Joining = {
+type Joining = {
   delimiters: readonly string[]; // taken in turn, and again from the first
   ignoresEmpty: boolean;
   tooLong: "#VALUE!" | "#CALC!";

@@ -7,13 +7,13 @@ import { htmlEscape } from "./html-escape";
 import type { PageLook } from "./page-look";
 import type { PrintedCell } from "./sheet-cells";
 
-export type CellPlace = {
+type CellPlace = {
   column: number;
   span: number | undefined; // columns of a merged cell
   height: number | undefined; // of its row, in points
 };
 
-export type CellLook = {
+type CellLook = {
   /** The font list for an attribute. Thousands of cells share a few. */
   escapedFont(name: string | undefined): string;
   hasGridlines: boolean;

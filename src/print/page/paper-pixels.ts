@@ -5,7 +5,7 @@ import type { FullLayout } from "../../documents/model/layout";
 
 const pixelsPerInch = 96;
 
-export type PaperPixels = {
+type PaperPixels = {
   width: number; // of the whole paper, as on the editing page
   textHeight: number; // between the margins
 };

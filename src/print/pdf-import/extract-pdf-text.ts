@@ -8,7 +8,7 @@ import { PdfError, pdfError } from "./pdf-error";
 import { pdfLimits } from "./pdf-limits";
 import { longestLine, unreadable, validatePdfText, type PdfText } from "./pdf-text";
 
-export type PdfTextOptions = {
+type PdfTextOptions = {
   /** The folder of the tables for Chinese, Japanese and Korean fonts, with its last slash. */
   characterMaps: string;
   loadPdf?: () => Promise<Pick<typeof PdfLibrary, "getDocument">>;

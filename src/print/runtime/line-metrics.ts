@@ -3,13 +3,13 @@
 // print all measure with this one function. Printing sends its text to a window, so
 // that it holds everything it needs and imports nothing.
 
-export type LinePlan = {
+type LinePlan = {
   paragraph: HTMLElement;
   line: number; // the height of its lines, in pixels
   top: number; // how far the paragraph moves down, in pixels
 };
 
-export type LineMetrics = {
+type LineMetrics = {
   adjusted?: number; // paragraphs, when the results were applied
   plans?: LinePlan[]; // when they were only measured
   fontFacesMeasured: number;

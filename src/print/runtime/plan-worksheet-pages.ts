@@ -16,7 +16,7 @@ export type PageMeasurements = Pick<
 
 export type Row = { index: number; height: number };
 
-export type WorksheetPagePlan = {
+type WorksheetPagePlan = {
   scale: number; // 0.1 to 4
   pages: PlannedPage[];
   across: number; // pages beside one another

@@ -5,7 +5,7 @@ const mark = "####";
 
 let canvas: OffscreenCanvasRenderingContext2D | null | undefined;
 
-export type TextRoom = {
+type TextRoom = {
   font: string; // such as "700 14.7px Arial"; a font that can't be read counts as the one before
   /** In pixels, from where the text begins to the edge of its cell: it may show in the padding. */
   room: number;

@@ -24,7 +24,7 @@ export type PrintedPage = {
   items: PrintedText[];
 };
 
-export type PrintedText = {
+type PrintedText = {
   text: string;
   x: number; // points from the left and from the top, of its baseline
   y: number;

@@ -24,7 +24,7 @@ export type LocalItem = { filename: string; name: string } & Pick<
   "size" | "mtimeMs" | "ino" | "dev"
 >;
 
-export type LocalPage = { items: LocalItem[]; more: boolean };
+type LocalPage = { items: LocalItem[]; more: boolean };
 
 export function photosFolder(workspace: string): string {
   const folder = path.join(workspace, "Photos");

@@ -8,7 +8,7 @@ export const largestFile = 20 * 1024 * 1024;
 
 export const photoLimits = { ...defaultRasterLimits, maxBytes: largestFile };
 
-export type PhotoHeader = { width: number; height: number; mime: "image/png" | "image/jpeg" };
+type PhotoHeader = { width: number; height: number; mime: "image/png" | "image/jpeg" };
 
 /** What a photo says about itself, once its container has proved to be whole. */
 export function photoHeader(bytes: Uint8Array): PhotoHeader {

@@ -16,7 +16,7 @@ const largestTotal = 1_000_000;
 /** In UTF-16 units. */
 const longestTexts = { subject: 64_000, body: 1_000, from_address: 64_000, to_address: 64_000 };
 
-export type MailPage = { items: MailSummary[]; total: number; revision?: string | undefined };
+type MailPage = { items: MailSummary[]; total: number; revision?: string | undefined };
 
 /** What is kept of a folder. */
 type KeptFolder = {

@@ -3,7 +3,7 @@
 
 import type { CacheEdit, OrganizerCache, OrganizerOperation } from "./organizer-cache";
 
-export type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value" | "error"> & {
+type ItemChange = Pick<OrganizerOperation, "kind" | "id" | "action" | "value" | "error"> & {
   /** The server's version that it rests on, unless an earlier change waits already. */
   base: string | null | undefined;
 };

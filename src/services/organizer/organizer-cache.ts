@@ -48,7 +48,7 @@ export type OrganizerOperation = {
 };
 
 /** A change that the server did not take, and that the user has to decide about. */
-export type RefusedOperation = OrganizerConflict & Pick<OrganizerOperation, "baseUpdatedAt">;
+type RefusedOperation = OrganizerConflict & Pick<OrganizerOperation, "baseUpdatedAt">;
 
 export type ProviderTask = {
   id: string;

@@ -18,7 +18,7 @@ const editableFields: Record<OrganizerKind, readonly string[]> = {
   tasks: ["title", "description", "status", "priority", "due_date"],
 };
 
-export type OrganizerEdit = {
+type OrganizerEdit = {
   kind: OrganizerKind;
   /** The id and the fields that were changed. */
   value: Partial<OrganizerItem>;

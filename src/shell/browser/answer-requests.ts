@@ -21,7 +21,7 @@ type PausedRequest = {
   request: { url: string; method: string; headers: Record<string, string> };
 };
 
-export type RequestRules = {
+type RequestRules = {
   handlerOf(space: Space): AddressHandler | undefined;
   /** Pages may not leave the address that their window was given. */
   mayShow(address: string, frame: string): boolean;

@@ -17,7 +17,7 @@ export const iconPath = "/window-icon";
 /** The page in the browser, as soon as there is one. */
 export type Attached = { browser: Session; page: Session; target: string };
 
-export type WindowServices = ChannelServices & {
+type WindowServices = ChannelServices & {
   space: Space;
   attached: Promise<Attached>;
   /** Browsers give their later windows the size of the first. */

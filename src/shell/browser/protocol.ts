@@ -3,7 +3,7 @@
 
 import type { Readable, Writable } from "node:stream";
 
-export type Parameters = Record<string, unknown>;
+type Parameters = Record<string, unknown>;
 type Reply = { id: number; result?: Parameters; error?: { message: string } };
 type Event = { method: string; params: Parameters; sessionId?: string };
 type Listener = (parameters: never) => void;

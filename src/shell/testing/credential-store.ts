@@ -18,7 +18,7 @@ const busConfiguration = `<busconfig>
   </policy>
 </busconfig>`;
 
-export type TestCredentialStore = {
+type TestCredentialStore = {
   lock(): Promise<void>;
   unlock(): Promise<void>;
   end(): Promise<void>;

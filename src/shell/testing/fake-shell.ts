@@ -19,7 +19,7 @@ type DialogKind = keyof Dialogs;
 type Shown<Kind extends DialogKind> = Parameters<Dialogs[Kind]>[0];
 type Answer<Kind extends DialogKind> = Awaited<ReturnType<Dialogs[Kind]>>;
 
-export type FakeShell<Handover = unknown> = Shell<Handover> & {
+type FakeShell<Handover = unknown> = Shell<Handover> & {
   windows: FakeWindow[];
   /** Every dialog that was shown, in order. */
   shownDialogs: { kind: DialogKind; options: Shown<DialogKind> }[];
@@ -170,7 +170,7 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
   return shell;
 }
 
-export class FakeWindow implements AppWindow {
+class FakeWindow implements AppWindow {
   isOpen = true;
   isFullScreen = false;
   isFocused = false;

@@ -5,7 +5,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { AppWindow } from "../shell";
 import { X11Connection } from "./x11-connection";
 
-export type SystemWindow = {
+type SystemWindow = {
   id: number;
   setOnTop(onTop: boolean): Promise<void>;
   isFullScreen(): Promise<boolean>;

@@ -56,7 +56,7 @@ export class Contents {
   }
 }
 
-export type ByteRange = { first: number; last: number };
+type ByteRange = { first: number; last: number };
 
 /** The one range that a request names, or nothing when the content doesn't reach so far. */
 export function byteRange(header: string, size: number): ByteRange | undefined {

@@ -19,7 +19,7 @@ import {
 export type FolderRow = { id: string; path: string; parentId: string | null };
 export type FileRow = { id: string; revision: number; path: string };
 
-export type FolderMove = {
+type FolderMove = {
   version: 2;
   operationId: string;
   issuedAt: number;

@@ -3,7 +3,7 @@
 
 import { Breach, expectHeader, expectQuery, type ServerRequest } from "./requests";
 
-export type ListPage<Row> = {
+type ListPage<Row> = {
   rows: Row[];
   total: number;
   snapshot: string;

@@ -23,7 +23,7 @@ import {
 } from "./requests";
 import type { Routes, ServerCore } from "./server-core";
 
-export type Letter = {
+type Letter = {
   id: string;
   /** "inbox" and its like, or "provider:" and the folder of a connected account. */
   folder: string;
@@ -37,14 +37,14 @@ export type Letter = {
   created_at: string;
 };
 
-export type Attachment = {
+type Attachment = {
   name: string;
   content: ContentSource;
   /** The scan has found something in it. */
   isUnsafe?: boolean;
 };
 
-export type SentLetter = {
+type SentLetter = {
   requestId: string;
   to: string;
   cc: string;

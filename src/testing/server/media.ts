@@ -20,7 +20,7 @@ import {
 } from "./requests";
 import type { Routes, ServerCore } from "./server-core";
 
-export type Song = {
+type Song = {
   kind: "music";
   id: string;
   source: "documents";
@@ -64,7 +64,7 @@ export type MediaItem = (Song | Film) & Stored;
 
 const preparation = 60_000; // ms
 
-export type Playlist = { id: string; name: string; tracks: string[]; revision: number };
+type Playlist = { id: string; name: string; tracks: string[]; revision: number };
 
 /** A clip that stands with the tests. */
 export const clip = (name: string) => ({ file: path.resolve("tests/fixtures/media", name) });

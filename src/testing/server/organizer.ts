@@ -21,10 +21,10 @@ import {
 } from "./requests";
 import type { Routes, ServerCore } from "./server-core";
 
-export type OrganizerKind = "contacts" | "calendar" | "tasks";
+type OrganizerKind = "contacts" | "calendar" | "tasks";
 
 /** The fields are those of the screens; the server only reads these two. */
-export type OrganizerItem = Record<string, unknown> & { id: string; updated_at: string };
+type OrganizerItem = Record<string, unknown> & { id: string; updated_at: string };
 
 export class Organizer {
   /** Rows of connected accounts, as clients get them. */

@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto";
 import { isShortText, jsonBody, Refusal, type Scope } from "./requests";
 import type { Routes, ServerCore } from "./server-core";
 
-export type PairedDevice = { token: string; deviceId: string };
+type PairedDevice = { token: string; deviceId: string };
 
 type Offer = {
   /** "camera" stands for codes that are meant for other devices. */

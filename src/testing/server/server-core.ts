@@ -30,7 +30,7 @@ type ServedRoute = { name: string; pattern: RegExp; answer: Route; older?: Route
 /** Routes by method and whole path, where ":id" stands for one piece of it. */
 export type Routes = Record<string, Route>;
 
-export type LoggedRequest = {
+type LoggedRequest = {
   /** When it came, on the server's clock. */
   at: number;
   /** As the families name it. Empty for a request that took none. */

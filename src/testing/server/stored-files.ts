@@ -20,7 +20,7 @@ export type StoredFile = {
 
 export type StoredFolder = { kind: "folder"; id: string; path: string; parentId: string | null };
 
-export type StoredEntry = StoredFile | StoredFolder;
+type StoredEntry = StoredFile | StoredFolder;
 
 export class StoredFiles {
   /** Rows on a page of each list, and bytes of an upload that are taken at a time. */

@@ -18,10 +18,7 @@ export type Member<Run = OfficeRun, Target = VbaOfficeObject> = {
 };
 
 /** By name in lower case. A Map has no `constructor` that a macro could find. */
-export type Members<Run = OfficeRun, Target = VbaOfficeObject> = ReadonlyMap<
-  string,
-  Member<Run, Target>
->;
+type Members<Run = OfficeRun, Target = VbaOfficeObject> = ReadonlyMap<string, Member<Run, Target>>;
 
 export type ObjectKind<Run = OfficeRun, Target = VbaOfficeObject> = {
   readonly members: Members<Run, Target>;

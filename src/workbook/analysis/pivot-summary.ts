@@ -9,7 +9,7 @@ import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/work
 import { type RangeRows, rangeRows } from "./range-rows";
 import { valueNames, valueText } from "./value-text";
 
-export type PivotOptions = {
+type PivotOptions = {
   rowField?: number; // columns of the range, counted from 0
   valueField?: number;
   aggregate?: PivotAggregate;

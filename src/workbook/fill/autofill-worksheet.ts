@@ -18,7 +18,7 @@ import { numberSeriesKind, classify } from "./autofill/seed-class";
 import { type SeedCells, seedPlace } from "./autofill/seed-place";
 import { checkedSeriesNumber } from "./series-numbers";
 
-export type AutoFillOptions = FillProgress & {
+type AutoFillOptions = FillProgress & {
   type?: AutoFillType;
   onWork?: () => void; // at each step of a Flash Fill
 };

@@ -7,7 +7,7 @@ import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/work
 
 const mostCells = 20_000;
 
-export type FillArea = {
+type FillArea = {
   area: CellRectangle;
   sheet: WorksheetModel; // of the given model: only to read
   count: number; // of the area's cells

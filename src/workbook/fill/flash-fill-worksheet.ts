@@ -37,7 +37,7 @@ export type FlashFillResult = {
   pattern: FlashFillAtom<string>[];
 };
 
-export type FlashFillChange = { address: string; value: string | number };
+type FlashFillChange = { address: string; value: string | number };
 
 const mostSources = 8;
 const mostBeside = 4; // source columns found on each side

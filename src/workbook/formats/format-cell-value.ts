@@ -5,7 +5,7 @@ import { formatExcelCode } from "./format-excel-code";
 import { numberFormatCode } from "./number-format";
 
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
-export type CellDisplayOptions = { date1904?: boolean; type?: CellType };
+type CellDisplayOptions = { date1904?: boolean; type?: CellType };
 
 /** Never fails: what can't be shown with its format is "#VALUE!". */
 export function formatCellValue(

@@ -22,7 +22,7 @@ export type EffectiveCellFormat = CellFormat & {
 };
 
 /** All but the colour in percent: the value's place, and the stretch of the cell that is filled. */
-export type DataBar = { color: string; percent: number; start: number; end: number };
+type DataBar = { color: string; percent: number; start: number; end: number };
 
 const tableHeading: CellFormat = { bold: true, color: "#ffffff", fill: "#285d9a" };
 const tableStripes: CellFormat[] = [{ fill: "#ffffff" }, { fill: "#e9f0f9" }];

@@ -35,9 +35,9 @@ export type ListValidation = ValidationBase & {
   formula?: string;
 };
 
-export type CustomValidation = ValidationBase & { type: "custom"; formula: string };
+type CustomValidation = ValidationBase & { type: "custom"; formula: string };
 
-export type LimitValidation = ValidationBase & {
+type LimitValidation = ValidationBase & {
   type: "whole" | "decimal" | "textLength";
   operator: NumericOperator;
   values: string[];
@@ -52,7 +52,7 @@ export type ComparisonFormatRule = Comparison & {
   format: RuleFormat;
 };
 
-export type FormulaFormatRule = {
+type FormulaFormatRule = {
   ref: string;
   kind: "formula";
   formula: string;

@@ -14,13 +14,13 @@ import type { WorkbookName } from "../model/workbook-name";
 import { findNamedRange, findWorksheet, type NamedWorkbook, nameScope } from "./find-name";
 import { namedRangeAddress } from "./named-range-address";
 
-export type NamedReference = {
+type NamedReference = {
   sheet: string; // as written where the range was found
   ref: string; // upper-case and without "$"
 };
 
 /** How the name is used, for names that mean other cells on every worksheet. */
-export type NameUse = {
+type NameUse = {
   caller: string; // the worksheet that such a name takes its cells from
   qualified: boolean; // reached as Sheet!Name, which leaves no such worksheet
 };

@@ -7,7 +7,7 @@ import type { WorksheetPrintSetup } from "../model/print-setup";
 import type { WorkbookModel } from "../model/workbook-model";
 import { worksheetPrintSetup } from "./print-setup";
 
-export type PrintName = {
+type PrintName = {
   name: "_xlnm.Print_Area" | "_xlnm.Print_Titles";
   index: number; // of the worksheet, from 0
   value: string; // such as 'Sales'!$1:$2,'Sales'!$A:$A

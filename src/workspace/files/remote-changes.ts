@@ -140,7 +140,7 @@ export class RemoteChanges {
  * Whether nothing of the user's is in a folder. Earlier versions of files that were in it are
  * no content: they go along with it. A save under way counts, and so does all else that is hidden.
  */
-export async function isEmptyFolder(store: HistoryPlaces, folder: string): Promise<boolean> {
+async function isEmptyFolder(store: HistoryPlaces, folder: string): Promise<boolean> {
   const saves = new Set<string>();
   for (const name of folderNames(folder)) {
     if (!name.startsWith(".tamwick-save-") || !isKeptVersion(path.join(folder, name))) return false;

@@ -13,7 +13,7 @@ import retireOnWindows from "./windows/retire.cs" with { type: "text" };
 
 export type HelperCommand = { command: string; args: string[] };
 
-export type MoveRequest = {
+type MoveRequest = {
   /** The workspace folder. Paths of entries lie below it, separated by "/". */
   root: string;
   source: string;
@@ -30,7 +30,7 @@ export type MoveRequest = {
   recovery: string | null;
 };
 
-export type RetirementRequest = {
+type RetirementRequest = {
   root: string;
   relative: string;
   /** SHA-256 of the content. */

@@ -13,7 +13,7 @@ import { helperAnswer, type HelperAnswer } from "./helper-answer";
 import { moveCommand } from "./helper-command";
 import { executeRetirement, type HelperGuard, type RunHelper } from "./run-helper";
 
-export type MoveOptions = Partial<HelperGuard> & {
+type MoveOptions = Partial<HelperGuard> & {
   /** Private payloads that the source or the destination may name. */
   privatePayloads?: readonly string[];
   /** From `captureFor`, where the caller wants to know it beforehand. */
@@ -22,7 +22,7 @@ export type MoveOptions = Partial<HelperGuard> & {
   platform?: string;
 };
 
-export type MoveReceipt = HelperAnswer & { path: string };
+type MoveReceipt = HelperAnswer & { path: string };
 
 export type MoveEntry = (
   workspace: string,

@@ -14,7 +14,7 @@ import type { LocalOperationReceipt } from "./sync-state";
 import { isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
-export type Replayed = {
+type Replayed = {
   /** Files whose copies on the server go with the user's consent. */
   authorized: Set<string>;
   issues: SyncIssue[];

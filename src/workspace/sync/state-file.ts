@@ -133,7 +133,7 @@ export function* writingSyncState(
 }
 
 /** The folder that holds the state, as it really is; with `expected`, still the same one. */
-export function guardedFolder(
+function guardedFolder(
   directory: string,
   platform: string = process.platform,
   expected?: BigIntStats,

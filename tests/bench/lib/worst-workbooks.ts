@@ -26,7 +26,7 @@ const oneCellModel: WorkbookModel = {
 };
 const oneCell = { sheets: [{ ...sheet, cells }], date1904: false, names: [] };
 
-export type WorstFile = { name: string; extension: string; file: () => Uint8Array };
+type WorstFile = { name: string; extension: string; file: () => Uint8Array };
 
 const size = 10 * 1024 * 1024;
 

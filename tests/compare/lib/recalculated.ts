@@ -17,7 +17,7 @@ import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";
 import { convertedByLibreOffice } from "./other-programs";
 
 /** The values of each worksheet by address; errors are their texts. */
-export type SheetValues = Map<string, Map<string, ScalarValue>>;
+type SheetValues = Map<string, Map<string, ScalarValue>>;
 
 export function recalculated(model: WorkbookModel): SheetValues {
   const file = withoutResults(writeWorkbook(model));

@@ -23,7 +23,7 @@ import {
   word2003,
 } from "./vocabulary";
 
-export type Translation = {
+type Translation = {
   to2003: boolean; // otherwise from there
   dropStyleMetadata?: boolean;
 };

@@ -92,7 +92,7 @@ export function* xlsRecords(stream: Uint8Array, { unlimited = false } = {}): Gen
   }
 }
 
-export type XlsWorkbookStream = { file: CompoundStorage; name: string; bytes: Uint8Array };
+type XlsWorkbookStream = { file: CompoundStorage; name: string; bytes: Uint8Array };
 
 export function xlsWorkbookStream(bytes: Uint8Array): XlsWorkbookStream {
   const file = readCompound(bytes);

@@ -10,7 +10,7 @@ import { listName, TravelledLists } from "../travelled-lists";
 import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
 
-export type CommandChannel = {
+type CommandChannel = {
   messages: Messages;
   isTrusted(sender: Sender): boolean;
   dispatch(command: string, payload: object): Promise<unknown>;

@@ -34,7 +34,7 @@ export type CompoundStream = {
 export type CompoundEntry = CompoundStorage | CompoundStream;
 
 /** Class id, state bits and both times: 36 bytes, as the directory holds them. */
-export type EntryMarks = Uint8Array;
+type EntryMarks = Uint8Array;
 
 /** A new file's root. */
 export function compoundRoot(entries: readonly CompoundEntry[]): CompoundStorage {

@@ -5,7 +5,7 @@
 import { endOfChain, free, header, tableSectorsInHeader } from "./layout";
 
 /** Sectors in the order of their content. */
-export type Chain = readonly number[];
+type Chain = readonly number[];
 
 export class Sectors {
   readonly #bytes: Uint8Array;

@@ -35,7 +35,7 @@ export function isDrawingPercentage(element: string, attribute: string): boolean
   return percentages.get(element)?.has(attribute) ?? false;
 }
 
-export type PercentageAttribute = { element: string; attribute: string; value: string };
+type PercentageAttribute = { element: string; attribute: string; value: string };
 
 export function drawingPercentage(
   { element, attribute, value }: PercentageAttribute,

@@ -9,7 +9,7 @@ import { contentTypes, packageOf, relationships } from "./package-of";
 
 const prefix = "application/vnd.openxmlformats-officedocument.";
 export const documentType = `${prefix}wordprocessingml.document.main+xml`;
-export const workbookType = `${prefix}spreadsheetml.sheet.main+xml`;
+const workbookType = `${prefix}spreadsheetml.sheet.main+xml`;
 
 export function wordFiles(body = "<w:p/>", parts: Record<string, string> = {}): OfficeFiles {
   return packageOf({

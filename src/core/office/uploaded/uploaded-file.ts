@@ -11,8 +11,8 @@ export type UploadedFileEditor<Model = UploadedModel> = {
   save(body: unknown): Uint8Array;
 };
 
-export type UploadedModel = PlainText | DocumentParagraphs | WorkbookCells;
-export type PlainText = { kind: "text"; text: string };
+type UploadedModel = PlainText | DocumentParagraphs | WorkbookCells;
+type PlainText = { kind: "text"; text: string };
 
 const textExtensions = ["txt", "md", "csv", "tsv", "json", "xml", "log", "yaml", "yml"];
 const largestText = 4 * 1024 * 1024; // bytes of UTF-8

@@ -48,7 +48,7 @@ export type WorkbookCells = {
   sheets: { id: string; name: string; cells: UploadedCell[] }[];
 };
 
-export type UploadedCell = StoredCell & { id: string; format: StatedFormat };
+type UploadedCell = StoredCell & { id: string; format: StatedFormat };
 
 const stylesPart = "xl/styles.xml";
 

@@ -10,7 +10,7 @@ const worksheetType = "application/vnd.openxmlformats-officedocument.spreadsheet
 
 export const addedWorksheetPart = (number: number) => `xl/worksheets/tamwickSheet${number}.xml`;
 
-export type NewWorksheet = {
+type NewWorksheet = {
   name: string;
   part: string; // below "xl/"; its content is for the caller to store
   sheetId: number;

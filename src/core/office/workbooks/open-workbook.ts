@@ -72,7 +72,7 @@ function isProtected(workbook: XmlElement): boolean {
 }
 
 /** Is given each cell in turn. There is an element only for cells with unusual markup. */
-export type CellTaker = (address: string, cell: CellMarkup, element?: XmlElement) => void;
+type CellTaker = (address: string, cell: CellMarkup, element?: XmlElement) => void;
 
 /** With a taker, the cells are in neither the document nor the list. */
 export function openSheet(

@@ -116,7 +116,7 @@ const plainCell = new RegExp(
   "y",
 );
 
-export type PlainCell = { address: string; cell: CellMarkup; end: number };
+type PlainCell = { address: string; cell: CellMarkup; end: number };
 
 /**
  * The cell at a place in the text of a worksheet, in the form that nearly all programs give

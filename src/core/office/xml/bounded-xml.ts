@@ -16,7 +16,7 @@ import {
   type XmlNode,
 } from "./xml-tree";
 
-export type XmlLimits = XmlTextLimits & {
+type XmlLimits = XmlTextLimits & {
   maxNodes?: number; // 1 to 200,000; the document itself counts as one
   maxAttributes?: number; // of the whole text
 };

@@ -2,9 +2,9 @@
 // fast as a parser that has to expect everything. It judges nothing: at the first thing
 // that it doesn't know, a fault included, it stops, and the parser goes on from there.
 
-export type PlainAttribute = { name: string; value: string };
+type PlainAttribute = { name: string; value: string };
 
-export type MarkupReader<Attribute extends PlainAttribute> = {
+type MarkupReader<Attribute extends PlainAttribute> = {
   attribute(name: string, value: string): Attribute;
   openTag(name: string, attributes: Attribute[]): void;
   closeTag(): void;
@@ -14,7 +14,7 @@ export type MarkupReader<Attribute extends PlainAttribute> = {
 };
 
 /** How far the text was read, and the elements that are open there. */
-export type PlainMarkup = { end: number; open: string[] };
+type PlainMarkup = { end: number; open: string[] };
 
 const nothing: PlainMarkup = { end: 0, open: [] };
 

@@ -2,7 +2,7 @@
 
 import { findStartTag } from "./start-tags";
 
-export type RootName = { namespace: string; local: string };
+type RootName = { namespace: string; local: string };
 
 /** The name of the root, or nothing for what is no XML up to there. */
 export function rootName(bytes: Uint8Array): RootName | undefined {

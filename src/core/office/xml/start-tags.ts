@@ -4,7 +4,7 @@
 import { SaxesParser } from "saxes";
 import { encodingOf } from "./decode-xml-text";
 
-export type StartTag = {
+type StartTag = {
   namespace: string;
   local: string;
   depth: number; // 0 for the root

@@ -22,13 +22,13 @@ export type XmlElement = {
   parent: XmlElement | undefined;
 };
 
-export type XmlText = {
+type XmlText = {
   kind: "text" | "cdata" | "comment";
   text: string;
   parent: XmlElement | undefined;
 };
 
-export type XmlInstruction = {
+type XmlInstruction = {
   kind: "instruction";
   target: string; // "xml" for the XML declaration
   text: string;
@@ -239,6 +239,6 @@ export function copyNode(node: XmlNode): XmlNode {
   return copy;
 }
 
-export function localName(name: string): string {
+function localName(name: string): string {
   return name.slice(name.indexOf(":") + 1);
 }

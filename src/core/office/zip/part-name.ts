@@ -8,7 +8,7 @@ const utf8Name = 0x0800; // flag of an entry
 const longestName = 1024; // UTF-16 code units
 const unsafeCharacters = /[\\:?#\x7f\0-\x1f]/;
 
-export type PartName = {
+type PartName = {
   name: string; // as stored, not percent-decoded
   key: string; // equal for two names that could mean one part
   directory: boolean;

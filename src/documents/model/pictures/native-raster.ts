@@ -11,7 +11,7 @@ import {
 type Size = { width: number; height: number };
 
 /** The platform's decoder. It gives nothing for a picture that it can't read. */
-export type DecodePicture = (bytes: Uint8Array) => Promise<Size | undefined>;
+type DecodePicture = (bytes: Uint8Array) => Promise<Size | undefined>;
 
 export async function validateNativeRaster(
   bytes: Uint8Array,

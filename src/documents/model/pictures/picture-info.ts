@@ -3,13 +3,13 @@
 import { encodeBase64 } from "./base64";
 import { rasterContainer, type RasterInfo } from "./raster-container";
 
-export const pictureLimits = {
+const pictureLimits = {
   maxBytes: 2 * 1024 * 1024,
   maxDimension: 8_000,
   maxPixels: 8_000_000,
 };
 
-export type PictureInfo = RasterInfo & { src: string };
+type PictureInfo = RasterInfo & { src: string };
 
 /** The picture with the data URL that a document keeps. */
 export function pictureInfo(bytes: Uint8Array): PictureInfo {

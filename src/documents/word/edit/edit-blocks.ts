@@ -23,7 +23,7 @@ import { newElements } from "./new-elements";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
 
 /** The blocks of one place, three times. */
-export type Versions = {
+type Versions = {
   saved: readonly BlockNode[]; // when the file was saved or opened
   imported: readonly BlockNode[]; // as the file alone says it
   edited: readonly BlockNode[];

@@ -33,7 +33,7 @@ import { NewLists } from "./new-lists";
 import { lookOfRun, type TextLook } from "./text-look";
 import { trackChanges } from "./track-changes";
 
-export type DocumentVersions = {
+type DocumentVersions = {
   saved: RichDocument; // when the file was saved or opened
   imported: RichDocument; // as the file alone says it
   edited: RichDocument;

@@ -34,7 +34,7 @@ import { lookOfMarks, lookOfRun, setLook, differences, type TextLook } from "./t
 
 export type ListPlace = { id: string; level: number };
 
-export type Origin = {
+type Origin = {
   source: OldBlock | undefined; // gives the format
   owner: OldBlock | undefined; // the paragraph that this one was, or was a part of
   isOwn: boolean; // not a second part of the owner
@@ -217,7 +217,7 @@ const holdsNote = (run: XmlElement) =>
   elements(run).some(({ local }) => local === "footnoteReference" || local === "endnoteReference");
 
 /** A heading gives its look to text that names no font of its own. */
-export function startLook(
+function startLook(
   block: TextBlock,
   { marks = [] }: InlineNode,
   inherited: TextLook,

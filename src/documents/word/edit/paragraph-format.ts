@@ -12,7 +12,7 @@ import type { Attributes } from "../write/markup";
 import { justification, spacing } from "../write/paragraphs";
 import { twips } from "../write/properties";
 
-export type ParagraphFormat = {
+type ParagraphFormat = {
   jc: Attributes;
   spacing: Attributes;
   ind: Attributes | undefined; // nothing for an item that its list indents

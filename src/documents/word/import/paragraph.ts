@@ -29,7 +29,7 @@ import type { ParagraphNumber } from "./lists/paragraph-number";
 import type { WordReading } from "./reading";
 import { enabled, shownText, type ImportIssues } from "./word-values";
 
-export type ReadParagraph = {
+type ReadParagraph = {
   block: ParagraphNode | HeadingNode | PageBreakNode;
   numbering?: ParagraphNumber | undefined;
 };

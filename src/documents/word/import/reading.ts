@@ -10,7 +10,7 @@ import type { WordNotes } from "./notes";
 import type { WordSettings } from "./settings";
 import type { ImportIssues } from "./word-values";
 
-export type WordPictures = {
+type WordPictures = {
   sources: Map<string, string>; // the data URL of each part; empty for a part that is no picture
   shown: Set<string>; // the parts that the document has
 };

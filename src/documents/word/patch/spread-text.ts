@@ -8,7 +8,7 @@ import type { InlineNode, TextNode } from "../../model/rich-document";
 export type NewTexts = Map<TextNode, string>;
 
 /** Runs that stand for a tab or a special hyphen can't take other text. */
-export type CanChange = (run: TextNode) => boolean;
+type CanChange = (run: TextNode) => boolean;
 
 /** The new text of each run that changes, or nothing where it takes more than that. */
 export function spreadText(

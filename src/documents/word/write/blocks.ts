@@ -19,7 +19,7 @@ import { writeBibliography, writeContents } from "./reference-blocks";
 import { writeTable } from "./tables";
 import type { Writing } from "./writing";
 
-export type BlockPlace = Surroundings & { width: number }; // room for tables, in twips
+type BlockPlace = Surroundings & { width: number }; // room for tables, in twips
 
 export function writeBlocks(
   blocks: readonly BlockNode[] = [],

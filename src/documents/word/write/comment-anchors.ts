@@ -5,7 +5,7 @@
 import type { DocumentComment } from "../../model/review-state";
 import type { RichDocumentNode } from "../../model/rich-document";
 
-export type RunAnchors = { starts: number[]; ends: number[] }; // ids of comments
+type RunAnchors = { starts: number[]; ends: number[] }; // ids of comments
 
 /** By the number of the run: text nodes in document order, from 0. */
 export type CommentAnchors = ReadonlyMap<number, RunAnchors>;

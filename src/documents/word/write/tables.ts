@@ -10,7 +10,7 @@ import { word, type Attributes } from "./markup";
 import { properties, twips } from "./properties";
 
 /** Writes the blocks of a cell, whose width is given in twips. */
-export type WriteCell = (content: TableGridEntry["cell"]["content"], width: number) => string;
+type WriteCell = (content: TableGridEntry["cell"]["content"], width: number) => string;
 
 /** `width` is the room that the table has, in twips. */
 export function writeTable(table: TableNode, width: number, writeCell: WriteCell): string {

@@ -1,6 +1,6 @@
 // Loans of 200,000 over one to thirty years, calculated with sixty digits.
 
-export type ReferenceLoan = {
+type ReferenceLoan = {
   rate: number; // for each month
   periods: number; // months
   payment: number; // at the end of each month

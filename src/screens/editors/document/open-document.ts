@@ -13,7 +13,7 @@ import { createEditor } from "./create-editor";
 import { documentSummary, type DocumentSummary } from "./model/document-summary";
 import { toModel } from "./model/to-model";
 
-export type DocumentView = {
+type DocumentView = {
   zoom: number; // percent, 50 to 180
   fitWidth: boolean; // in full screen
   scrollWidth: number; // pixels that the page has, 0 until they are known

@@ -56,7 +56,7 @@ export type CellEdit = {
 };
 
 /** What the grid does for the others while it is shown. */
-export type Grid = {
+type Grid = {
   /** False in a tab that is hidden now. */
   isShown(): boolean;
   focus(): void;

@@ -48,7 +48,7 @@ export type MacroEditor = {
 
 export type SourceKind = MacroSource["mode"];
 
-export type MacrosState = {
+type MacrosState = {
   kind: SourceKind;
   /** The source that shows. The texts below are those of its module or file. */
   shown: EditedText;

@@ -9,7 +9,7 @@ const pause = 600; // ms
 const mostAttachments = 5;
 const largestAttachments = 10 * 1024 * 1024; // bytes, all together
 
-export type LetterState = {
+type LetterState = {
   draft: MailDraftView;
   /** Why its latest words are not saved. */
   problem: string;

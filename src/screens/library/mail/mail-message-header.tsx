@@ -39,7 +39,7 @@ export function MailMessageHeader({ message }: { message: MailMessage | MailSumm
 }
 
 /** "Winter, Ada" <ada@example.com> is known by her name. */
-export function senderName(address: string): string {
+function senderName(address: string): string {
   const sender = address.trim();
   const start = sender.endsWith(">") ? sender.lastIndexOf("<") : -1;
   if (start < 0) return sender;

@@ -6,7 +6,7 @@ import { mailFolderItems } from "../../../core/model/mail-folders";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
-export type OpenedMessage = {
+type OpenedMessage = {
   id: string;
   /** All there is to show of it until the message itself is here. */
   row: MailSummary;
@@ -15,7 +15,7 @@ export type OpenedMessage = {
   error?: string;
 };
 
-export type MailboxState = {
+type MailboxState = {
   view: MailView;
   folder: string;
   opened: OpenedMessage | null;

@@ -18,7 +18,7 @@ import { zezavavRequest } from "../../zezavav-request";
 import { decodingCapabilities } from "./decoding-capabilities";
 import { attachPlaybackSource, placeWithin } from "./playback-source";
 
-export type PlayerState = {
+type PlayerState = {
   queue: readonly QueueRow[];
   selected: string | null;
   /** Raised when the selected title is to be tried anew. */

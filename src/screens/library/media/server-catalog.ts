@@ -6,7 +6,7 @@ import type { MediaKind, MediaRow } from "../../../core/model/media";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
-export type CatalogSearch = {
+type CatalogSearch = {
   kind: MediaKind;
   /** Of videos. Empty for all. */
   category: string;

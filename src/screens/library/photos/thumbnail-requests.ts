@@ -6,7 +6,7 @@ import { zezavavRequest } from "../../zezavav-request";
 
 const mostAtOnce = 4; // two are drawn at a time, and the next two are ready
 
-export type ThumbnailWish = {
+type ThumbnailWish = {
   key: string;
   onPicture: (address: string) => void;
   onFailure: () => void;

@@ -18,7 +18,7 @@ type Address = { address: string; family: number };
 /** Gives all addresses of a name. */
 export type Lookup = (hostname: string) => Promise<Address[]>;
 
-export type PublicRequest = {
+type PublicRequest = {
   method?: string;
   headers?: Record<string, string>;
   body?: string;
@@ -30,7 +30,7 @@ export type PublicRequest = {
   maxBytes?: number;
 };
 
-export type PublicFetchReply = {
+type PublicFetchReply = {
   status: number;
   headers: IncomingHttpHeaders;
   body: string | Buffer;

@@ -66,7 +66,7 @@ export function isPlayable(found: Stats): boolean {
   return found.isFile() && found.size > 0 && Number.isSafeInteger(found.size);
 }
 
-export function identityOf({ size, mtimeMs, ino, dev }: Identity): Identity {
+function identityOf({ size, mtimeMs, ino, dev }: Identity): Identity {
   return { size, mtimeMs, ino, dev };
 }
 

@@ -12,7 +12,7 @@ import type { OrganizerConnection } from "../account-store";
 import { OrganizerStore } from "../organizer-store";
 
 /** A server in this process, or what is known of one elsewhere. */
-export type Reachable = Pick<TestServer, "origin" | "certificate"> & {
+type Reachable = Pick<TestServer, "origin" | "certificate"> & {
   pairing: Pick<TestServer["pairing"], "pair">;
 };
 

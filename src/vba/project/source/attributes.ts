@@ -5,7 +5,7 @@
 import type { VbaModuleType } from "../../host";
 import { attributeTexts, declaredModuleNames } from "../../project-rules";
 
-export type AttributeBinding = {
+type AttributeBinding = {
   line: string;
   owner?: string; // the lower-cased name of the procedure or variable
   kind?: string; // such as "sub", "property get" or "variable"

@@ -4,7 +4,7 @@
 
 const sliceSize = 4096;
 const largestContainer = 8 * 1024 * 1024;
-export const largestText = 2 * 1024 * 1024;
+const largestText = 2 * 1024 * 1024;
 
 const containerSignature = 1;
 const chunkSignature = 0x3000;

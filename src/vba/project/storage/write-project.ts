@@ -56,7 +56,7 @@ export function writeVbaProjectCopy(
   return replaceMacroProjectBytes(archive, extension, bytes);
 }
 
-export type VbaSourceEditing = {
+type VbaSourceEditing = {
   modules: string[]; // whose text may be edited
   manageableModules: string[]; // which may also be renamed and removed
   canManageStandardModules: boolean;

@@ -34,8 +34,7 @@ export type VbaRun = {
 } & SentModel;
 
 /** Whole, or as what differs from the one that both sides had last. */
-export type SentModel =
-  { model: DocumentModel } | { model?: undefined; change: Change | undefined };
+type SentModel = { model: DocumentModel } | { model?: undefined; change: Change | undefined };
 
 /** Another run of the kept project. */
 export type VbaRunMessage = VbaRun & { token: string };

@@ -23,7 +23,7 @@ export function moduleVariable(
 }
 
 /** Whether the frame runs code of the module. */
-export function isWithin(frame: VbaFrame, module: VbaModule): boolean {
+function isWithin(frame: VbaFrame, module: VbaModule): boolean {
   return frame.module.definition === module.definition;
 }
 

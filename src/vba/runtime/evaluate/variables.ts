@@ -20,7 +20,7 @@ import { classNamed, defaultValue, isDictionaryKind, isVariantKind, kindValue } 
 import { plain } from "./scalar";
 
 /** A variable, or a parameter that has its own value. */
-export class Variable implements VbaBinding {
+class Variable implements VbaBinding {
   readonly storage = true;
   missing = false;
 

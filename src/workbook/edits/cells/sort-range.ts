@@ -9,7 +9,7 @@ import { cellRange } from "../selection/cell-range";
 import { checkHiddenCells } from "./merged-cells";
 import { hasContent, withCells } from "./with-cells";
 
-export type SortOptions = {
+type SortOptions = {
   descending?: boolean;
   header?: boolean; // the first row is a heading and stays
 };

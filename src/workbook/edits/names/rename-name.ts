@@ -11,7 +11,7 @@ import { nameScope } from "../../names/find-name";
 import { replaceNames, rewriteNameFormula } from "../../names/rewrite-names";
 import { validateNamedRanges } from "../../names/validate-names";
 
-export type NameRename = { name: string; scope?: string; newName: string };
+type NameRename = { name: string; scope?: string; newName: string };
 
 export function renameWorkbookName(
   model: WorkbookModel,

@@ -20,7 +20,7 @@ export type PackageStructure = {
   sheets: PackageSheet[]; // in tab order
 };
 
-export type PackageSheet = {
+type PackageSheet = {
   name: string;
   node: XmlElement; // its entry in the workbook part
   part: string;

@@ -104,7 +104,7 @@ const valueAxis =
   '<c:numFmt formatCode="General" sourceLinked="1"/>' +
   `${c("tickLblPos", "nextTo")}${c("crossAx", 10)}${c("crosses", "autoZero")}${c("crossBetween", "between")}</c:valAx>`;
 
-export type PlacedChart = {
+type PlacedChart = {
   id: number; // the chart's own in the whole workbook
   relationship: string;
   title: string;

@@ -11,7 +11,7 @@ export type FlashFillExample = {
   output: string;
 };
 
-export type FlashFillOptions = { budget?: FlashFillBudget };
+type FlashFillOptions = { budget?: FlashFillBudget };
 
 const mostExamples = 32;
 const longestOutput = 2_048;

@@ -16,7 +16,7 @@ import { serverOfRoutes } from "./server-of-routes";
 
 export const upToDate: CycleResult = { files: 0, issues: [] };
 
-export class PlayedSync implements ConnectedSync {
+class PlayedSync implements ConnectedSync {
   readonly selections;
   folderState: ConnectedSync["folderState"];
   readonly changes: LocalSyncChange[] = [];

@@ -102,7 +102,7 @@ function checkParents(rows: FolderRow[]) {
   }
 }
 
-export function folderRow(value: unknown): FolderRow {
+function folderRow(value: unknown): FolderRow {
   const isRow =
     isRecord(value) &&
     isServerId(value.id) &&
@@ -152,7 +152,7 @@ export async function deleteFolderThere(
   if (!isRemoved) throw new Error("Invalid server folder removal acknowledgment.");
 }
 
-export type EmptyFolderMove = {
+type EmptyFolderMove = {
   /** As they are below the server, before and after. */
   source: string;
   destination: string;

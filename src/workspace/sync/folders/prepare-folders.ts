@@ -237,7 +237,7 @@ function assertExplained({ memory, modeFor }: WorkspaceSync, sides: BothSides, h
 }
 
 /** Files that are gone here without a file action, while the server still has them. */
-export function* missingFiles(
+function* missingFiles(
   { files, localOperations }: SyncMemory,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {

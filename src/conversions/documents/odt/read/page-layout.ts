@@ -31,7 +31,7 @@ const mostElements = 40_000;
 const deepestElement = 64;
 const longestLength = 1_000_000; // twips (1/1440 inch)
 
-export type OdtPageLayout = {
+type OdtPageLayout = {
   layout?: DocumentLayout;
   warning?: string; // a sentence for the user
 };

@@ -14,10 +14,10 @@ const mostElements = 20_000; // in all tables of a file, like the next two
 const mostSlots = 20_000;
 const mostCells = 5_000;
 
-export type TableRow = { element: XmlElement; isHeader: boolean; isRepeated: boolean };
+type TableRow = { element: XmlElement; isHeader: boolean; isRepeated: boolean };
 
 /** Columns and rows that repeat are listed as often as they stand in the table. */
-export type TableStructure = { columns: XmlElement[]; rows: TableRow[] };
+type TableStructure = { columns: XmlElement[]; rows: TableRow[] };
 
 export type PlacedCell = { element: XmlElement; column: number; colspan: number; rowspan: number };
 

@@ -34,7 +34,7 @@ const allowed = {
   "table-cell": [...sidesOf("fo:border"), ...sidesOf("fo:padding"), "style:vertical-align"],
 } satisfies Record<string, string[]>;
 
-export type TableFamily = keyof typeof allowed;
+type TableFamily = keyof typeof allowed;
 
 /** What a style says together with all those that it builds on, by attribute. */
 export type TableStyle = ReadonlyMap<string, string>;

@@ -71,7 +71,7 @@ export function odtTableWriter() {
   };
 }
 
-export function isTextWidth(twips: number): boolean {
+function isTextWidth(twips: number): boolean {
   return Number.isInteger(twips) && twips >= 1 && twips <= widestTable;
 }
 

@@ -28,7 +28,7 @@ export type OverrideLevel = { startAt: boolean; start?: number; format: number }
 export type ListOverride = { id?: number; ls?: number; count: number; levels: OverrideLevel[] };
 
 /** A list as paragraphs name it. */
-export type NamedList = { id: number; override: ListOverride; definition: ListDefinition };
+type NamedList = { id: number; override: ListOverride; definition: ListDefinition };
 
 export function refuseList(reason: string): never {
   throw new Error(`RTF list ${reason}. The original is unchanged.`);

@@ -1,7 +1,7 @@
 // Defines the lists of an RTF file. Every list of the document has a definition of its own,
 // with all nine levels, though its items only use the one on which they stand.
 
-export const mostLevels = 9;
+const mostLevels = 9;
 const mostLists = 2_000;
 
 /** Twips from the margin to an item's text. */

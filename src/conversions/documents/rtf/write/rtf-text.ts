@@ -19,7 +19,7 @@ const markWords = new Map<MarkType, string>([
 const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, by level
 
 /** Characters beyond ASCII are numbers, with a "?" for programs that don't know them. */
-export function escape(text: string): string {
+function escape(text: string): string {
   return text.replace(/[\\{}\t]|\r\n?|\n|[^\0-\x7f]/g, (character) => {
     if (character === "\t") return "\\tab ";
     if (character.startsWith("\r") || character === "\n") return "\\line ";
@@ -29,7 +29,7 @@ export function escape(text: string): string {
   });
 }
 
-export function inline(nodes: readonly InlineNode[] = []): string {
+function inline(nodes: readonly InlineNode[] = []): string {
   return nodes
     .map((node) => {
       if (node.type === "hardBreak") return "\\line ";

@@ -24,7 +24,7 @@ import { refuseBinaryNames, type BinaryBook, type SheetEntry } from "./binary-bo
 import { ByteReader } from "./byte-reader";
 
 /** The cell that a formula belongs to. Nothing for definitions of names. */
-export type FormulaCell = { sheet: number; row: number; col: number };
+type FormulaCell = { sheet: number; row: number; col: number };
 
 const longestFormula = 16_384; // bytes
 const mostTokens = 8_192;

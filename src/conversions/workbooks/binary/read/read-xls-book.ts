@@ -18,7 +18,7 @@ const longestComment = 255;
 const builtIn = 0x0020;
 const category = 0x0fc0; // of a function; it tells nothing about the name
 
-export type XlsBook = BinaryBook & {
+type XlsBook = BinaryBook & {
   /** The index of each worksheet among `sheets`, by where its records begin. */
   starts: ReadonlyMap<number, number>;
 };

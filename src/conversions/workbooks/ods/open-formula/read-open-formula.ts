@@ -103,7 +103,7 @@ function scopedName(value: string, at: number): Piece {
 type Name = { name: string; end: number };
 
 /** The text in the single quotes that begin here. */
-export function single(value: string, at: number): Name | undefined {
+function single(value: string, at: number): Name | undefined {
   if (value[at] !== "'") return undefined;
   const end = quotedEnd(value, at);
   if (end === undefined) throw new Error("Unclosed OpenDocument name or worksheet.");
@@ -111,7 +111,7 @@ export function single(value: string, at: number): Name | undefined {
 }
 
 /** A defined name. Behind "$$" it may stand in quotes. */
-export function simpleName(value: string, at: number): Name | undefined {
+function simpleName(value: string, at: number): Name | undefined {
   const isMarked = value.startsWith("$$", at);
   const start = isMarked ? at + 2 : at;
   const inQuotes = isMarked ? single(value, start) : undefined;

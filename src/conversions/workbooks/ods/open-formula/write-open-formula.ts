@@ -10,7 +10,7 @@ import { findNamedRange, nameScope } from "../../../../workbook/names/find-name"
 import { isSameName } from "../../../../formula/identifiers";
 import { openFormulaName } from "./function-names";
 
-export type OpenFormulaPlace = {
+type OpenFormulaPlace = {
   model: WorkbookModel;
   sheet: string; // of the cell, or the one that a name belongs to
   cell?: string; // for table references

@@ -13,7 +13,7 @@ import { w15, w16cex, w16cid } from "../../namespaces";
 import { hasOnly, type ImportIssues } from "../word-values";
 
 /** A state part's entries, found by the upper-cased value of one attribute. */
-export type StateEntries = Map<string, XmlElement>;
+type StateEntries = Map<string, XmlElement>;
 
 type StatePart = {
   part: string;
@@ -68,7 +68,7 @@ export function hexId(text: string): string | undefined {
   return /^[0-9a-f]{8}$/i.test(text) ? text.toUpperCase() : undefined;
 }
 
-export function records(files: OfficeFiles, state: StatePart, issues: ImportIssues): StateEntries {
+function records(files: OfficeFiles, state: StatePart, issues: ImportIssues): StateEntries {
   const entries: StateEntries = new Map();
   const bytes = files.get(state.part);
   if (!bytes) return entries;

@@ -23,7 +23,7 @@ import { hexId, readCommentState, type CommentState } from "./comment-state";
 import { nestWordCommentParagraphs } from "./nest-comment-paragraphs";
 
 /** What the import of the document knows of formatting. */
-export type CommentFormatting = Pick<CommentReading, "runMarks" | "paragraphNumbering">;
+type CommentFormatting = Pick<CommentReading, "runMarks" | "paragraphNumbering">;
 
 export type WordComments = {
   comments: DocumentComment[]; // in the order of the file

@@ -26,7 +26,7 @@ export type RunProperties = {
 };
 
 /** What formatting is read with. */
-export type FormatSources = { issues: ImportIssues; theme: WordTheme };
+type FormatSources = { issues: ImportIssues; theme: WordTheme };
 
 // Some of them mean nothing here: other scripts, kerning, spelling.
 const known = new Set(

@@ -9,7 +9,7 @@ type Item<Block> = { type: "listItem"; content: Block[] };
 type OpenList<Block> = { id: string; ordered: boolean; items: Item<Block>[] };
 
 /** Where an item belongs, and the number that the count gives it. */
-export type ItemPlace = ParagraphNumber & { ordered: boolean; number: number };
+type ItemPlace = ParagraphNumber & { ordered: boolean; number: number };
 
 /** For the blocks of the text as for those of comments: both have the same lists. */
 export class NestedLists<Block> {

@@ -11,7 +11,7 @@ import {
 } from "../../../../core/office/xml/xml-tree";
 import { shownText } from "../word-values";
 
-export type MarginLine = {
+type MarginLine = {
   texts: XmlElement[]; // outside of fields
   text: string;
   behindField: string; // the text behind the first field

@@ -11,7 +11,7 @@ import {
 import type { TableAttributes } from "../../../model/rich-document";
 import { hasOnly, type ImportIssues } from "../word-values";
 
-export type BorderMode = NonNullable<TableAttributes["wordTableBorderMode"]>;
+type BorderMode = NonNullable<TableAttributes["wordTableBorderMode"]>;
 
 /** What a `tblPr` says of lines, by their sides, and what is wrong with it. */
 export type TableLines = { bySide: ReadonlyMap<string, XmlElement>; phrases: ReadonlySet<string> };

@@ -7,13 +7,13 @@ import { saysNothing } from "../says-nothing";
 import { childValue, type ImportIssues } from "../word-values";
 import { joinLines, readLines, type TableLines } from "./table-borders";
 
-export type StyleMap = ReadonlyMap<string, XmlElement>;
+type StyleMap = ReadonlyMap<string, XmlElement>;
 export type FormatOptions = { issues: ImportIssues; styleMap: StyleMap };
 
 /** The properties of a table by their names. */
-export type TableProperties = ReadonlyMap<string, XmlElement>;
+type TableProperties = ReadonlyMap<string, XmlElement>;
 
-export type TableStyle = { id: string; properties: TableProperties; lines: TableLines };
+type TableStyle = { id: string; properties: TableProperties; lines: TableLines };
 
 /** These two look the same in every file, so they need not be in it. */
 const plainStyles = ["NormalTable", "TableGrid"];

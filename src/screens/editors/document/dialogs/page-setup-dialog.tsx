@@ -32,7 +32,7 @@ type PageSetupDialogProps = {
   onClose: () => void;
 };
 
-export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
+function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
   const [layout, setLayout] = useState(() => documentLayout(value));
   const edit = (changes: DocumentLayout) => setLayout((layout) => ({ ...layout, ...changes }));
   const hasOneColumn = (layout.columns ?? 1) === 1;

@@ -11,7 +11,7 @@ import { toModel } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { sourceKey } from "./source-key";
 
-export type Reference =
+type Reference =
   | { type: "footnote" | "endnote"; attrs: { text: string } }
   | { type: "citation"; attrs: CitationAttributes }
   | { type: "tableOfContents"; attrs: { levels: number } };

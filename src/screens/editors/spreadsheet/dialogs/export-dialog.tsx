@@ -6,7 +6,7 @@ import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import type { WorkbookView } from "../workbook-view";
 
-export const spreadsheetExportFormats = [
+const spreadsheetExportFormats = [
   "csv",
   "tsv",
   "txt",

@@ -12,7 +12,7 @@ import { linkMark, styleLinks } from "./style-links";
 /** In columns and rows. Thousands of cells that span thousands take a browser minutes. */
 const widestCell = 100;
 
-export type PreparedMail = {
+type PreparedMail = {
   fragment: DocumentFragment;
   /** The server has written the letter anew, in its own plain way. */
   native: boolean;

@@ -4,7 +4,7 @@ import type { WorkSettings } from "../../../../core/model/organizer";
 import { localDateTimeValue, shownTime, storedTime } from "../local-time";
 
 /** Places that everybody knows. Any other one is the user's own. */
-export const usualLocations = ["Office", "Home", "Remote"] as const;
+const usualLocations = ["Office", "Home", "Remote"] as const;
 
 export type WorkSettingsForm = {
   location: string;

@@ -30,7 +30,7 @@ function isWholeWord(story: string, { start, end }: Span): boolean {
 
 type Search = Query & Pick<FindOptions, "forward" | "wrap">;
 
-export type Found = { hit: Span | undefined; wrapped: boolean };
+type Found = { hit: Span | undefined; wrapped: boolean };
 
 /**
  * Finds the next hit from the range. The Selection goes round the story once, until wrapping

@@ -12,7 +12,7 @@ import { choice } from "../word-values";
 export type Marks = readonly Mark[];
 
 /** The font of text that names none. */
-export type DefaultFont = { defaultFont?: string; defaultSize?: number };
+type DefaultFont = { defaultFont?: string; defaultSize?: number };
 
 type Look = {
   read(marks: Marks, defaults: DefaultFont): boolean | number | string;

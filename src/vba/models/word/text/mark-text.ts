@@ -7,7 +7,7 @@ import type { Span } from "../word-object";
 import { partOf, withContent } from "./edit-text";
 import { paragraphAt, piecesOf } from "./story";
 
-export type ChangeMarks = (marks: readonly Mark[]) => Mark[];
+type ChangeMarks = (marks: readonly Mark[]) => Mark[];
 
 /** Runs that lie in the span only partly are divided. */
 export function changeMarks(run: DocumentRun, span: Span, change: ChangeMarks): void {

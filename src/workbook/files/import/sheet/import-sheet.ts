@@ -18,7 +18,7 @@ import { readNativeListValidation } from "./list-validation";
 import { importLayout } from "./sheet-layout";
 import { readNativeWorksheetPrint } from "./worksheet-print";
 
-export type SheetPlace = {
+type SheetPlace = {
   files: OfficeFiles;
   book: XmlDocument;
   node: XmlElement; // the worksheet's entry in the workbook part

@@ -24,7 +24,7 @@ import { worksheetPrintSetup } from "../../../print/print-setup";
 import { isOn, isYesOrNo } from "../../native-attributes";
 import { columnName, union } from "./print-ranges";
 
-export type NativePrint = {
+type NativePrint = {
   printSetup: WorksheetPrintSetup;
   printLayoutUnsupported?: string[]; // in the order in which they were met
 };

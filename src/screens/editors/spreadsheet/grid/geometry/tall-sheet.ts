@@ -9,7 +9,7 @@ export const tallestPage = 8_000_000;
 const evenEnds = 1_000_000;
 const leastRoom = 100_000; // that is left to scroll on the page before rows are shifted
 
-export type Heights = { sheet: number; view: number };
+type Heights = { sheet: number; view: number };
 
 export type TallPlace = {
   readonly top: number; // in the worksheet
