@@ -26,7 +26,7 @@ import { validateSheetData } from "./rules/sheet-data";
 
 const mostSheets = 50;
 const mostCells = 20_000; // on one worksheet
-const mostBytes = 4 * 1024 * 1024;
+export const largestModel = 4 * 1024 * 1024; // bytes
 
 /**
  * What the gate found in the cells of earlier models. Give it again for models that
@@ -76,7 +76,7 @@ export function* validationSteps(
   validateAnalysis(model, reader);
   validateNamedRanges(model);
   const { bytes } = yield* sizeSteps(model, checked.sizes);
-  if (bytes > mostBytes) throw new Error("Workbook model exceeds 4 MiB.");
+  if (bytes > largestModel) throw new Error("Workbook model exceeds 4 MiB.");
   if (calculated || formulas === 0) return calculated;
   return yield* calculationSteps(model, { after: reader.calculator });
 }

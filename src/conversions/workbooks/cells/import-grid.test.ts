@@ -96,6 +96,23 @@ test("a number that can't be calculated here stays, and so do the formulas that 
   );
 });
 
+test("results that a workbook has no room for are only calculated", () => {
+  const value = "x".repeat(32_000);
+  const formula = 'REPT("x",32000)';
+  const cells = Array.from({ length: 140 }, (_, row): [string, GridCell] => [
+    `A${row + 1}`,
+    { type: "text", value, formula },
+  ]);
+  const open = (count: number) =>
+    importGrid(book(Object.fromEntries(cells.slice(0, count))), "ods");
+  expect(open(1).model.sheets[0]!.cells.A1).toEqual({
+    value,
+    type: "text",
+    formula: `=${formula}`,
+  });
+  expect(open(140).model.sheets[0]!.cells.A1).toEqual({ formula: `=${formula}` });
+});
+
 test("a formula that may not run refuses the file and names its cell", () => {
   expect(() => importGrid(book({ B7: number(1, 'WEBSERVICE("http://a")') }), "xls")).toThrow(
     /^Data!B7: External .* The source file is unchanged\.$/,

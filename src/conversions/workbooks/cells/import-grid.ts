@@ -12,10 +12,11 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../workbook/model/workbook-model";
-import { calculateValidWorkbook } from "../../../workbook/validate-workbook";
+import { calculateValidWorkbook, CheckedCells } from "../../../workbook/validate-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readConvertedNames } from "../names/converted-workbook-names";
 import { withoutLostFormulas } from "./lost-formulas";
+import { withoutSpareResults } from "./spare-results";
 
 const narrowestColumn = 4; // characters
 const widestColumn = 100;
@@ -26,8 +27,10 @@ export function importGrid(book: GridWorkbook, extension: string): WorkbookReadR
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
   const named = readConvertedNames(read, book.names);
-  const { model, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
-  calculateValidWorkbook(model, { calculated });
+  const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
+  const checked = new CheckedCells();
+  const model = withoutSpareResults(complete, checked);
+  calculateValidWorkbook(model, { checked, calculated });
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);
   return {
