@@ -26,7 +26,7 @@ import type { DocumentSession, DocumentView, FileVersion } from "../model/docume
 import { safeName } from "../model/safe-name";
 import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
-import type { StoreFormats } from "./contract";
+import type { OfficePackages, StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
@@ -60,6 +60,9 @@ export class DocumentStore {
   readonly #formats: StoreFormats;
   readonly #drafts: RecoveryDrafts;
   #isEnding = false;
+  /** The latest workbook that was prepared, and the ordinary package that it is or became. */
+  #prepared:
+    { bytes: Buffer; ordinary: ReturnType<OfficePackages["normalizeStrictOffice"]> } | undefined;
   /** Models never change, so each is checked once. */
   readonly #checked = new WeakSet<DocumentModel>();
 
@@ -136,11 +139,14 @@ export class DocumentStore {
 
   /** To be awaited before a large workbook is opened, or nobody gets an answer meanwhile. */
   async prepare(filename: string): Promise<void> {
-    const format = this.#formats.workbook;
-    if (!format?.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
+    const { packages, workbook } = this.#formats;
+    if (!packages || !workbook?.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
     try {
       const bytes = readRegularFile(path.resolve(filename));
-      if (bytes.length >= largeWorkbook) await format.prepare(bytes);
+      if (bytes.length < largeWorkbook) return;
+      const ordinary = packages.normalizeStrictOffice(bytes, "workbook");
+      await workbook.prepare(ordinary.bytes);
+      this.#prepared = { bytes, ordinary };
     } catch {
       // `open` meets the same failure, and tells it.
     }
@@ -152,7 +158,7 @@ export class DocumentStore {
     if (status && (!status.isFile() || status.size > defaultMaxBytes))
       throw new Error("Choose a regular supported document or spreadsheet up to 10 MiB.");
     const bytes = readRegularFile(file, { expected: status });
-    const read = readDocument(file, bytes, options, this.#formats);
+    const read = readDocument(file, bytes, options, this.#formatsFor(bytes));
     const { result, isCopy, macroExtension } = read;
     const hash = sha256(bytes);
     return this.#add({
@@ -173,6 +179,16 @@ export class DocumentStore {
       }),
       ...(result.preserveArchive && { sourceArchive: read.archive, sourceModel: result.model }),
     });
+  }
+
+  /** What was prepared is not translated again. */
+  #formatsFor(bytes: Buffer): StoreFormats {
+    const prepared = this.#prepared;
+    this.#prepared = undefined;
+    const { packages } = this.#formats;
+    if (!packages || !prepared?.bytes.equals(bytes)) return this.#formats;
+    const normalizeStrictOffice = () => prepared.ordinary;
+    return { ...this.#formats, packages: { ...packages, normalizeStrictOffice } };
   }
 
   close(

@@ -11,7 +11,7 @@ import { partText } from "../../core/office/testing/package-of";
 import { readOfficeArchive } from "../../core/office/zip/read-archive";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
 import { foreignWorkbook } from "../testing/foreign-workbook";
-import { sampleWorkbook } from "../testing/sample-workbook";
+import { largeWorkbook, sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
 import { readWorkbook } from "./own/read-workbook";
 import { writeWorkbook } from "./own/write-workbook";
@@ -135,4 +135,20 @@ test("a workbook that was read in steps is given for its own bytes only", async 
   expect(workbookFiles.read(other).model).toEqual(sampleWorkbook());
   await workbookFiles.prepare!(one);
   expect(workbookFiles.read(Uint8Array.from(one))).toEqual(readWorkbook(one));
+});
+
+test("a large workbook opens as its file is by then, however it was when it was prepared", async () => {
+  const model = largeWorkbook(1, 15_000);
+  const file = path.join(folder, "large.xlsx");
+  writeFileSync(file, createStrictOffice(writeWorkbook(model), "workbook"));
+  await store.prepare(file);
+  const view = store.open(file);
+  expect(view).toMatchObject({ path: "", reason: expect.stringContaining("Strict") as string });
+  expect(view.model).toEqual(model);
+
+  await store.prepare(file);
+  const edited = withCell(model, "A1", { value: "later" });
+  writeFileSync(file, writeWorkbook(edited));
+  expect(store.open(file)).toMatchObject({ path: file, reason: "" });
+  expect(reopened(file)).toEqual(edited);
 });

@@ -6,7 +6,7 @@ import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
 import { findState, workbookStatePart } from "../../../core/office/state-part";
 import { bookPart } from "../../../core/office/workbooks/open-workbook";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { type CheckedCells, validationSteps } from "../../validate-workbook";
@@ -24,7 +24,10 @@ export function* readingSteps(
 ): Steps<WorkbookReadResult> {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   yield;
-  return (yield* savedModel(files, checked)) ?? (yield* importSteps(bytes, checked));
+  const saved = yield* savedModel(files, checked);
+  if (saved) return saved;
+  handOver(bytes, files);
+  return yield* importSteps(bytes, checked);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
