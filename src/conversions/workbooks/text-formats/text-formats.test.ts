@@ -185,6 +185,17 @@ test("files of LibreOffice in another language hold the same values", () => {
   );
 });
 
+test("web pages of Excel keep values, formats and what is text", () => {
+  const page = `<style><!--td {color:black;} .xl24
+      {mso-number-format:"Short Date";} .xl25 {mso-number-format:"0\\.00\\0022 kg\\0022";}--></style>
+    <table x:str><tr><td class=xl24 x:num="45352">01.03.2024<td class=xl25 x:num="1.5">1,50 kg
+    <td style="mso-number-format:'\\@'">12<td x:str>13<td x:bool="TRUE">WAHR<td x:err="#N/A">#NV</table>`;
+  expect(linesOf(page, "html")).toEqual([
+    ...["Sheet1!A1 45352 {m/d/yy}", 'Sheet1!B1 1.5 {0.00" kg"}', 'Sheet1!C1 "12"'],
+    ...['Sheet1!D1 "13"', "Sheet1!E1 TRUE", "Sheet1!F1 #N/A"],
+  ]);
+});
+
 test("tables of a web page become worksheets, their merged cells included", () => {
   const page = `<!DOCTYPE html><style>td { color: red }</style>
     <table><tr><td><table>

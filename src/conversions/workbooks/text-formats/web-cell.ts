@@ -1,0 +1,117 @@
+// What a cell of a web page holds. Pages that a spreadsheet program made tell the exact value
+// beside what the cell shows, each program in its own way.
+
+import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { validateNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
+import { htmlAttribute, type HtmlElement } from "../../parse-html";
+import { typedField } from "../delimited/read-delimited";
+import type { GridCell, GridValue } from "../grid-workbook";
+import { styledFormat } from "./page-number-formats";
+import { withoutTexts } from "./without-texts";
+
+/** `text` is what the cell shows, `formats` are the number formats of its page by class. */
+export function webCell(
+  cell: HtmlElement,
+  text: string,
+  formats: ReadonlyMap<string, string>,
+): GridCell | undefined {
+  const formatCode = storedFormat(cell, formats);
+  const isMarked = formatCode === "@" || htmlAttribute(cell, "x:str") !== undefined;
+  const isText = isMarked && htmlAttribute(cell, "data-t") === undefined;
+  const value = isText ? asText(text) : (exactValue(cell, text) ?? typedText(text));
+  return value && formatCode && value.type !== "text" ? { ...value, formatCode } : value;
+}
+
+function asText(text: string): GridValue | undefined {
+  return text === "" ? undefined : { type: "text", value: text };
+}
+
+function typedText(text: string): GridValue | undefined {
+  return text === "" ? undefined : (typedField(text) as GridValue);
+}
+
+/** What some programs store beside the text that a cell shows. */
+function exactValue(cell: HtmlElement, text: string): GridValue | undefined {
+  const stored = htmlAttribute(cell, "data-v");
+  switch (htmlAttribute(cell, "data-t")) {
+    case "s":
+      return { type: "text", value: stored ?? text };
+    case "b":
+      return { type: "boolean", value: /^(?:true|1)$/i.test(stored ?? text) };
+    case "e":
+      return isWorksheetError(text) ? { type: "error", value: text } : undefined;
+  }
+  const error = htmlAttribute(cell, "x:err");
+  if (isWorksheetError(error)) return { type: "error", value: error };
+  const truth = htmlAttribute(cell, "x:bool") ?? text;
+  if (/^(?:TRUE|FALSE)$/i.test(truth)) return { type: "boolean", value: /^t/i.test(truth) };
+  const written = stored ?? htmlAttribute(cell, "sdval") ?? htmlAttribute(cell, "x:num");
+  const number = written ? Number(written.replace(/^([-\d]+),/, "$1.")) : NaN; // as in their country
+  if (!Number.isFinite(number)) return undefined;
+  // Errors are stored as 0 there, and TRUE as 1.
+  if (number === 0 && isFailure.test(text))
+    return { type: "error", value: isWorksheetError(text) ? text : "#VALUE!" };
+  const isTruth = (number === 0 || number === 1) && isNamed(storedCode(cell).code);
+  return isTruth && /^\p{L}+$/u.test(text)
+    ? { type: "boolean", value: number === 1 }
+    : { type: "number", value: number };
+}
+
+/** In any language, such as #WERT! */
+const isFailure = /^(?:#\p{L}[\p{L}/0]*[!?]?|\p{L}+:\d{3})$/u;
+
+const english = 9; // the lower bits of a language's number
+
+function storedFormat(cell: HtmlElement, formats: ReadonlyMap<string, string>): string | undefined {
+  const own = htmlAttribute(cell, "data-z") ?? styledFormat(cell, formats);
+  const { code, isEnglish } = own ? { code: own, isEnglish: true } : storedCode(cell);
+  if (code === "" || code === "@") return code || undefined;
+  if (isNamed(code)) return undefined;
+  return (isEnglish && acceptedCode(code)) || dateFormat(code) || numberFormat(code);
+}
+
+function storedCode(cell: HtmlElement): { code: string; isEnglish: boolean } {
+  const [, cellLanguage, codeLanguage, code = ""] =
+    /^(\d*);(\d+);(.+)$/s.exec(htmlAttribute(cell, "sdnum") ?? "") ?? [];
+  const language = Number(codeLanguage) || Number(cellLanguage);
+  return { code, isEnglish: (language & 0x3ff) === english };
+}
+
+/** Some formats have a name in place of a code, such as BOOLEAN. */
+function isNamed(code: string): boolean {
+  return /^\p{L}{5,}$/u.test(code);
+}
+
+function acceptedCode(code: string): string | undefined {
+  try {
+    return validateNumberFormatCode(code);
+  } catch {
+    return undefined; // the value is there all the same
+  }
+}
+
+/** Codes in other languages call the year or the day by other letters. */
+function dateFormat(written: string): string | undefined {
+  const code = withoutTexts(written);
+  const isElapsed = /\[[hms]+\]/i.test(written);
+  if (!(isElapsed || /\p{L}/u.test(code)) || /[0#?]/.test(code)) return undefined;
+  if (isElapsed) return "[h]:mm:ss";
+  const hasTime = code.includes(":");
+  if (hasTime && /^[hms: ]+$/i.test(code)) return /s/i.test(code) ? "h:mm:ss" : "h:mm";
+  return hasTime ? "yyyy-mm-dd hh:mm" : "yyyy-mm-dd";
+}
+
+const otherMark: Record<string, string> = { ".": ",", ",": "." };
+
+/** Codes in other languages may have the point and the comma the other way round. */
+function numberFormat(written: string): string | undefined {
+  const code = written.replace(/\[\p{L}+\]/gu, ""); // colours
+  const digits = withoutTexts(code);
+  if (/\p{L}/u.test(digits)) return undefined;
+  const isSwapped = /\.##0|\d,0/.test(digits);
+  const inEnglish = code.replace(/"[^"]*"|\\.|[.,]|(?<=#)[\s’'](?=##0)/g, (part) => {
+    if (/^[\s’']$/.test(part)) return ",";
+    return (isSwapped && otherMark[part]) || part;
+  });
+  return acceptedCode(inEnglish);
+}
