@@ -210,7 +210,7 @@ function expandChain(
 }
 
 /** Both corners of the cells, with their sheet, as a formula writes them. */
-function referenceExpressionAddress({ sheet, start, end }: ReferenceLocation): string {
+export function referenceExpressionAddress({ sheet, start, end }: ReferenceLocation): string {
   const corner = ({ row, col }: ReferenceLocation["start"]) => `$${getColName(col)}$${row + 1}`;
   return `${quotedSheet(sheet)}${corner(start)}:${corner(end)}`;
 }

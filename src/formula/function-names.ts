@@ -6,7 +6,7 @@ const baseNames =
 const financialNames = "NA PMT PV FV NPV IRR RATE MIRR SLN SYD DDB";
 
 /** The fewest and the most arguments of each function. */
-const extendedFunctionSignatures: ReadonlyMap<string, readonly [number, number]> = new Map([
+export const extendedFunctionSignatures: ReadonlyMap<string, readonly [number, number]> = new Map([
   ["ADDRESS", [2, 5]],
   ["OFFSET", [3, 5]],
   ["EXACT", [2, 2]],
@@ -53,7 +53,7 @@ const extendedFunctionSignatures: ReadonlyMap<string, readonly [number, number]>
   ["CUMPRINC", [6, 6]],
 ]);
 
-const extendedFormulaNames: readonly string[] = Object.freeze([
+export const extendedFormulaNames: readonly string[] = Object.freeze([
   ...extendedFunctionSignatures.keys(),
   ..."IFNA ISERROR ISERR ISNA ISLOGICAL ISNONTEXT ISREF ERROR.TYPE ROW COLUMN ROWS COLUMNS ISFORMULA FORMULATEXT N TYPE CHOOSE SWITCH TEXTJOIN XLOOKUP XMATCH".split(
     " ",

@@ -111,7 +111,7 @@ export type FunctionFamily = (
   args: readonly string[],
 ) => FamilyResult;
 
-type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
+export type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
 
 /**
  * The engine as worksheet functions see it. Texts are formula text without "=".

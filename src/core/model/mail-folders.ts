@@ -4,7 +4,7 @@
 import type { MailFolder } from "./mail";
 import { isWellFormed } from "./unicode";
 
-const standardMailFolders = [
+export const standardMailFolders = [
   "inbox",
   "sent",
   "archive",

@@ -277,7 +277,7 @@ function draftPieces(facts: DraftFacts, modelJson: Uint8Array): Uint8Array[] {
   ];
 }
 
-function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
+export function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
   const bytes = readRegularFile(path.join(folder, `${id}.json`), { maxBytes: largestDraft });
   const draft = parseDraft(bytes.toString());
   if (draft?.id !== id) throw new Error("Recovery item does not match the saved draft.");

@@ -4,9 +4,6 @@ import { isCleanText } from "../model/text-controls";
 
 const longestAuthor = 120;
 
-/** Well-formed text without control characters but tab and line ends. */
-export const clean = isCleanText;
-
 export function cleanText(value: unknown, longest: number): value is string {
   return isCleanText(value) && value.length <= longest;
 }

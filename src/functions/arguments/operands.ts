@@ -61,7 +61,7 @@ export function worksheetOperandRows(engine: FunctionEngine, text: string): Oper
 }
 
 /** A worksheet error as the only item. Throws every other failure again. */
-function errorResult(failure: unknown): OperandResult[] {
+export function errorResult(failure: unknown): OperandResult[] {
   passSignals(failure);
   const error = failureText(failure);
   if (!isWorksheetErrorText(error)) throw failure;

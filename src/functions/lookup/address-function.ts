@@ -63,7 +63,7 @@ const bookPart = /^\[[^\s[\]]+\]/;
 const plainName = /^[a-z_\\\u0080-\uffff][\w.\\?\u0080-\uffff]*$/i;
 
 /** A sheet's name, perhaps behind a book's, as it stands before an address. */
-function sheetPrefix(value: FormulaValue): string {
+export function sheetPrefix(value: FormulaValue): string {
   const label = worksheetText(value);
   if (label === "") return "!";
   const book = bookPart.exec(label)?.[0] ?? "";

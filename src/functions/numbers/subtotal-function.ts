@@ -102,7 +102,7 @@ function variance({ squares }: Totals, divisor: number): number {
 }
 
 /** Whether a cell's formula calls SUBTOTAL anywhere. Each node looked at costs one unit. */
-function nestedSubtotal(engine: FunctionEngine, formula: string | undefined): boolean {
+export function nestedSubtotal(engine: FunctionEngine, formula: string | undefined): boolean {
   if (!formula) return false;
   const waiting: FormulaAstNode[] = [argumentTree(formula.replace(/^=/, ""))];
   for (let node = waiting.pop(); node; node = waiting.pop()) {

@@ -18,7 +18,7 @@ const isWithin = (value: number, most: number) =>
   Number.isSafeInteger(value) && value >= 1 && value <= most;
 
 /** Gives an account's context by itself, once it is one. */
-function validContext(value: unknown): AccountContext {
+export function validContext(value: unknown): AccountContext {
   const { key, generation } = (value ?? {}) as Partial<AccountContext>;
   const isValid =
     typeof key === "string" &&

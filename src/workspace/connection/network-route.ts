@@ -97,7 +97,7 @@ export function validMask(value: string): boolean {
 }
 
 /** Whether an interface of this computer is in the same network as the address. */
-function onLink(address: string, interfaces: NetworkInterfaces): boolean {
+export function onLink(address: string, interfaces: NetworkInterfaces): boolean {
   const wanted = ipv4Number(address);
   if (wanted === undefined) return false;
   return Object.values(interfaces)

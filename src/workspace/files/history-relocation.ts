@@ -171,7 +171,7 @@ function archiveOf(store: HistoryPlaces, id: string): string {
 }
 
 /** Changes with every record. */
-function folderStamp(folder: string): string {
+export function folderStamp(folder: string): string {
   const status = lstatSync(folder, { bigint: true });
   if (!status.isDirectory()) throw new Error("The version history folder changed.");
   const names = readdirSync(folder).sort();

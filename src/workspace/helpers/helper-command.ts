@@ -30,7 +30,7 @@ type MoveRequest = {
   recovery: string | null;
 };
 
-type RetirementRequest = {
+export type RetirementRequest = {
   root: string;
   relative: string;
   /** SHA-256 of the content. */

@@ -34,7 +34,7 @@ export function futureFunctions({ futureNames }: XlsFormulaCompiler): Buffer[] {
 }
 
 /** `formula` is compiled, `scope` a worksheet counted from 1, or 0 for the workbook. */
-function nameRecord(
+export function nameRecord(
   name: string,
   formula: Uint8Array,
   { scope = 0, flags = 0 }: { scope?: number; flags?: number } = {},
@@ -56,7 +56,7 @@ function nameRecord(
   );
 }
 
-function commentRecord(name: string, comment: string): Buffer {
+export function commentRecord(name: string, comment: string): Buffer {
   return xlsRecord(
     ids.nameComment,
     Buffer.concat([

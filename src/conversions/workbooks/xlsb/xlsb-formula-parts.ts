@@ -64,7 +64,7 @@ type NameOptions = {
   comment?: string | undefined;
 };
 
-function nameRecord(
+export function nameRecord(
   name: string,
   formula: Uint8Array,
   { scope = wholeBook, future = false, hidden = false, comment }: NameOptions = {},

@@ -30,7 +30,7 @@ type PublicRequest = {
   maxBytes?: number;
 };
 
-type PublicFetchReply = {
+export type PublicFetchReply = {
   status: number;
   headers: IncomingHttpHeaders;
   body: string | Buffer;

@@ -52,7 +52,7 @@ export function laneGenerator(
   });
 }
 
-function rawLaneGenerator(
+export function rawLaneGenerator(
   cells: SeedCells,
   type: AutoFillType,
   date1904: boolean,

@@ -18,7 +18,10 @@ const mostFiles = 10_000;
 type FolderChange = { source: string; destination: string };
 
 /** The folder in which a file's path has changed, if nothing but that name's case did. */
-function caseFolderChange(source: string, destination: string | null): FolderChange | undefined {
+export function caseFolderChange(
+  source: string,
+  destination: string | null,
+): FolderChange | undefined {
   if (destination === null || source === destination) return undefined;
   if (source.toLowerCase() !== destination.toLowerCase()) return undefined;
   const [before, after] = [source.split("/"), destination.split("/")];

@@ -102,7 +102,7 @@ function checkParents(rows: FolderRow[]) {
   }
 }
 
-function folderRow(value: unknown): FolderRow {
+export function folderRow(value: unknown): FolderRow {
   const isRow =
     isRecord(value) &&
     isServerId(value.id) &&

@@ -11,8 +11,6 @@ const deepestLevel = 8;
 const mostIndent = 28_800; // twips
 const indentStep = 720; // twips from one level to the next
 
-export type RtfListState = ReturnType<typeof rtfListState>;
-
 /** One for each file. */
 export function rtfListState() {
   const tables = new ListTables();

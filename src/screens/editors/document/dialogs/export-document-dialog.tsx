@@ -29,7 +29,7 @@ type ExportDocumentDialogProps = {
   onClose: () => void;
 };
 
-function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) {
+export function ExportDocumentDialog({ onExport, onClose }: ExportDocumentDialogProps) {
   const [format, setFormat] = useState<Format>("rtf");
   return (
     <FormDialog

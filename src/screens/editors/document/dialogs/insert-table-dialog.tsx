@@ -17,7 +17,7 @@ type InsertTableDialogProps = {
   onClose: () => void;
 };
 
-function InsertTableDialog({ onInsert, onClose }: InsertTableDialogProps) {
+export function InsertTableDialog({ onInsert, onClose }: InsertTableDialogProps) {
   const [rows, setRows] = useState(3);
   const [columns, setColumns] = useState(3);
   const isCount = (value: number, most: number) =>

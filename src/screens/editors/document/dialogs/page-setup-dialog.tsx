@@ -32,7 +32,7 @@ type PageSetupDialogProps = {
   onClose: () => void;
 };
 
-function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
+export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
   const [layout, setLayout] = useState(() => documentLayout(value));
   const edit = (changes: DocumentLayout) => setLayout((layout) => ({ ...layout, ...changes }));
   const hasOneColumn = (layout.columns ?? 1) === 1;

@@ -20,7 +20,7 @@ export const TamwickDocumentLineMetrics = Extension.create<{ report: Report }>({
   },
 });
 
-function documentLineMetricsPlugin(report: Report): Plugin {
+export function documentLineMetricsPlugin(report: Report): Plugin {
   return new Plugin({
     key: new PluginKey("tamwickDocumentLineMetrics"),
     view: (view) => (canMeasure ? new PageLines(view, report) : {}),

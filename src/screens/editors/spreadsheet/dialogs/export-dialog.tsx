@@ -6,7 +6,7 @@ import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import type { WorkbookView } from "../workbook-view";
 
-const spreadsheetExportFormats = [
+export const spreadsheetExportFormats = [
   "csv",
   "tsv",
   "txt",

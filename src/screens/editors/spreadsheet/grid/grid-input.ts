@@ -20,7 +20,7 @@ export function gridInput(workbook: OpenWorkbook) {
 
 const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter", "Tab"]);
 
-function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
+export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
   const { key, shiftKey, ctrlKey, metaKey } = event;
   if ((ctrlKey || metaKey) && shortcutKey(event) === "z")
