@@ -68,8 +68,7 @@ function randomDocument(random: Random): RichDocument {
     Array.from({ length: 1 + random.below(most) }, make);
 
   function cell(): CellNode {
-    // In columns the browser itself loses its way in rows over several pages.
-    const isLong = columns === 1 && random.oneIn(20);
+    const isLong = random.oneIn(20);
     return { type: "tableCell", content: several(isLong ? 12 : 2, paragraph) };
   }
 
@@ -132,7 +131,7 @@ async function faultOf(document: RichDocument): Promise<string | undefined> {
     const [, kind, number] = /^([a-z]+)(\d+)$/.exec(word)!;
     const page = placeOf.get(word)!;
     const numberPage = placeOf.get(`call${number}`)!;
-    if (kind === "note" && page !== numberPage && page > behindLongNote + 1)
+    if (kind === "note" && page !== numberPage && page > behindLongNote)
       return `note ${number} on page ${page}, its number on page ${numberPage}`;
     if (kind === "end" && page > numberPage) behindLongNote = page;
   }

@@ -52,6 +52,8 @@ export const pagedPrintScript = "paged-print.js";
 export const contentId = "tamwick-print-content";
 /** With it, the content shows its pages as columns on the screen. */
 export const measuredClass = "tamwick-measured";
+/** With it, columns of text aren't made equally long, which takes most of the time. */
+export const fillingClass = "tamwick-filling";
 
 /**
  * How a paginated page was laid out. Its script sets the global `tamwickPagination`, a

@@ -9,7 +9,7 @@ import { documentListCss } from "../../documents/model/list-style";
 import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
 import { paperPixels } from "./paper-pixels";
-import { contentId, measuredClass } from "./print-document";
+import { contentId, fillingClass, measuredClass } from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -114,6 +114,7 @@ sup.tamwick-footnote-call{position:static;font-size:.7em;vertical-align:super;li
 function measuredRules(layout: FullLayout): string {
   const { textHeight } = paperPixels(layout);
   return `#${contentId}.${measuredClass}{height:${textHeight}px;column-count:1;column-gap:10000px;column-fill:auto;overflow:visible}
+.${fillingClass} ${columns}{column-fill:auto}
 .${measuredClass} .page-break{break-before:column}`;
 }
 

@@ -2,7 +2,7 @@
 
 /** Keeps the columns as wide as they are, whichever rows are there. */
 export function fixColumns(table: HTMLTableElement): void {
-  if (table.dataset.tamwickFixed) return;
+  if (hasFixedColumns(table)) return;
   table.dataset.tamwickFixed = "true";
   const group = table.querySelector("colgroup") ?? newColumns(table);
   // The parts of a table on several pages are equally wide.
@@ -15,6 +15,8 @@ export function fixColumns(table: HTMLTableElement): void {
   table.style.width = `${width}px`;
   table.style.tableLayout = "fixed";
 }
+
+export const hasFixedColumns = (table: HTMLTableElement) => "tamwickFixed" in table.dataset;
 
 function newColumns(table: HTMLTableElement): HTMLElement {
   const group = document.createElement("colgroup");

@@ -1,7 +1,7 @@
 // Keeps only the next few blocks of a document laid out while its pages are made one by one.
 
 import { breakPage } from "./break-page";
-import { firstConnectedRow, fixColumns } from "./long-table";
+import { firstConnectedRow, fixColumns, hasFixedColumns } from "./long-table";
 import type { MeasuredPaper } from "./measured-paper";
 import { firstBeyond, holdsBlocks, type Place } from "./page-end";
 
@@ -63,9 +63,14 @@ export class PageWindow {
 
   /** Goes on with the page that begins there. */
   moveTo(place: Place) {
-    const lastShown = this.#pageNear(place.block).last + pagesAhead;
+    const near = this.#pageNear(place.block);
+    const lastShown = near.last + pagesAhead;
     const starts = breakPage(place);
     [this.#start] = starts;
+    const next = this.#start!.nextElementSibling;
+    // The rest of a table that was cut in two.
+    if (next && !this.#pages.has(next))
+      this.#pages.set(next, { first: near.first, last: Infinity });
     if ("cells" in place && starts.length > 0) hideInCells(place.block, starts);
     let block: Element = this.#start!;
     for (; block !== this.#paper.content; block = block.parentElement!) {
@@ -113,10 +118,17 @@ export class PageWindow {
       return false;
     }
     block.removeAttribute(away);
-    const isLong = pages && pages.last > pages.first && holdsBlocks(block);
-    const [first] = isLong ? block.children : [];
+    const first = pages && pages.last > pages.first ? this.#firstPart(block) : undefined;
     if (first && this.#show(first, lastShown)) this.#showAfter(first, lastShown);
     return true;
+  }
+
+  /** Nothing for a block that is only shown as a whole. */
+  #firstPart(block: Element): Element | undefined {
+    if (holdsBlocks(block)) return block.children[0];
+    const rows = block instanceof HTMLTableElement && hasFixedColumns(block) ? block.rows : [];
+    const last = rows[rows.length - 1];
+    return last && this.#pages.has(last) ? rows[0] : undefined;
   }
 
   /** For notes that go on when the text has ended. */

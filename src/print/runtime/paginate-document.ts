@@ -14,9 +14,11 @@ export function paginateDocument(content: HTMLElement): number {
   const numbers = addPageNumbers(content);
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
+  paper.fillColumns(notes.length > 0);
   checkPages(pageCount(paper));
   const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
   paper.setHeight(undefined);
+  paper.fillColumns(false);
   const pages = pageCount(paper);
   checkPages(pages);
   const areas = feet.map((foot) => footArea(paper, foot));

@@ -16,8 +16,9 @@ export type Foot = {
 /** What a page holds while some of its height is left for notes. */
 type Fitted = { notes: Footnote[]; height: number };
 
-/** Longer notes go on at the foot of the next page. */
+/** Longer notes go on at the foot of the next page, unless a little more room holds them all. */
 const mostForNotes = 0.7; // of a page
+const mostForWholeNotes = 0.85;
 const leastOfLongNote = 0.2; // where it begins
 
 export function placeNotes(
@@ -96,7 +97,8 @@ export function placeNotes(
   }
 
   function heightOf(notes: readonly Footnote[]): number {
-    return Math.min(mostHeight, area.heightOf([...carried, ...notes]));
+    const height = area.heightOf([...carried, ...notes]);
+    return height <= paper.pageHeight * mostForWholeNotes ? height : mostHeight;
   }
 
   /** Leaves that height for notes, and gives those whose numbers stand on the page then. */
