@@ -167,7 +167,7 @@ function readCell(block: Block, { date1904, styles, found }: Reading): GridCell 
   const written = attribute(element, ods.table, "formula");
   if (written) checkFormulaCell(block, ++found.formulas);
   const cell: GridCell = cellValue(element, date1904);
-  if (isEmptyText(element)) {
+  if (cell.value === "" && isEmptyText(element)) {
     found.emptyTexts += rows * columns;
     if (isOutside(block) || found.emptyTexts > most.emptyTexts)
       throw new Error("OpenDocument explicit text cells exceed the local worksheet limits.");

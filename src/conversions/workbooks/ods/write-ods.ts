@@ -192,7 +192,7 @@ function valueParts({ type, value, formula }: GridCell): { attributes: string; t
     case "error":
     case "text": {
       const isError = !!formula && isWorksheetError(value);
-      const exact = formula || value === "" || /[\r\t]/.test(value);
+      const exact = isError || value === "" || /[\r\t]/.test(value);
       const string = exact ? ` office:string-value="${isError ? "" : escapeAttribute(value)}"` : "";
       const kind = isError ? ' calcext:value-type="error"' : "";
       return { attributes: ` office:value-type="string"${string}${kind}`, text: paragraphs(value) };
