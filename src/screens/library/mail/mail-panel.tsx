@@ -7,6 +7,7 @@ import { useEffect, useState, useSyncExternalStore } from "react";
 import type { MailDraftEdit, MailDraftView, MailFolder, MailView } from "../../../core/model/mail";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
+import { SearchField } from "../../look/search-field";
 import { zezavavRequest } from "../../zezavav-request";
 import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
 import { MailComposer } from "./mail-composer";
@@ -67,13 +68,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           New message
         </button>
         <FolderChoice {...{ folder, folders: view.folders }} onChoose={mailbox.chooseFolder} />
-        <input
-          type="search"
-          aria-label="Search cached mail"
-          placeholder="Search cached mail"
-          value={search}
-          onChange={({ target }) => setSearch(target.value)}
-        />
+        <SearchField label="Search cached mail" value={search} onChange={setSearch} />
         <button
           type="button"
           disabled={isChecking || (view.local && !view.isLocked)}

@@ -1,7 +1,7 @@
 // The tasks, calendar and contacts sections: what there is of one kind, also without a
 // connection, and what still has to reach the server.
 
-import { CalendarX2, MapPinHouse, Plus, RefreshCw, Search } from "lucide-react";
+import { CalendarX2, MapPinHouse, Plus, RefreshCw } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from "react";
 import type {
   OrganizerConflict,
@@ -10,6 +10,7 @@ import type {
 } from "../../../core/model/organizer";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
 import { failureMessage } from "../../failure-message";
+import { SearchField } from "../../look/search-field";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { CalendarDeleteDialog } from "./calendar/calendar-delete-dialog";
@@ -141,16 +142,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
             </button>
           </>
         )}
-        <span className="search-field">
-          <Search size={16} aria-hidden="true" />
-          <input
-            type="search"
-            aria-label={`Search ${kind}`}
-            placeholder={`Search ${kind}`}
-            value={search}
-            onChange={({ target }) => setSearch(target.value)}
-          />
-        </span>
+        <SearchField label={`Search ${kind}`} value={search} onChange={setSearch} />
         <button
           type="button"
           disabled={isSyncing || (view?.local && !view.isLocked)}

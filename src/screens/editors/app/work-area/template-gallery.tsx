@@ -1,11 +1,12 @@
 // New files from templates: the built-in ones and the user's own. Each visit lists
 // them afresh.
 
-import { FileText, Search, Sheet, Sparkles, UserRound } from "lucide-react";
+import { FileText, Sheet, Sparkles, UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { DocumentKind } from "../../../../core/model/document-model";
 import type { TemplateEntry, TemplateList } from "../../../../core/model/template";
 import { failureMessage } from "../../../failure-message";
+import { SearchField } from "../../../look/search-field";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./template-gallery.css";
 
@@ -59,16 +60,12 @@ export function TemplateGallery({ onCreate }: { onCreate: (id: string) => void }
         </label>
         <label className="template-search">
           Find a template
-          <span>
-            <Search size={16} aria-hidden="true" />
-            <input
-              type="search"
-              aria-label="Find a template"
-              placeholder="Budget, resume, meeting…"
-              value={search}
-              onChange={(event) => setSearch(event.target.value)}
-            />
-          </span>
+          <SearchField
+            label="Find a template"
+            placeholder="Budget, resume, meeting…"
+            value={search}
+            onChange={setSearch}
+          />
         </label>
       </div>
       {error && (
