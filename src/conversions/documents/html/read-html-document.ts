@@ -45,6 +45,14 @@ const containers = new Set([
   "blockquote",
 ]);
 
+/** Elsewhere they only begin and end a line, like those that are never blocks here. */
+const lines = new Set([
+  ...containers,
+  ...["p", "pre", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "dl", "dt", "dd", "figure"],
+  ...["figcaption", "header", "footer", "nav", "aside", "address", "hgroup", "search", "menu"],
+  ...["center", "details", "summary", "dialog", "fieldset", "legend", "option"],
+]);
+
 const markOf = new Map<string, SimpleMarkType>([
   ["b", "bold"],
   ["strong", "bold"],
@@ -73,7 +81,8 @@ class PageReader {
     const blocks: BlockNode[] = [];
     let loose: InlineNode[] = [];
     const endParagraph = () => {
-      if (loose.some(isVisible)) blocks.push({ type: "paragraph", content: loose });
+      const content = withLineBreaks(loose);
+      if (content.some(isVisible)) blocks.push({ type: "paragraph", content });
       loose = [];
     };
     for (const node of parent.children) {
@@ -96,7 +105,7 @@ class PageReader {
     }
     if (containers.has(node.name)) return this.blocks(node, depth, place);
     if (!isTextBlock(node)) return undefined;
-    const inline = this.#inline(node, depth, []);
+    const inline = withLineBreaks(this.#inline(node, depth, []));
     const content = inline.length > 0 ? { content: inline } : {};
     return /^h[1-6]$/.test(node.name)
       ? [{ type: "heading", attrs: { level: Number(node.name[1]) }, ...content }]
@@ -115,7 +124,8 @@ class PageReader {
       );
     const type = markOf.get(node.name);
     const inner = type && !marks.some((mark) => mark.type === type) ? [...marks, { type }] : marks;
-    return node.children.flatMap((child) => this.#inline(child, depth + 1, inner));
+    const content = node.children.flatMap((child) => this.#inline(child, depth + 1, inner));
+    return lines.has(node.name) ? [lineEdge, ...content, lineEdge] : content;
   }
 
   #textRun(text: string, marks: Mark[]): InlineNode[] {
@@ -133,6 +143,22 @@ class PageReader {
     if (this.#nodes > mostNodes || depth > deepestNode)
       throw new Error("This web document is too complex. The original is unchanged.");
   }
+}
+
+/** Where a line begins or ends within a paragraph. */
+const lineEdge: InlineNode = { type: "hardBreak" };
+
+/** Breaks lines only where the last word of one and the first of the next would be glued. */
+function withLineBreaks(content: InlineNode[]): InlineNode[] {
+  return content.filter((node, i) => {
+    if (node !== lineEdge) return true;
+    const before = content[i - 1];
+    if (before?.type !== "text" || !/\S$/.test(before.text)) return false;
+    let at = i;
+    while (content[at] === lineEdge) at += 1;
+    const next = content[at];
+    return next?.type === "text" && /^\S/.test(next.text);
+  });
 }
 
 function isTextBlock({ name }: HtmlElement): boolean {
