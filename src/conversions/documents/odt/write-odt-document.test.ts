@@ -118,6 +118,10 @@ test("long books open again", () => {
   const words = "a ".repeat(40_000);
   const book = documentOf(...Array.from({ length: 20 }, () => paragraph(`${words}.`)));
   expect(readOdtDocument(writeOdtDocument(book)).doc).toEqual(book.doc);
+  const link: Mark = { type: "link", attrs: { href: "https://example.org/" } };
+  const links = Array.from({ length: 19_998 }, (_, i) => text("a", ...(i % 2 ? [bold] : []), link));
+  const index = documentOf(paragraph(...links));
+  expect(readOdtDocument(writeOdtDocument(index)).doc).toEqual(index.doc);
 });
 
 test.each([

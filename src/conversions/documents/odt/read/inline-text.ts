@@ -89,18 +89,20 @@ class ParagraphReader {
 
   /** Reads the children of an element, which stand at the given depth. */
   read({ children }: XmlElement, marks: Mark[], depth: number): void {
-    // Every blank is an element: a stretch of words and blanks counts as one node,
-    // or a few chapters would use the budget up.
-    let inWords = false;
+    // Every blank is an element, and words stand between them. They don't count, or a few
+    // chapters would use the budget up.
     for (const node of children) {
-      const isText = node.kind === "text" || node.kind === "cdata";
+      if (node.kind === "text" || node.kind === "cdata") {
+        this.#addText(node.text, marks);
+        continue;
+      }
       const typed = node.kind === "element" ? typedCharacters(node) : undefined;
-      const isWord = isText || typed !== undefined;
-      if (!isWord || !inWords) this.#count(depth);
-      inWords = isWord;
-      if (isText) this.#addText(node.text, marks);
-      else if (typed !== undefined) this.#addTyped(typed, marks);
-      else if (node.kind === "element") this.#readElement(node, marks, depth);
+      if (typed !== undefined) {
+        this.#addTyped(typed, marks);
+        continue;
+      }
+      this.#count(depth);
+      if (node.kind === "element") this.#readElement(node, marks, depth);
     }
   }
 
