@@ -2,6 +2,7 @@
 
 import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
+import { allAtOnce, type Steps } from "../../core/model/steps";
 import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import type { WorkbookReadResult } from "../model/read-result";
@@ -11,7 +12,7 @@ import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { newFileSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
 import { writingSteps } from "./patch/write-imported-workbook";
-import { allAtOnce, type Steps, withPauses } from "./steps";
+import { withPauses } from "./with-pauses";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();

@@ -15,6 +15,7 @@
 // Filters, borders and whatever else the model lacks are for the package to keep.
 
 import { rememberEntryNames } from "../../../core/model/entry-names";
+import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
@@ -37,7 +38,6 @@ import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
 import type { CheckedCells } from "../../validate-workbook";
-import { allAtOnce, type Steps } from "../steps";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";

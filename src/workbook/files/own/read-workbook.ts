@@ -1,6 +1,7 @@
 // Opens XLSX files. Our own give back exactly the model that was saved; others are
 // imported.
 
+import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
@@ -12,7 +13,6 @@ import type { WorkbookModel } from "../../model/workbook-model";
 import { type CheckedCells, validationSteps } from "../../validate-workbook";
 import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
-import { allAtOnce, type Steps } from "../steps";
 
 export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
   return allAtOnce(readingSteps(bytes, checked));

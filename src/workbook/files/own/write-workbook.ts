@@ -2,6 +2,7 @@
 // exact model, so that reading it back loses nothing.
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { NewPackage } from "../../../core/office/new-package";
 import { NS } from "../../../core/office/office-xml";
 import { dataRange, getColIndex } from "../../../formula/cell-address";
@@ -12,7 +13,6 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
-import { allAtOnce, type Steps } from "../steps";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
 import { CellStyles } from "./cell-styles";

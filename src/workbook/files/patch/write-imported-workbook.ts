@@ -7,6 +7,7 @@
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { sameValue } from "../../../core/model/same-value";
+import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
@@ -28,7 +29,6 @@ import type { WorkbookEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
-import { allAtOnce, type Steps } from "../steps";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { hasRightResults } from "./cell-formula";

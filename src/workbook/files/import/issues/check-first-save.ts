@@ -1,10 +1,10 @@
 // Makes sure that a workbook which opens for editing can also be saved: what every
 // save would refuse is found here, before anybody has typed anything.
 
+import type { Steps } from "../../../../core/model/steps";
 import type { OfficeFiles } from "../../../../core/office/office-files";
 import type { WorkbookModel } from "../../../model/workbook-model";
 import { type ValidWorkbookOptions, validationSteps } from "../../../validate-workbook";
-import type { Steps } from "../../steps";
 import { addWorkbookState, packWorkbook } from "../../workbook-state";
 import type { ImportIssues } from "./import-issues";
 

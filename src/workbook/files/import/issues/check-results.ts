@@ -4,13 +4,13 @@
 
 import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
 import { entryNames } from "../../../../core/model/entry-names";
+import type { Steps } from "../../../../core/model/steps";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
-import type { Steps } from "../../steps";
 import type { ImportIssues } from "./import-issues";
 import { unreadReference } from "./unread-references";
 

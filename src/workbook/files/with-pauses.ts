@@ -1,8 +1,6 @@
 // Does long work with pauses, in which the process answers others.
 
-import { allAtOnce, type Steps } from "../../core/model/steps";
-
-export { allAtOnce, type Steps };
+import type { Steps } from "../../core/model/steps";
 
 export async function withPauses<Result>(steps: Steps<Result>): Promise<Result> {
   let step = steps.next();
