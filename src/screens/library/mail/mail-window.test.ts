@@ -2,44 +2,19 @@
 
 import { once } from "node:events";
 import { createServer, type AddressInfo } from "node:net";
-import path from "node:path";
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { scratchFolder } from "../../../core/files/testing/scratch-folder";
-import { provideCredentialStore } from "../../../shell/testing/credential-store";
-import { provideDisplay } from "../../../shell/testing/display";
+import { expect, onTestFinished, test } from "vitest";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
-import { openApplication } from "../../../testing/open-application";
 import { pairInWindow } from "../../../testing/pair-in-window";
-import { serverForTest } from "../../../testing/server/server-for-test";
+import { press, trustedServer, userComputer } from "../../../testing/user-computer";
 import { hostileLetters } from "./message/testing/hostile-letters";
 
-async function office() {
-  const display = await provideDisplay();
-  onTestFinished(display.end);
-  const folder = scratchFolder();
-  const store = await provideCredentialStore(path.join(folder, "store"));
-  onTestFinished(store.end);
-  const server = await serverForTest();
-  vi.stubEnv("NODE_EXTRA_CA_CERTS", server.certificateFile);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  return {
-    server,
-    async open() {
-      const application = await openApplication(path.join(folder, "profile"));
-      onTestFinished(application.end);
-      return application;
-    },
-  };
-}
-
-const press = (page: Page, name: string) =>
-  page.getByRole("button", { name, exact: true }).first().click();
 const rowOf = (page: Page, subject: string) =>
   page.locator(".message-row").filter({ has: page.getByText(subject, { exact: true }) });
 
 test("a letter that was begun without a connection is sent after a restart", async () => {
-  const { server, open } = await office();
+  const { folder, open } = await userComputer();
+  const server = await trustedServer(folder);
   const picture = '<img data-remote-src="https://lake.invalid/ice.jpg">';
   server.mail.receive({ subject: "The lake", html_body: `It is <b>frozen</b>. ${picture}` });
   const first = await open();
@@ -83,7 +58,8 @@ test("a letter that was begun without a connection is sent after a restart", asy
 });
 
 test("strangers' letters show their words, and that is all", { timeout: 180_000 }, async () => {
-  const { server, open } = await office();
+  const { folder, open } = await userComputer();
+  const server = await trustedServer(folder);
   let reached = 0;
   const listener = createServer((socket) => {
     reached += 1;

@@ -1,40 +1,24 @@
 // Music and films in the real window, as people use them: from the disk, and from a server
 // whose tickets end while a film plays.
 
-import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
-import path from "node:path";
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
-import { scratchFolder } from "../../../core/files/testing/scratch-folder";
-import { provideCredentialStore } from "../../../shell/testing/credential-store";
-import { provideDisplay } from "../../../shell/testing/display";
+import { expect, test } from "vitest";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
-import { openApplication, untilItWorks } from "../../../testing/open-application";
+import { untilItWorks } from "../../../testing/open-application";
 import { pairInWindow } from "../../../testing/pair-in-window";
 import { clip, type Film } from "../../../testing/server/media";
-import { serverForTest } from "../../../testing/server/server-for-test";
+import { press, trustedServer, userComputer } from "../../../testing/user-computer";
 
 async function computer() {
-  const display = await provideDisplay();
-  onTestFinished(display.end);
-  const folder = scratchFolder();
-  const profile = path.join(folder, "profile");
-  const tools = path.join(profile, "tools");
-  mkdirSync(tools, { recursive: true });
+  const { folder, choose, open } = await userComputer();
   return {
     folder,
-    /** What the user chooses in the system's dialog. */
-    choose(...files: string[]) {
-      writeFileSync(path.join(tools, "zenity"), `#!/bin/sh\necho "${files.join("//")}"\n`);
-      chmodSync(path.join(tools, "zenity"), 0o755);
-    },
+    choose,
     async open(section: "Music" | "Video") {
-      const application = await openApplication(profile);
-      onTestFinished(application.end);
+      const application = await open();
       const { page } = application;
-      await page.getByRole("button", { name: section, exact: true }).click();
-      const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
-      return { ...application, press };
+      await press(page, section);
+      return { ...application, press: (name: string | RegExp) => press(page, name) };
     },
   };
 }
@@ -82,14 +66,10 @@ test(
   { timeout: 120_000 },
   async () => {
     const { folder, open } = await computer();
-    const store = await provideCredentialStore(path.join(folder, "store"));
-    onTestFinished(store.end);
-    const server = await serverForTest();
+    const server = await trustedServer(folder);
     server.streams.ticketLasts = 16_000; // soon to be renewed
     const film = server.media.addFilm({ title: "Estuary", plays: "stream", duration: 6 });
     server.media.addFilm({ title: "Harbour" });
-    process.env.NODE_EXTRA_CA_CERTS = server.certificateFile;
-    onTestFinished(() => void delete process.env.NODE_EXTRA_CA_CERTS);
 
     const first = await open("Video");
     await pairInWindow(first.page, server);

@@ -4,23 +4,14 @@
 import path from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { scratchFolder } from "../../../core/files/testing/scratch-folder";
-import { provideCredentialStore } from "../../../shell/testing/credential-store";
-import { provideDisplay } from "../../../shell/testing/display";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
 import { openApplication } from "../../../testing/open-application";
 import { pairInWindow } from "../../../testing/pair-in-window";
-import { serverForTest } from "../../../testing/server/server-for-test";
+import { press, trustedServer, userComputer } from "../../../testing/user-computer";
 
 async function office() {
-  const display = await provideDisplay();
-  onTestFinished(display.end);
-  const folder = scratchFolder();
-  const store = await provideCredentialStore(path.join(folder, "store"));
-  onTestFinished(store.end);
-  const server = await serverForTest();
-  vi.stubEnv("NODE_EXTRA_CA_CERTS", server.certificateFile);
-  onTestFinished(() => void vi.unstubAllEnvs());
+  const { folder } = await userComputer();
+  const server = await trustedServer(folder);
   return {
     server,
     async computer(zone: string) {
@@ -32,9 +23,6 @@ async function office() {
     },
   };
 }
-
-const press = (page: Page, name: string) =>
-  page.getByRole("button", { name, exact: true }).first().click();
 
 async function type(page: Page, ...fields: string[]) {
   for (const text of fields) {

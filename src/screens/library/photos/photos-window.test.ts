@@ -1,18 +1,14 @@
 // Photos, server files and templates in the real window, as people use them.
 
-import { chmodSync, linkSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { createRequire } from "node:module";
+import { linkSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
-import { expect, onTestFinished, test } from "vitest";
-import { scratchFolder } from "../../../core/files/testing/scratch-folder";
-import { provideCredentialStore } from "../../../shell/testing/credential-store";
-import { provideDisplay } from "../../../shell/testing/display";
-import { openApplication, untilItWorks } from "../../../testing/open-application";
-import { serverForTest } from "../../../testing/server/server-for-test";
-
-const checker = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+import { expect, test } from "vitest";
+import { accessibilityFaults } from "../../../testing/accessibility-faults";
+import { untilItWorks } from "../../../testing/open-application";
+import { pairInWindow } from "../../../testing/pair-in-window";
+import { press, trustedServer, userComputer } from "../../../testing/user-computer";
 
 /** From a phone: its pixels lie on their side. */
 const phonePhoto = await sharp({
@@ -23,34 +19,19 @@ const phonePhoto = await sharp({
   .toBuffer();
 
 async function computer() {
-  const display = await provideDisplay();
-  onTestFinished(display.end);
-  const folder = scratchFolder();
-  const profile = path.join(folder, "profile");
-  const tools = path.join(profile, "tools");
+  const { folder, profile, choose, open } = await userComputer();
   const photos = path.join(profile, "Tamwick/Photos");
-  for (const each of [tools, photos]) mkdirSync(each, { recursive: true });
+  mkdirSync(photos, { recursive: true });
   return {
     folder,
     photos,
-    /** What the user chooses in the system's dialog. */
-    choose(...files: string[]) {
-      writeFileSync(path.join(tools, "zenity"), `#!/bin/sh\necho "${files.join("//")}"\n`);
-      chmodSync(path.join(tools, "zenity"), 0o755);
-    },
+    choose,
     async open(section: string, ...args: string[]) {
-      const application = await openApplication(profile, ...args);
-      onTestFinished(application.end);
-      const { page } = application;
-      if (section) await page.getByRole("button", { name: section, exact: true }).click();
-      return { page, press: (name: string) => page.getByRole("button", { name }).first().click() };
+      const { page } = await open(...args);
+      if (section) await press(page, section);
+      return { page, press: (name: string) => press(page, name) };
     },
   };
-}
-
-async function faults(page: Page) {
-  return (await page.evaluate(`${checker}; axe.run().then(({ violations }) =>
-    violations.map(({ id, nodes }) => id + ": " + nodes.map(({ target }) => target).join(", ")))`)) as string[];
 }
 
 /** Waits until every tile in sight shows its picture. */
@@ -89,7 +70,7 @@ test("a folder of photos is scrolled, looked through with the keyboard and added
   await showsPictures(page, 5);
   await page.getByLabel("Open IMG_1.jpg").scrollIntoViewIfNeeded();
   await showsPictures(page, 5);
-  expect(await faults(page)).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
 
   await page.getByLabel("Open IMG_2.jpg").focus();
   await page.keyboard.press("Enter");
@@ -99,7 +80,7 @@ test("a folder of photos is scrolled, looked through with the keyboard and added
   expect(await lookedAt(page)).toBe("IMG_150.jpg 67");
   await press("Rotate photo clockwise");
   expect(await lookedAt(page)).toBe("IMG_150.jpg 150");
-  expect(await faults(page)).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
   const copy = path.join(folder, "Copy.jpg");
   choose(copy);
   await press("Save original copy");
@@ -114,26 +95,15 @@ test("a folder of photos is scrolled, looked through with the keyboard and added
 
 test("photos and files of the server are searched, paged and saved", async () => {
   const { folder, choose, open } = await computer();
-  const store = await provideCredentialStore(path.join(folder, "store"));
-  onTestFinished(store.end);
-  const server = await serverForTest();
+  const server = await trustedServer(folder);
   server.files.libraryFilesPerPage = 2;
   for (const name of ["Dunes", "Pier", "Sea"]) server.files.save(`Trip/${name}.jpg`, phonePhoto);
   server.files.save("Trip/Days/Monday.txt", "Rain");
-  process.env.NODE_EXTRA_CA_CERTS = server.certificateFile;
-  onTestFinished(() => void delete process.env.NODE_EXTRA_CA_CERTS);
 
   const { page, press } = await open("Photos");
   await press("Server library");
   await page.getByText("Pair this computer").waitFor();
-  await press("Settings & connection");
-  const dialog = page.getByRole("dialog");
-  await dialog.getByLabel("Trusted HTTPS server address").fill(server.origin);
-  await dialog.getByLabel("Automatic sync").selectOption("Any network");
-  await dialog.getByLabel("One-use pairing code").fill(server.pairing.code());
-  await dialog.getByRole("button", { name: "Pair and enable sync" }).click();
-  await dialog.getByText("Access: Tamwick Zezavav").first().waitFor();
-  await page.keyboard.press("Escape");
+  await pairInWindow(page, server);
 
   await showsPictures(page, 2);
   // A photo came in front of the others: the second page begins with one that is shown already.
@@ -158,7 +128,7 @@ test("photos and files of the server are searched, paged and saved", async () =>
   await files.getByRole("button", { name: "Download copy" }).click();
   await page.getByText(`Saved a local copy: ${copy}`).waitFor();
   expect(readFileSync(copy, "utf8")).toBe("Rain");
-  expect(await faults(page)).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
 });
 
 test("a photo that the system hands over opens at once", async () => {
