@@ -3,7 +3,7 @@
 // conditional compilation knows. The macros panel, the compiler and the main process
 // all ask here.
 
-import { utf8Length } from "../core/model/text-length";
+import { utf8Length } from "../core/model/text/text-length";
 import { isIntegerWithin, isLine, isPlainText, isRecord } from "../workbook/model/checks";
 
 export const largestModule = 512 * 1024; // bytes in UTF-8, as all sizes of source

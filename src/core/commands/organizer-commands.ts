@@ -6,7 +6,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { OrganizerCommands } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
-import { safeName } from "../model/safe-name";
+import { safeName } from "../model/text/safe-name";
 import type { StagedAttachment } from "../services/organizer";
 import { wholeBody } from "../services/whole-body";
 import type { LibraryRequest } from "../services/workspace";

@@ -7,7 +7,7 @@ import { atomicFile } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { readRegularFile } from "../files/read-regular-file";
-import { cutText } from "../model/cut-text";
+import { cutText } from "../model/text/cut-text";
 import type { Task, TaskEdit } from "../model/task";
 
 const largestFile = 4 * 1024 * 1024; // bytes

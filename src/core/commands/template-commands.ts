@@ -5,7 +5,7 @@ import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
 import { explained } from "../files/explained";
 import type { DocumentModel } from "../model/document-model";
-import { safeName } from "../model/safe-name";
+import { safeName } from "../model/text/safe-name";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";

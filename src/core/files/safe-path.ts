@@ -6,7 +6,7 @@
 
 import { lstatSync, realpathSync } from "node:fs";
 import path from "node:path";
-import { isWellFormed } from "../model/unicode";
+import { isWellFormed } from "../model/text/unicode";
 import { isWorkspacePath } from "../model/workspace-path";
 import { entryAt } from "./entry-at";
 

@@ -2,7 +2,7 @@
 // connected accounts. Their ids and labels come from strangers.
 
 import type { MailFolder } from "./mail";
-import { isWellFormed } from "./unicode";
+import { isWellFormed } from "./text/unicode";
 
 export const standardMailFolders = [
   "inbox",

@@ -3,7 +3,7 @@
 // on every system, stays below that folder, and is none of the application's own
 // files. Whether something stands there, or a link on the way, only the disk knows.
 
-import { isWellFormed } from "./unicode";
+import { isWellFormed } from "./text/unicode";
 
 export const longestPath = 900; // in UTF-16 units, like the next
 const longestName = 200;

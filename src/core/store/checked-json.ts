@@ -4,7 +4,7 @@
 
 import { modelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
-import { assertModelUnicode } from "../model/unicode";
+import { assertModelUnicode } from "../model/text/unicode";
 import type { OfficeKind } from "../office/office-files";
 import type { StoreFormats } from "./contract";
 

@@ -23,7 +23,7 @@ import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
-import { safeName } from "../model/safe-name";
+import { safeName } from "../model/text/safe-name";
 import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { OfficePackages, StoreFormats } from "./contract";

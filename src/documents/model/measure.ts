@@ -1,8 +1,8 @@
 // How large a record is as JSON and as a structure, so that the limits of a whole
 // document can be held by adding up its parts.
 
-import { utf8Length } from "../../core/model/text-length";
-import { assertModelUnicode } from "../../core/model/unicode";
+import { utf8Length } from "../../core/model/text/text-length";
+import { assertModelUnicode } from "../../core/model/text/unicode";
 
 export type Measure = {
   bytes: number; // as compact JSON in UTF-8

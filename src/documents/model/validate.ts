@@ -6,8 +6,8 @@
 // after an edit only the changed nodes are checked, and the limits of the whole
 // document are held with what is known of the others.
 
-import { utf8Length } from "../../core/model/text-length";
-import { assertModelUnicode } from "../../core/model/unicode";
+import { utf8Length } from "../../core/model/text/text-length";
+import { assertModelUnicode } from "../../core/model/text/unicode";
 import { isAnnotation, validateReview } from "../review/validate-review";
 import { documentLayout } from "./layout";
 import { measure, type Measure } from "./measure";

@@ -1,7 +1,7 @@
 // Makes a print page of any open file.
 
 import type { DocumentModel, TextModel } from "../../core/model/document-model";
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 import { documentLayout, type FullLayout } from "../../documents/model/layout";
 import type { RichDocument, RichDocumentNode } from "../../documents/model/rich-document";
 import { validateRichDocument } from "../../documents/model/validate";

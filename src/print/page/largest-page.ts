@@ -1,4 +1,4 @@
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 
 const largestPage = 12 * 1024 * 1024; // bytes
 

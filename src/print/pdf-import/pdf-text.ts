@@ -1,7 +1,7 @@
 // The text of a PDF: its lines, page by page, and the document that they become. The
 // program that reads PDF files checks its answer here, and the importer checks it again.
 
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 import type { FullLayout } from "../../documents/model/layout";
 import type { BlockNode, RichDocument } from "../../documents/model/rich-document";
 import { pdfError } from "./pdf-error";

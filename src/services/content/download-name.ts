@@ -1,4 +1,4 @@
-import { safeName } from "../../core/model/safe-name";
+import { safeName } from "../../core/model/text/safe-name";
 
 /** A name that every system takes, whatever the server calls the file. */
 export function safeDownloadName(name: string): string {

@@ -1,7 +1,7 @@
 // Asks the server for its files and photos: one page of a folder at a time, or a whole file.
 
 import type { ContentPage, ContentSearch } from "../../core/model/content";
-import { cutText } from "../../core/model/cut-text";
+import { cutText } from "../../core/model/text/cut-text";
 import { isRecord } from "../../core/model/is-record";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { wholeBody } from "../../core/services/whole-body";

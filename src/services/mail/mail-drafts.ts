@@ -2,7 +2,7 @@
 // server's outbox; one that the server refuses can be edited again.
 
 import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
-import { cutText } from "../../core/model/cut-text";
+import { cutText } from "../../core/model/text/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
 import type { CacheEdit, MailDraft } from "../organizer/organizer-cache";
 

@@ -4,7 +4,7 @@
 
 import { isRecord } from "../../core/model/is-record";
 import type { MailSummary, MailView } from "../../core/model/mail";
-import { isWellFormed } from "../../core/model/unicode";
+import { isWellFormed } from "../../core/model/text/unicode";
 import type { MailPageMetadata } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
 

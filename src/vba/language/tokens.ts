@@ -1,7 +1,7 @@
 // The words, numbers, texts and signs that a module's source is made of. Keywords are
 // names like any other: only the parser knows where one means something.
 
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 import { vbaFailure } from "../runtime/values/failures";
 
 export type VbaToken = {

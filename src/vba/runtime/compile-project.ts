@@ -1,7 +1,7 @@
 // Compiles the modules of a project into programs, and finds the macros in them. A project
 // that the interpreter wouldn't run as a whole is refused with one sentence.
 
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 import { compileVbaHostBindings } from "../host-bindings";
 import type { VbaProject } from "../host";
 import { constants } from "../language/declarations/constants";

@@ -9,7 +9,7 @@ import { validateNumberFormat } from "../formats/number-format";
 import { validateCellNote } from "../model/cell-note";
 import { isPlainText, isRecord } from "../model/checks";
 import type { CellFormat } from "../model/workbook-model";
-import { utf8Length } from "../../core/model/text-length";
+import { utf8Length } from "../../core/model/text/text-length";
 
 export type CellCounts = {
   cells: number;

@@ -4,8 +4,8 @@
 
 import { knownEntryNames } from "../../core/model/entry-names";
 import type { Steps } from "../../core/model/steps";
-import { jsonLength } from "../../core/model/text-length";
-import { assertModelUnicode, deepest, mostValues } from "../../core/model/unicode";
+import { jsonLength } from "../../core/model/text/text-length";
+import { assertModelUnicode, deepest, mostValues } from "../../core/model/text/unicode";
 import type { WorkbookModel } from "../model/workbook-model";
 
 export type ModelSize = {

@@ -1,6 +1,6 @@
 // Draws a chart as an SVG picture, for the screen and for print.
 
-import { cutText } from "../../core/model/cut-text";
+import { cutText } from "../../core/model/text/cut-text";
 import { chartData, type ChartData } from "../analysis/chart-data";
 import type { WorksheetChart } from "../model/analysis";
 import type { WorkbookModel } from "../model/workbook-model";

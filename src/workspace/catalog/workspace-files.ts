@@ -9,7 +9,7 @@ import { lstatSync, readdirSync, realpathSync, type BigIntStats } from "node:fs"
 import path from "node:path";
 import { safePath } from "../../core/files/safe-path";
 import { sha256 } from "../../core/files/sha256";
-import { isWellFormed } from "../../core/model/unicode";
+import { isWellFormed } from "../../core/model/text/unicode";
 import type {
   WorkspaceEntry,
   WorkspaceListing,

@@ -4,7 +4,7 @@
 import path from "node:path";
 import { safePath } from "../../core/files/safe-path";
 import type { ConnectionSettings, SyncRule } from "../../core/model/connection-view";
-import { isWellFormed } from "../../core/model/unicode";
+import { isWellFormed } from "../../core/model/text/unicode";
 import { folderPath } from "../folder-path";
 import { privateAddress, syncRoute } from "./network-route";
 

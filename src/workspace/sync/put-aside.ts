@@ -7,7 +7,7 @@ import { mkdirSync, renameSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { safePath } from "../../core/files/safe-path";
-import { cutText } from "../../core/model/cut-text";
+import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import { isStill } from "./hashed-file";
 import type { WorkspaceSync } from "./workspace-sync";

@@ -1,8 +1,8 @@
 // Letters that the user begins.
 
 import type { MailDraftView, MailMessage } from "../../../core/model/mail";
-import { cutText } from "../../../core/model/cut-text";
-import { strangersText } from "../../../core/model/strangers-text";
+import { cutText } from "../../../core/model/text/cut-text";
+import { strangersText } from "../../../core/model/text/strangers-text";
 
 export const longestSubject = 1_000; // in UTF-16 units, as the next
 export const longestBody = 100_000;

@@ -2,7 +2,7 @@
 // there for those who want them.
 
 import type { MailMessage, MailSummary } from "../../../core/model/mail";
-import { strangersText } from "../../../core/model/strangers-text";
+import { strangersText } from "../../../core/model/text/strangers-text";
 import { timeText } from "./time-text";
 
 const longestSubject = 2_000; // in UTF-16 units: twice what honest programs write

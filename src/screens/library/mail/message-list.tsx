@@ -2,7 +2,7 @@
 
 import { useDeferredValue, useEffect, useMemo, type KeyboardEvent, type ReactNode } from "react";
 import type { MailSummary } from "../../../core/model/mail";
-import { strangersLine } from "../../../core/model/strangers-text";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { LazyList } from "../../editors/lazy-list";
 import { matchingRows, prepareSearch } from "./mail-search";
 import { timeText } from "./time-text";

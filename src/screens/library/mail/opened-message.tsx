@@ -3,7 +3,7 @@
 import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
 import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { MailMessage, MailSummary } from "../../../core/model/mail";
-import { strangersLine, strangersText } from "../../../core/model/strangers-text";
+import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import { zezavavRequest } from "../../zezavav-request";

@@ -2,7 +2,7 @@
 
 import { BookUser, CalendarDays, ListTodo, type LucideIcon } from "lucide-react";
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
-import { strangersLine, strangersText } from "../../../core/model/strangers-text";
+import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
 
 type KindWords = { one: string; icon: LucideIcon };
 

@@ -2,7 +2,7 @@
 // letters can be large, and the main process has other things to do.
 
 import { Tokenizer, type Token, type TokenHandler } from "parse5";
-import { plainLetterHtml } from "../../../core/model/letter-html";
+import { plainLetterHtml } from "../../../core/model/text/letter-html";
 import {
   backgroundPictures,
   isPictureAddress,

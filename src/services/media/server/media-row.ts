@@ -1,7 +1,7 @@
 // A song or film of the server as the screens see it. Whatever its fields hold, they have
 // the right type here and end somewhere.
 
-import { cutText } from "../../../core/model/cut-text";
+import { cutText } from "../../../core/model/text/cut-text";
 import type { MediaKind, MediaRow } from "../../../core/model/media";
 import { field, isItemId } from "./library-requests";
 

@@ -1,7 +1,7 @@
 // Writes the charts of a worksheet, coloured as our own pictures of them. The values that
 // they show stand in the part too: programs draw from these until they calculate.
 
-import { cutText } from "../../../core/model/cut-text";
+import { cutText } from "../../../core/model/text/cut-text";
 import { NS } from "../../../core/office/office-xml";
 import { xmlDeclaration } from "../../../core/office/new-package";
 import { dataRange, getColName } from "../../../formula/cell-address";

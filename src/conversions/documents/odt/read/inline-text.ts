@@ -2,7 +2,7 @@
 // blank; blanks, tabs and line breaks that somebody typed are elements of their own.
 
 import { sameValue } from "../../../../core/model/same-value";
-import { utf8Length } from "../../../../core/model/text-length";
+import { utf8Length } from "../../../../core/model/text/text-length";
 import { givenAttribute, isElement, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
 import { ns } from "../vocabulary";

@@ -1,7 +1,7 @@
 // Adds, answers and edits comments in a review. Nothing but the review changes; where
 // the text carries a new comment is the caller's business.
 
-import { utf8Length } from "../../../../core/model/text-length";
+import { utf8Length } from "../../../../core/model/text/text-length";
 import type {
   CommentBody,
   DocumentComment,

@@ -3,7 +3,7 @@
 
 import { Check, Pencil, Reply, RotateCcw, Trash2, X } from "lucide-react";
 import { memo } from "react";
-import { cutText } from "../../../../core/model/cut-text";
+import { cutText } from "../../../../core/model/text/cut-text";
 import type { DocumentComment, FullReview } from "../../../../documents/model/review-state";
 import { commentDate, commentThreads } from "../../../../documents/review/comments";
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";

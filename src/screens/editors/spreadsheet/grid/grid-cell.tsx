@@ -1,7 +1,7 @@
 // One cell as it looks in the end, or the editor of its text.
 
 import { memo, type CSSProperties } from "react";
-import { cutText } from "../../../../core/model/cut-text";
+import { cutText } from "../../../../core/model/text/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
 import { shownNumber } from "../../../../print/runtime/shown-number";

@@ -1,7 +1,7 @@
 // The web addresses that a letter leads to. In the letter itself nothing can be followed:
 // they are offered beside it, each with the host that it really means.
 
-import { withoutPiledMarks } from "../../../../core/model/strangers-text";
+import { withoutPiledMarks } from "../../../../core/model/text/strangers-text";
 import { mailDocument } from "./parse-mail-document";
 
 const longestLabel = 1_000; // in UTF-16 units, and much more than is seen

@@ -3,8 +3,8 @@
 // letters shown last are kept. They stay in a document of their own, where no picture loads.
 
 import sanitiser from "dompurify";
-import { plainLetterHtml } from "../../../../core/model/letter-html";
-import { withoutPiledMarks } from "../../../../core/model/strangers-text";
+import { plainLetterHtml } from "../../../../core/model/text/letter-html";
+import { withoutPiledMarks } from "../../../../core/model/text/strangers-text";
 
 const mostLetters = 16;
 const mostBytes = 4 * 1024 * 1024; // of their HTML, as it is held in memory

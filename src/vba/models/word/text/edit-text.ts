@@ -1,7 +1,7 @@
 // The one road by which macros change text. Only the paragraphs that an edit touches are
 // made anew; whatever else stands in them keeps its marks.
 
-import { isWellFormed } from "../../../../core/model/unicode";
+import { isWellFormed } from "../../../../core/model/text/unicode";
 import { sameValue } from "../../../../core/model/same-value";
 import type { Mark } from "../../../../documents/model/rich-document";
 import type { StoryInline, StoryParagraph } from "../../../../documents/model/story";
