@@ -1,17 +1,18 @@
 // Replaces a file in a single step. Whatever happens on the way, the old file stands
 // there or the new one, whole.
 
-import { mkdirSync, readdirSync, renameSync, rmSync, type Stats } from "node:fs";
+import { readdirSync, renameSync, rmSync, type Stats } from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { keepAccess } from "./keep-access";
+import { makeFolder } from "./make-folder";
 import { writeNewFile, type FileContent } from "./write-new-file";
 
 const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
 
 export function atomicFile(filename: string, content: FileContent): void {
   const folder = path.dirname(filename);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  makeFolder(folder);
   const temporary = temporaryFileIn(folder);
   writeNewFile(temporary, content);
   putInPlace(temporary, filename);

@@ -78,6 +78,11 @@ test.each([
   if (standing) expect(readFileSync(file, "utf8")).toBe(standing);
 });
 
+// Saving there once took the whole application with it.
+test.runIf(process.platform === "linux")("a place that takes no folders is refused", () => {
+  expect(() => save("/proc/Letters/letter.txt", {})).toThrow("ENOENT");
+});
+
 test("a folder without hard links is refused with its file untouched", async () => {
   const { folder, file, read } = place(before);
   const commit = atEachStep(

@@ -11,6 +11,7 @@ import path from "node:path";
 import { entryAt } from "./entry-at";
 import { fileError } from "./file-error";
 import { keepAccess } from "./keep-access";
+import { makeFolder } from "./make-folder";
 import { quietly } from "./quietly";
 import { defaultMaxBytes, readRegularFile } from "./read-regular-file";
 import { sha256 } from "./sha256";
@@ -57,7 +58,7 @@ export function commitDocumentFile(
   { expectedHash, onBegin, onRetire, maxPreviousBytes = defaultMaxBytes }: CommitOptions = {},
 ): { id: string; previous?: string } {
   const folder = path.dirname(target);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  makeFolder(folder);
   const id = crypto.randomUUID();
   const stage = path.join(folder, `.tamwick-save-${id}-${crypto.randomUUID().slice(0, 6)}`);
   const commit = { id, target, stage, created: Date.now() };
