@@ -10,6 +10,7 @@ import { chooseTarget } from "../../core/commands/choose-target";
 import { atomicFile } from "../../core/files/atomic-file";
 import { assertCopyDestination } from "../../core/files/copy-destination";
 import { entryAt } from "../../core/files/entry-at";
+import { explained } from "../../core/files/explained";
 import { sha256 } from "../../core/files/sha256";
 import { printerPaperSize } from "../../core/model/paper";
 import type { PrintJob } from "../../core/services/printing";
@@ -110,7 +111,11 @@ export class NativePrintJob implements PrintJob {
     assertCopyDestination(target, this.copySources);
     const replaced = entryAt(target);
     if (replaced && !replaced.isFile()) throw new Error("Choose a regular file for PDF export.");
-    atomicFile(target, pdf);
+    try {
+      atomicFile(target, pdf);
+    } catch (error) {
+      throw explained(error, "Your open file is unchanged.");
+    }
     return { path: target, bytes: pdf.length, sha256: sha256(pdf) };
   }
 

@@ -102,6 +102,7 @@ test("an export never replaces what it was made from, nor what is no PDF", async
     ["broken link.pdf", "Choose a regular file"],
     ["folder.pdf", "Choose a regular file"],
     ["notes.txt", "Use .pdf for this export."],
+    ["open.pdf/letter.pdf", "This folder is no longer there."],
   ] as const) {
     shell.answerDialog("chooseTarget", at(name));
     await expect(job.exportPdf(window, at("x.pdf")), name).rejects.toThrow(sentence);
