@@ -5,6 +5,7 @@
 
 import { modelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
+import { allAtOnce, type Steps } from "../model/steps";
 import { archiveDigest } from "./archive-digest";
 import type { OfficeFiles } from "./office-files";
 
@@ -18,9 +19,14 @@ export type StatePart = { part: string; value: StateRecord };
 
 /** The record in a part, whether or not it still fits the package. Damage gives nothing. */
 export function readState(files: OfficeFiles, part: string): StateRecord | undefined {
+  return allAtOnce(recordSteps(files, part));
+}
+
+function* recordSteps(files: OfficeFiles, part: string): Steps<StateRecord | undefined> {
   const bytes = files.get(part);
   const encoded = bytes && findEncoded(Buffer.from(bytes).toString("utf8"))?.encoded;
   if (!encoded) return undefined;
+  yield;
   try {
     const value: unknown = JSON.parse(Buffer.from(encoded, "base64").toString("utf8"));
     return isStateRecord(value) ? value : undefined;
@@ -35,7 +41,13 @@ function isStateRecord(value: unknown): value is StateRecord {
 
 /** The record in a part, if nothing else in the package has changed since it was written. */
 export function findState(files: OfficeFiles, part: string): StatePart | undefined {
-  const value = readState(files, part);
+  return allAtOnce(stateSteps(files, part));
+}
+
+/** The same with pauses: the model of a large workbook takes a while. */
+export function* stateSteps(files: OfficeFiles, part: string): Steps<StatePart | undefined> {
+  const value = yield* recordSteps(files, part);
+  yield;
   return value && value.digest === archiveDigest(files, part) ? { part, value } : undefined;
 }
 

@@ -1,10 +1,11 @@
 // The part in which saved workbooks keep their exact model, and the last steps before a
 // workbook package is handed out.
 
+import { allAtOnce, type Steps } from "../../core/model/steps";
 import { assertWithinLimits } from "../../core/office/limits";
 import type { OfficeFiles } from "../../core/office/office-files";
 import { modelState, workbookStatePart } from "../../core/office/state-part";
-import { writeOfficeArchive, type EntryOptions } from "../../core/office/zip/write-archive";
+import { archiveSteps, type EntryOptions } from "../../core/office/zip/write-archive";
 import type { WorkbookModel } from "../model/workbook-model";
 
 const largestPackage = 10 * 1024 * 1024;
@@ -22,6 +23,10 @@ export function addWorkbookState(
 
 /** What is packed here opens again. */
 export function packWorkbook(files: OfficeFiles): Uint8Array {
+  return allAtOnce(packingSteps(files));
+}
+
+export function* packingSteps(files: OfficeFiles): Steps<Uint8Array> {
   try {
     assertWithinLimits(files);
   } catch {
@@ -31,7 +36,7 @@ export function packWorkbook(files: OfficeFiles): Uint8Array {
   // It is longer than all else together, and the last percents of it would cost most.
   const packed = new Map<string, Uint8Array | [Uint8Array, EntryOptions]>(files);
   if (state) packed.set(workbookStatePart, [state, { level: 3 }]);
-  const bytes = writeOfficeArchive(packed);
+  const bytes = yield* archiveSteps(packed);
   if (bytes.length > largestPackage) throw new Error("Workbook exceeds 10 MiB.");
   return bytes;
 }

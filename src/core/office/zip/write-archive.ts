@@ -3,6 +3,7 @@
 // whatever is written here within its limits.
 
 import { crc32, deflateRawSync } from "node:zlib";
+import { allAtOnce, type Steps } from "../../model/steps";
 
 export type EntryOptions = {
   mtime?: Date; // now, unless given
@@ -16,7 +17,12 @@ const utf8Name = 0x0800;
 const stored = 0;
 const deflated = 8;
 
-export function writeOfficeArchive(files: WritableFiles, options: EntryOptions = {}): Uint8Array {
+export function writeOfficeArchive(files: WritableFiles, options?: EntryOptions): Uint8Array {
+  return allAtOnce(archiveSteps(files, options));
+}
+
+/** The same with a pause behind each part. */
+export function* archiveSteps(files: WritableFiles, options: EntryOptions = {}): Steps<Uint8Array> {
   const { mtime = new Date(), level } = options;
   const records: Uint8Array[] = [];
   const directory: Buffer[] = [];
@@ -28,6 +34,7 @@ export function writeOfficeArchive(files: WritableFiles, options: EntryOptions =
     records.push(local, entry.packed);
     directory.push(directoryHeader(entry, offset), entry.name);
     offset += local.length + entry.packed.length;
+    yield;
   }
   const directorySize = directory.reduce((size, each) => size + each.length, 0);
   const end = endRecord(files.size, directorySize, offset);

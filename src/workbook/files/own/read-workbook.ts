@@ -5,7 +5,7 @@ import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
-import { findState, workbookStatePart } from "../../../core/office/state-part";
+import { stateSteps, workbookStatePart } from "../../../core/office/state-part";
 import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
@@ -35,7 +35,7 @@ function* savedModel(
   files: OfficeFiles,
   checked?: CheckedCells,
 ): Steps<WorkbookReadResult | undefined> {
-  const state = findState(files, workbookStatePart);
+  const state = yield* stateSteps(files, workbookStatePart);
   if (!state) return undefined;
   yield;
   try {

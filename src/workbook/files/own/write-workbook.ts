@@ -13,7 +13,7 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
-import { addWorkbookState, packWorkbook } from "../workbook-state";
+import { addWorkbookState, packingSteps } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
 import { CellStyles } from "./cell-styles";
 import { sheetDataRulesXml } from "./data-rules";
@@ -41,7 +41,7 @@ export function* newFileSteps(
   yield;
   addWorkbookState(files, model);
   yield;
-  return packWorkbook(files);
+  return yield* packingSteps(files);
 }
 
 /** All parts but the one with the exact model, which has to be added last. */

@@ -29,7 +29,7 @@ import type { WorkbookEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
-import { addWorkbookState, packWorkbook } from "../workbook-state";
+import { addWorkbookState, packingSteps } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { hasRightResults } from "./cell-formula";
 import { ChangedStyles } from "./changed-styles";
@@ -116,7 +116,7 @@ export function* writingSteps(
   yield;
   addWorkbookState(files, edited, { preserveArchive: true });
   yield;
-  return packWorkbook(files);
+  return yield* packingSteps(files);
 }
 
 const newWorksheet: WorksheetModel = { name: "", cells: {} };
