@@ -19,10 +19,7 @@ const screens = [
   "print/runtime",
 ];
 
-/**
- * Each folder, also those still to come, with what it may import besides itself. The
- * longest matching name counts.
- */
+/** Each folder with what it may import besides itself. The longest matching name counts. */
 const mayImport = {
   "core/model": [],
   "core/bridge": ["core/model"],
