@@ -162,6 +162,7 @@ test.each<
   ["another type", "video", (file) => [file("a.mkv")], "This file type is not supported"],
   ["a song as a film", "video", (file) => [file("a.ogg")], "This file type is not supported"],
   ["an empty file", "music", (file) => [file("a.mp3", "")], "Choose a nonempty regular"],
+  ["a lost file", "music", (file) => [`${file("a.mp3")}.mp3`], "“a.mp3.mp3” is no longer there."],
   ["a folder", "music", (file) => [path.dirname(file("a.mp3/x"))], "Choose a nonempty regular"],
   ["too many", "music", (file) => Array(201).fill(file("a.mp3")), "Choose up to 200 local"],
   ["another kind", "photos" as MediaKind, () => [], "Choose up to 200 local"],

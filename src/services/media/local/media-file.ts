@@ -4,6 +4,7 @@
 import { lstatSync, realpathSync, type Stats } from "node:fs";
 import path from "node:path";
 import { extensionsOf } from "../../../core/app/shell-file-types";
+import { explainedRead } from "../../../core/files/explained";
 import type { MediaKind } from "../../../core/model/media";
 
 export type MediaFile = {
@@ -49,16 +50,15 @@ export function chosenFile(kind: MediaKind, chosen: unknown): MediaFile {
     throw new Error("Choose a local file.");
   const mime = mimeTypeOf(kind, chosen);
   if (!mime) throw new Error("This file type is not supported by this player.");
-  const found = lstatSync(chosen);
-  if (!isPlayable(found)) throw new Error("Choose a nonempty regular media file.");
-  return {
-    id: crypto.randomUUID(),
-    kind,
-    name: path.basename(chosen),
-    filename: realpathSync(chosen),
-    mime,
-    ...identityOf(found),
-  };
+  const name = path.basename(chosen);
+  try {
+    const found = lstatSync(chosen);
+    if (!isPlayable(found)) throw new Error("Choose a nonempty regular media file.");
+    const filename = realpathSync(chosen);
+    return { id: crypto.randomUUID(), kind, name, filename, mime, ...identityOf(found) };
+  } catch (error) {
+    throw explainedRead(error, name);
+  }
 }
 
 /** A link is not followed, so it is no file. */
