@@ -51,11 +51,11 @@ type Page = {
   headings: number;
 };
 
-/**
- * By it, a page that opens as a document again knows which text a tracked change deleted. Not
- * every program strikes it out by itself: "9 days" made "12 days" would read "912 days".
- */
-export const deletedStyle = "color:#a62b36;text-decoration:line-through";
+/** By it, a page that opens as a document again knows which text a tracked change deleted. */
+export const deletedColor = "color:#a62b36";
+
+/** Not every program strikes out deletions by itself: 9 days made 12 would read "912 days". */
+const deletedStyle = `${deletedColor};text-decoration:line-through`;
 
 const widestPicture = 600; // pixels
 const aroundPicture = 32; // pixels of its page

@@ -38,6 +38,11 @@ test.each([
     "<ul><li>a<li>b</ul><blockquote><p>c</blockquote>",
     ["a", "b", "c"],
   ],
+  [
+    "no text that a tracked change of our own deleted",
+    `<p><del style="color:#a62b36">9</del><del style="color:#a62b36;text-decoration:line-through">8</del>12 days, <del>€ 5</del>`,
+    ["12 days, € 5"],
+  ],
   ["no control characters", "<p>a\x04b\fc\x05</p>\f", ["ab c"]],
   ["white space as it stands", "<p>a\r\n  b", ["a\n  b"]],
   [

@@ -9,7 +9,7 @@ import type {
   SimpleMarkType,
 } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import { deletedStyle } from "../../../print/page/document-html";
+import { deletedColor } from "../../../print/page/document-html";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { htmlTableReader, type TablePlace } from "./read-table";
 
@@ -178,7 +178,8 @@ function isFormatting(node: HtmlNode): boolean {
  * out, such as an old price, belongs to their text.
  */
 function isDeletedHere(element: HtmlElement): boolean {
-  return element.name === "del" && htmlAttribute(element, "style") === deletedStyle;
+  const style = element.name === "del" ? htmlAttribute(element, "style") : undefined;
+  return style?.split(";")[0] === deletedColor;
 }
 
 /** Some programs mark fields with control characters, which no browser shows. */
