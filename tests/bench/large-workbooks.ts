@@ -68,7 +68,7 @@ type OfficeTimes = { open: number; save: number };
 
 /** Leaves book.xlsx and small.xlsx in the folder. */
 async function runningOffice() {
-  const script = path.resolve("tests/bench/lib/running-office.py");
+  const script = path.resolve("tests/bench/lib/large-workbook-times.py");
   const program = spawn("/usr/bin/python3", [script, profile, "soffice"], {
     stdio: ["pipe", "pipe", "inherit"],
   });

@@ -4,39 +4,14 @@
 
 import json
 import os
-import subprocess
 import sys
 import time
 
-import uno
-from com.sun.star.beans import PropertyValue
-from com.sun.star.connection import NoConnectException
-
-
-def option(name, value):
-    property = PropertyValue()
-    property.Name = name
-    property.Value = value
-    return property
-
+sys.dont_write_bytecode = True  # beside the sources
+sys.path.append(os.path.join(os.path.dirname(__file__), "../.."))
+from running_office import option, running_office
 
 folder, program = sys.argv[1:]
-pipe = "tamwick%d" % os.getpid()
-profile = "-env:UserInstallation=file://%s/profile" % folder
-accept = "--accept=pipe,name=%s;urp;" % pipe
-office = subprocess.Popen([program, "--headless", "--norestore", profile, accept], stderr=subprocess.DEVNULL)
-local = uno.getComponentContext().ServiceManager
-resolver = local.createInstance("com.sun.star.bridge.UnoUrlResolver")
-
-context = None
-for _ in range(120):
-    try:
-        context = resolver.resolve("uno:pipe,name=%s;urp;StarOffice.ComponentContext" % pipe)
-        break
-    except NoConnectException:
-        time.sleep(0.5)
-
-desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
 excel = (option("FilterName", "Calc MS Excel 2007 XML"),)
 hidden = option("Hidden", True)
 
@@ -50,7 +25,7 @@ def cells_of(row):
     return (*map(str, values), "=B%d+C%d" % (row, row), "=E%d*$Sheet1.H%d" % (row, row))
 
 
-def make(name, sheets, rows):
+def make(desktop, name, sheets, rows):
     """Worksheets of ten columns, two of them with formulas."""
     book = desktop.loadComponentFromURL("private:factory/scalc", "_blank", 0, (hidden,))
     # The look that costs the model nothing: 90,000 cells just fit into it.
@@ -65,9 +40,9 @@ def make(name, sheets, rows):
     book.close(True)
 
 
-try:
-    make("small", 1, 100)
-    make("book", 5, 1800)
+with running_office(folder, program) as desktop:
+    make(desktop, "small", 1, 100)
+    make(desktop, "book", 5, 1800)
     print("ready", flush=True)
     for run, _ in enumerate(sys.stdin):
         start = time.perf_counter()
@@ -79,9 +54,3 @@ try:
         saved = time.perf_counter()
         book.close(True)
         print(json.dumps({"open": (opened - start) * 1000, "save": (saved - changed) * 1000}), flush=True)
-finally:
-    try:
-        desktop.terminate()
-    except Exception:  # the connection ends with the program
-        pass
-    office.wait(30)
