@@ -3,6 +3,8 @@
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
+import { safeName } from "../model/text/safe-name";
+import { isWorkspaceName } from "../model/workspace-path";
 
 export type TargetChoice = {
   title: string;
@@ -22,13 +24,40 @@ type Surroundings = {
 
 /** The file that may be written, replacing what stands there. Nothing when the user cancelled. */
 export async function chooseTarget(
+  surroundings: Surroundings,
+  choice: TargetChoice,
+): Promise<string | undefined> {
+  const { workspace } = surroundings.store;
+  const target = await askForTarget(surroundings, {
+    ...choice,
+    path: isBelow(workspace, choice.path) ? withPlainName(choice.path) : choice.path,
+  });
+  if (target === undefined) return undefined;
+  // One such file would end the sync of all others, and the files section couldn't rename it.
+  const name = path.basename(target);
+  if (isBelow(workspace, target) && !isWorkspaceName(name))
+    throw new Error(
+      `Your Tamwick folder can’t sync a file named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
+    );
+  return target;
+}
+
+function isBelow(folder: string, file: string): boolean {
+  return file.startsWith(folder + path.sep);
+}
+
+function withPlainName(file: string): string {
+  const rules = { replacement: " ", longest: 200, otherwise: "Untitled" };
+  return path.join(path.dirname(file), safeName(path.basename(file), rules));
+}
+
+async function askForTarget(
   { shell, store, window }: Surroundings,
   { title, path: proposed, filter, refusal }: TargetChoice,
 ): Promise<string | undefined> {
   const folder = path.dirname(proposed);
   // The dialog leaves out folders that don't exist, and the proposal with them.
-  if (folder.startsWith(store.workspace + path.sep))
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (isBelow(store.workspace, folder)) mkdirSync(folder, { recursive: true, mode: 0o700 });
 
   for (let name = proposed; ;) {
     const chosen = await shell.dialogs.chooseTarget({
