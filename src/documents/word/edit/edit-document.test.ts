@@ -66,6 +66,7 @@ const inTable = (...blocks: BlockNode[]): TableNode => ({
   ...(cells as TableNode),
   content: [row({ ...(cells as TableNode).content![0].content![0], content: blocks })],
 });
+const beforeEnd = [title, body, bullets, empty, numbers, cells];
 const [inCell] = (cells as TableNode).content![0].content![0].content!;
 
 test.each<[string, BlockNode[], number[]]>([
@@ -76,18 +77,10 @@ test.each<[string, BlockNode[], number[]]>([
     [title, worded(body, "On"), worded(body, "e"), bullets, empty, numbers, cells, end],
     [1],
   ],
-  ["a bold word", [title, body, bullets, empty, numbers, cells, worded(end, "End", bold)], [7]],
+  ["a bold word", [...beforeEnd, worded(end, "End", bold)], [7]],
   [
     "another alignment",
-    [
-      title,
-      body,
-      bullets,
-      empty,
-      numbers,
-      cells,
-      { ...end, attrs: { ...end.attrs, textAlign: "left" } } as BlockNode,
-    ],
+    [...beforeEnd, { ...end, attrs: { ...end.attrs, textAlign: "left" } } as BlockNode],
     [7],
   ],
   [
@@ -133,28 +126,14 @@ test.each<[string, BlockNode[], number[]]>([
   ],
   [
     "a new list",
-    [
-      title,
-      body,
-      bullets,
-      empty,
-      numbers,
-      cells,
-      end,
-      { type: "bulletList", content: [item(paragraph("new"))] },
-    ],
+    [...beforeEnd, end, { type: "bulletList", content: [item(paragraph("new"))] }],
     [],
   ],
-  ["a new heading", [title, body, bullets, empty, numbers, cells, heading(1, "New"), end], []],
+  ["a new heading", [...beforeEnd, heading(1, "New"), end], []],
   [
     "a new table and picture",
     [
-      title,
-      body,
-      bullets,
-      empty,
-      numbers,
-      cells,
+      ...beforeEnd,
       end,
       { type: "table", attrs: { wordTableMargins: newTableMargins }, content: [row(cell("new"))] },
       { type: "image", attrs: { src: smallPng } },
@@ -164,29 +143,12 @@ test.each<[string, BlockNode[], number[]]>([
   ],
   [
     "a link",
-    [
-      title,
-      body,
-      bullets,
-      empty,
-      numbers,
-      cells,
-      worded(end, "End", { type: "link", attrs: { href: "https://example.org/" } }),
-    ],
+    [...beforeEnd, worded(end, "End", { type: "link", attrs: { href: "https://example.org/" } })],
     [7],
   ],
   [
     "a note",
-    [
-      title,
-      body,
-      bullets,
-      empty,
-      numbers,
-      cells,
-      end,
-      paragraph("noted", { type: "footnote", attrs: { text: "New\nnote" } }),
-    ],
+    [...beforeEnd, end, paragraph("noted", { type: "footnote", attrs: { text: "New\nnote" } })],
     [],
   ],
   [
