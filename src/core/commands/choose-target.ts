@@ -1,6 +1,6 @@
 // The save dialog of every command that writes a new file.
 
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import { safeName } from "../model/text/safe-name";
@@ -32,14 +32,24 @@ export async function chooseTarget(
     ...choice,
     path: isBelow(workspace, choice.path) ? withPlainName(choice.path) : choice.path,
   });
-  if (target === undefined) return undefined;
-  // One such file would end the sync of all others, and the files section couldn't rename it.
+  if (target !== undefined && isBelow(workspace, target)) assertFitsSync(target);
+  return target;
+}
+
+/** One file that doesn't would end the sync of all others. */
+function assertFitsSync(target: string): void {
   const name = path.basename(target);
-  if (isBelow(workspace, target) && !isWorkspaceName(name))
+  if (!isWorkspaceName(name))
     throw new Error(
       `Your Tamwick folder can’t sync a file named “${name}”. Choose a shorter name, or one without \\ : * ? " < > |.`,
     );
-  return target;
+  const folder = path.dirname(target);
+  if (existsSync(target) || !existsSync(folder)) return;
+  const twin = readdirSync(folder).find((other) => other.toLowerCase() === name.toLowerCase());
+  if (twin)
+    throw new Error(
+      `“${twin}” already has this name, but for capital letters. Choose a different name to keep both files.`,
+    );
 }
 
 function isBelow(folder: string, file: string): boolean {

@@ -43,9 +43,12 @@ test("a name that can't be synced is neither proposed nor taken in the workspace
     expect(proposed).toBe(at("At 14 30.txt"));
     return at("Why?.txt");
   });
-  const saved = run("save", { id, model, saveAs: true });
-  await expect(saved).rejects.toThrow("can’t sync a file named “Why?.txt”");
-  expect(existsSync(at("Why?.txt"))).toBe(false);
+  const save = () => run("save", { id, model, saveAs: true });
+  await expect(save()).rejects.toThrow("can’t sync a file named “Why?.txt”");
+  writeFileSync(at("Letter.txt"), "another file");
+  shell.answerDialog("chooseTarget", at("LETTER.txt"));
+  await expect(save()).rejects.toThrow("“Letter.txt” already has this name");
+  expect([at("Why?.txt"), at("LETTER.txt")].filter(existsSync)).toEqual([]);
 });
 
 test("an added extension never replaces a file unasked", async () => {
