@@ -1,11 +1,13 @@
 import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { onTestFinished } from "vitest";
+import { onTestFinished, vi } from "vitest";
 
-/** A new folder for one test, removed after it. */
+/** A new folder for one test, removed after it. A browser that is ending may still write there. */
 export function scratchFolder(): string {
   const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-test-")));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  onTestFinished(() =>
+    vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 10_000 }),
+  );
   return folder;
 }
