@@ -31,6 +31,8 @@ await close("small");
 const theirs: OfficeTimes[] = [];
 const opening: number[] = [];
 const saving: number[] = [];
+let lastEntry = 100;
+const savingAgain: number[] = []; // the file then holds our exact model, too
 let enter = 0;
 for (let run = 0; run < runs; run++) {
   theirs.push(await office.measure());
@@ -39,6 +41,9 @@ for (let run = 0; run < runs; run++) {
   opening.push(await open(name));
   if (run === 0) enter = await enterTime();
   saving.push(await saveTime(name));
+  await close(name);
+  await open(name);
+  savingAgain.push(await saveTime(name));
   await close(name);
 }
 await end();
@@ -52,6 +57,11 @@ printFigure("Opening it", {
 });
 printFigure("Saving a changed cell", {
   time: median(saving),
+  comparison: median(theirs.map(({ save }) => save)),
+  mark: 1.5,
+});
+printFigure("The same after it was opened again", {
+  time: median(savingAgain),
   comparison: median(theirs.map(({ save }) => save)),
   mark: 1.5,
 });
@@ -162,7 +172,7 @@ async function pressEnter(page: Page): Promise<number> {
 /** From the key until the new file stands in its place. */
 async function saveTime(name: string): Promise<number> {
   const file = path.join(profile, `${name}.xlsx`);
-  await page.keyboard.type("8");
+  await page.keyboard.type(String(++lastEntry)); // the same once more would be no change
   await page.keyboard.press("Enter");
   await page.waitForTimeout(3_000); // until it is checked and drafted
   const before = statSync(file).ino;
