@@ -11,7 +11,6 @@ declare class TextDecoder {
 
 declare class URL {
   constructor(address: string, base?: string | URL);
-  static canParse(address: string, base?: string): boolean;
   hash: string;
   host: string;
   hostname: string;

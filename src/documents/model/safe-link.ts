@@ -2,15 +2,9 @@
 // with a login in them. The page and the main process both ask here, and what one of them
 // takes the other must take, too, or a document could no longer be saved.
 
-export const longestLink = 2_000; // characters
+import { parseUrl } from "../../core/model/parse-url";
 
-export function parseUrl(text: string): URL | undefined {
-  try {
-    return new URL(text);
-  } catch {
-    return undefined;
-  }
-}
+export const longestLink = 2_000; // characters
 
 /** HTTPS up to the path or port, with a host of nothing but what a host may hold. */
 const plainHost = /^(https:[/\\]*)([^\x00-\x20\x7f\s#%/:<>?@[\\\]^|]+)(?=[/\\?#:]|$)/i;

@@ -1,6 +1,8 @@
 // Which paths of the server the libraries may ask for. Some come from the server itself,
 // as the address of a stream: none may lead to anything but the libraries.
 
+import { parseUrl } from "../../core/model/parse-url";
+
 const libraries = "/api/native/zezavav/";
 
 /** A ticket in the query opens these. The pairing's own token never goes there. */
@@ -22,7 +24,7 @@ export function permittedMediaPath(value: unknown, origin: string): string {
     typeof value === "string" &&
     value.length <= longestPath &&
     /^\/(?!\/)[^\u0000-\u0020\\]*$/.test(value);
-  const address = isPath && URL.canParse(value, origin) ? new URL(value, origin) : undefined;
+  const address = isPath ? parseUrl(value, origin) : undefined;
   const isOnServer = address?.origin === new URL(origin).origin;
   if (!isOnServer || address.href.includes("#") || address.pathname.includes(".."))
     throw new Error("Invalid server media address.");

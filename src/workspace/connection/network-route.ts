@@ -5,6 +5,7 @@
 
 import { networkInterfaces, type NetworkInterfaceInfo } from "node:os";
 import type { ConnectionSettings } from "../../core/model/connection-view";
+import { parseUrl } from "../../core/model/parse-url";
 
 export type NetworkInterfaces = Record<string, readonly NetworkInterfaceInfo[] | undefined>;
 
@@ -69,8 +70,8 @@ export function validOrigin(value: string): string {
 
 /** An address that names a server and nothing else. */
 function bareOrigin(value: string): URL | undefined {
-  if (!URL.canParse(value)) return undefined;
-  const address = new URL(value);
+  const address = parseUrl(value);
+  if (!address) return undefined;
   const { username, password, pathname, search, hash } = address;
   const isBare = pathname === "/" && ![username, password, search, hash].some(Boolean);
   return isBare ? address : undefined;

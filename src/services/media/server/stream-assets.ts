@@ -1,6 +1,7 @@
 // The playlists and segments that a stream has handed out. Pages know them by ids alone, and
 // an address keeps its id however often the stream names it.
 
+import { parseUrl } from "../../../core/model/parse-url";
 import { permittedMediaPath } from "../../transport/permitted-path";
 import { ticketOf, withTicket } from "./stream-ticket";
 
@@ -47,8 +48,9 @@ export class StreamAssets {
 }
 
 function pathOnServer(address: string, base: URL): string {
-  if (!URL.canParse(address, base.href)) throw new Error("Invalid streaming segment.");
-  const { origin, pathname, search } = new URL(address, base);
+  const parsed = parseUrl(address, base);
+  if (!parsed) throw new Error("Invalid streaming segment.");
+  const { origin, pathname, search } = parsed;
   if (origin !== base.origin) throw new Error("Streaming segments must stay on your server.");
   return pathname + search;
 }

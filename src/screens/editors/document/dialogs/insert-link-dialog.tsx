@@ -2,7 +2,7 @@
 
 import { useState } from "react";
 import { isDocumentLink } from "../../../../documents/model/mark-rules";
-import { parseUrl } from "../../../../documents/model/safe-link";
+import { parseUrl } from "../../../../core/model/parse-url";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
 import { refuse } from "../edits/apply-change";

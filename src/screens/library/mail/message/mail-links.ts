@@ -1,6 +1,7 @@
 // The web addresses that a letter leads to. In the letter itself nothing can be followed:
 // they are offered beside it, each with the host that it really means.
 
+import { parseUrl } from "../../../../core/model/parse-url";
 import { withoutPiledMarks } from "../../../../core/model/text/strangers-text";
 import { mailDocument } from "./parse-mail-document";
 
@@ -14,9 +15,8 @@ export function mailLinkUrl(text: string | null | undefined): string | undefined
 }
 
 function webAddress(text: string | null | undefined): URL | undefined {
-  if (!text || !/^https?:\/\//i.test(text) || !URL.canParse(text)) return undefined;
-  const url = new URL(text);
-  return url.username || url.password ? undefined : url;
+  const url = text && /^https?:\/\//i.test(text) ? parseUrl(text) : undefined;
+  return url?.username || url?.password ? undefined : url;
 }
 
 /** Each address once, in the order of the letter. */
