@@ -133,3 +133,27 @@ test("nothing is paired while secrets can't be sealed", async () => {
   expect(pair).toHaveBeenCalledWith("1234", "Tamwick Zezavav");
   expect(recover).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ["a letter that waits", { drafts: [{}] }, 0],
+  ["a change that waits", { drafts: [] }, 1],
+])("%s keeps a pairing, unless the user gives it up", async (_, mail, pending) => {
+  const disconnect = vi.fn();
+  const organizer = {
+    context: () => ({ key: "account" }),
+    mailView: async () => mail,
+    view: async (kind: string) => ({ conflicts: [], pending: kind === "tasks" ? pending : 0 }),
+  };
+  const { run, shell } = testZezavav({
+    services: {
+      connection: fake({ view: () => fake({}), disconnect }),
+      organizer: fake(organizer as object),
+    },
+  });
+  shell.answerDialog("ask", 1);
+  await run("disconnect", {});
+  expect(disconnect).not.toHaveBeenCalled();
+  shell.answerDialog("ask", 0);
+  await run("disconnect", {});
+  expect(disconnect).toHaveBeenCalledOnce();
+});

@@ -8,6 +8,7 @@ import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import type { FolderEntry } from "../model/workspace-files";
 import type { Handlers } from "./handlers";
+import { mayLeaveAccount } from "./leave-account";
 import { openTasks, writeTask } from "./task-list";
 
 const mostEntries = 5_000;
@@ -42,6 +43,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async pair(zezavav, { code }) {
     const { connection } = zezavav.services;
     await requireKeyring(zezavav.shell);
+    if (!(await mayLeaveAccount(zezavav))) return connection.view();
     await connection.pair(code, "Tamwick Zezavav");
     await tryFileRecovery(zezavav);
     return connection.view();
@@ -57,7 +59,10 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     };
   },
 
-  disconnect: ({ services }) => services.connection.disconnect(),
+  async disconnect(zezavav) {
+    const { connection } = zezavav.services;
+    return (await mayLeaveAccount(zezavav)) ? connection.disconnect() : connection.view();
+  },
 };
 
 /**

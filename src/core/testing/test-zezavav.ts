@@ -54,7 +54,7 @@ const quietServices: Partial<Services> = {
   }),
   detachedVideo: fake({ state: () => fake({ open: false }), close: nothing }),
   media: fake({ close: nothing }),
-  organizer: fake({ context: () => fake({}), close: nothing }),
+  organizer: fake({ context: () => fake({ key: "local" }), close: nothing }),
   pdfImport: fake({ active: false, cancel: () => false }),
   printing: fake({ close: nothing }),
   serverMedia: fake({ clear: () => [], context: nothing }),
