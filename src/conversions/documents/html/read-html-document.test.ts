@@ -21,12 +21,12 @@ test.each([
   [
     "the text of what it doesn't know",
     "<center><a href=x>a</a> <custom-tag>b</custom-tag></center><dl><dt>c",
-    ["a b↵c"],
+    ["a b\nc"],
   ],
   [
     "words of two lines as two words",
     "<header><h1>a</h1><p>b</p>\n<p>c</p></header><p>d</p>e<hr><b>f</b><i>g</i>",
-    ["a↵b\nc", "d", "e↵[bold: f][italic: g]"],
+    ["a\nb\nc", "d", "e\n[bold: f][italic: g]"],
   ],
   [
     "text between blocks",

@@ -148,16 +148,20 @@ class PageReader {
 /** Where a line begins or ends within a paragraph. */
 const lineEdge: InlineNode = { type: "hardBreak" };
 
-/** Breaks lines only where the last word of one and the first of the next would be glued. */
+/**
+ * Breaks lines only where the last word of one and the first of the next would be glued. The
+ * break is a character of the text: as a node of its own it would let long pages grow too large.
+ */
 function withLineBreaks(content: InlineNode[]): InlineNode[] {
-  return content.filter((node, i) => {
-    if (node !== lineEdge) return true;
-    const before = content[i - 1];
-    if (before?.type !== "text" || !/\S$/.test(before.text)) return false;
-    let at = i;
-    while (content[at] === lineEdge) at += 1;
-    const next = content[at];
-    return next?.type === "text" && /^\S/.test(next.text);
+  return content.flatMap((node, i) => {
+    if (node === lineEdge) return [];
+    if (node.type !== "text" || content[i + 1] !== lineEdge || !/\S$/.test(node.text))
+      return [node];
+    let next = i + 1;
+    while (content[next] === lineEdge) next += 1;
+    const after = content[next];
+    const isGlued = after?.type === "text" && /^\S/.test(after.text);
+    return [isGlued ? { ...node, text: `${node.text}\n` } : node];
   });
 }
 
