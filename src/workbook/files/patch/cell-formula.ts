@@ -9,6 +9,7 @@ import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
 import { fileFormula, flag } from "../own/worksheet-markup";
 import { setContent } from "./cell-content";
+import { storedResults } from "./stored-results";
 
 /** What all cells of one save share. */
 export type Calculation = ResultRoom & {
@@ -63,19 +64,39 @@ function isSameResult(stored: Required<CellContent>, { type, value }: CellConten
 }
 
 /** Whether formulas give exactly what a worksheet had stored when it was imported. */
-export function hasRightResults(
-  { name, cells }: WorksheetModel,
-  { engine: workbook, roomForResults }: Calculation,
+export function hasRightResults(sheet: WorksheetModel, calculation: Calculation): boolean {
+  const { roomForResults } = calculation;
+  // Asking takes nothing of what is there for the save.
+  return givesResults(sheet, { ...calculation, roomForResults }, (_, cell) => importedResult(cell));
+}
+
+/** The same for the part of a worksheet that was saved here, later than it was imported. */
+export function showsRightResults(
+  part: Uint8Array,
+  sheet: WorksheetModel,
+  calculation: Calculation,
 ): boolean {
-  const engine = workbook.forSheet(name);
-  const room = { roomForResults }; // asking takes nothing of what is there for the save
+  const stored = storedResults(part);
+  const { roomForResults } = calculation;
+  if (stored && givesResults(sheet, calculation, (address) => stored.get(address))) return true;
+  calculation.roomForResults = roomForResults;
+  return false;
+}
+
+function givesResults(
+  { name, cells }: WorksheetModel,
+  calculation: Calculation,
+  resultOf: (address: string, cell: WorksheetCell) => Required<CellContent> | undefined,
+): boolean {
+  const engine = calculation.engine.forSheet(name);
   for (const address of entryNames(cells)) {
     const cell = cells[address]!;
     const { formula } = cell;
     if (!formula) continue;
     // A table may have other cells now than those that the package names.
     if (formula.includes("[")) return false;
-    if (!isSameResult(importedResult(cell), formulaResult(engine, formula, address, room)))
+    const stored = resultOf(address, cell);
+    if (!stored || !isSameResult(stored, formulaResult(engine, formula, address, calculation)))
       return false;
   }
   return true;

@@ -6,6 +6,7 @@ import { foreignWorkbook, titles } from "../../testing/foreign-workbook";
 import { frozen } from "../../testing/frozen";
 import { smallPackage, type SmallPackage } from "../../testing/small-package";
 import { importWorkbook } from "../import/import-workbook";
+import { readWorkbook } from "../own/read-workbook";
 import { writeImportedWorkbook } from "./write-imported-workbook";
 
 /** The parts of a package after an edit of its model. */
@@ -56,6 +57,19 @@ test("only the parts that an edit reaches are written again", () => {
   expect([...after.values()].join("").match(/calcChain/g)).toBe(null);
   expect(after.get("xl/worksheets/sheet2.xml")).toContain("<f>Data!B1</f><v>0.5</v>");
   expect(after.get(sheet1)).toContain('<f ca="1">SUM(B1:B9)*Rate</f><v>0.095</v>');
+});
+
+test("the results on other worksheets are right after a workbook was saved and opened again", () => {
+  let archive = foreignWorkbook();
+  for (const value of [0.5, 0.25]) {
+    const { model } = readWorkbook(archive);
+    const edited = structuredClone(model);
+    edited.sheets[0]!.cells.B1 = { value, type: "number" };
+    archive = writeImportedWorkbook(archive, model, edited);
+    expect(texts(archive).get("xl/worksheets/sheet2.xml")).toContain(
+      `<f>Data!B1</f><v>${value}</v>`,
+    );
+  }
 });
 
 test("our own part has a type also where XML parts are workbooks unless they say otherwise", () => {

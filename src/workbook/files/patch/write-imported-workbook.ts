@@ -31,7 +31,7 @@ import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packingSteps } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
-import { hasRightResults } from "./cell-formula";
+import { hasRightResults, showsRightResults } from "./cell-formula";
 import { ChangedStyles } from "./changed-styles";
 import { enterStyles, newStyles, stylesPart } from "./new-styles";
 import { patchImportedNames } from "./patch-names";
@@ -95,7 +95,7 @@ export function* writingSteps(
       source.sheets[position],
       after,
       position,
-      structure,
+      { files, ...structure },
       saving,
     );
     if (document) files.set(sheets[position]!.part, packXml(document));
@@ -126,14 +126,20 @@ function* editedSheet(
   before: WorksheetModel | undefined,
   after: WorksheetModel,
   position: number,
-  { book, sheets }: PackageStructure,
+  { files, book, sheets }: PackageStructure & { files: OfficeFiles },
   saving: Saving,
 ): Steps<XmlDocument | undefined> {
   const isSame = before && sameValue({ ...before, name: after.name }, after);
   const { isAsImported, calculation } = saving;
-  if (isSame && (isAsImported ? hasRightResults(after, calculation) : !hasFormulas(after)))
+  const { part, doc } = sheets[position]!;
+  if (
+    isSame &&
+    (isAsImported
+      ? hasRightResults(after, calculation)
+      : !hasFormulas(after) || showsRightResults(files.get(part)!, after, calculation))
+  )
     return undefined;
-  const document = sheets[position]!.doc();
+  const document = doc();
   yield;
   if (isSame) return patchResults(document, after, saving) ? document : undefined;
   patchWorksheet(document, before ?? newWorksheet, after, saving);
