@@ -7,7 +7,7 @@
 import { spreadsheetFormats } from "../../core/model/export-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
-import { handOver, validateOfficeArchive } from "../../core/office/zip/read-archive";
+import { handOver } from "../../core/office/zip/read-archive";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
@@ -34,6 +34,7 @@ import { readPrn, writePrn } from "./text-formats/prn";
 import { readWebTables } from "./text-formats/read-web-tables";
 import { readSylk, writeSylk } from "./text-formats/sylk";
 import { writeWebTable } from "./text-formats/write-web-table";
+import { readWorkbookPackage } from "./workbook-package";
 import { writeXls } from "./xls/xls-formula-parts";
 import { writeXlsTemplate } from "./xls/xls-template";
 import { writeXlsb } from "./xlsb/xlsb-formula-parts";
@@ -108,7 +109,7 @@ function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
 }
 
 function checkedPackage(bytes: Uint8Array): ContentKind {
-  const files = validateOfficeArchive(bytes);
+  const files = readWorkbookPackage(bytes);
   for (const [name, part] of files)
     if (/\.xml$/i.test(name) && /<!(?:DOCTYPE|ENTITY)/i.test(latin(part))) failOverEntities();
   const kind = packageKind(files);

@@ -19,10 +19,11 @@ export type WorkspaceListRequest = {
 export type WorkspaceEntry = {
   id: string;
   name: string;
-  /** `null` where the entry can't be opened or changed; `reason` says why. */
+  /** `null` where nothing can be done with the entry here; `reason` says why. */
   path: string | null;
   directory: boolean;
   size: number;
+  /** Otherwise it can at most be renamed, moved and trashed. */
   supported: boolean;
   reason: string;
   /** Proves to a later action that the entry is still the one listed. */

@@ -44,6 +44,7 @@ test("entries come as people read them, and each says what can be done with it",
     "Unrepresentable filename: This filename cannot be represented safely.",
   ]);
   expect(items[0]).toMatchObject({ path: "Photos", directory: true, managed: true, size: 0 });
+  expect(items[1]).toMatchObject({ path: "con.txt", supported: false }); // it can be renamed
   expect(items[2]).toMatchObject({ path: "documents.txt", managed: false, size: 5 });
   const [below] = files.list({ path: "Photos" }).items;
   expect(below).toMatchObject({ path: "Photos/Music", managed: false });

@@ -7,6 +7,7 @@
 
 import { lstatSync, readdirSync, realpathSync, type BigIntStats } from "node:fs";
 import path from "node:path";
+import { isMisnamed, operationPath } from "../../core/files/operation-path";
 import { safePath } from "../../core/files/safe-path";
 import { sha256 } from "../../core/files/sha256";
 import { isWellFormed } from "../../core/model/text/unicode";
@@ -111,18 +112,19 @@ export class WorkspaceFiles {
       if (type === "l") throw new Error("Links and junctions are not followed.");
       if (row.name === undefined) throw new Error("This filename cannot be represented safely.");
       const relative = folder ? `${folder}/${name}` : name;
-      const status = lstatSync(safePath(this.#workspace, relative), { bigint: true });
+      const status = lstatSync(operationPath(this.#workspace, relative), { bigint: true });
       const isAsListed = common.directory ? status.isDirectory() : status.isFile();
       if (!isAsListed) throw new Error("This entry changed or is not a regular file or folder.");
       const size = common.directory ? 0 : Number(status.size);
       if (!Number.isSafeInteger(size))
         throw new Error("This file size cannot be represented safely.");
+      const supported = !isMisnamed(relative);
       return {
         ...common,
         path: relative,
         size,
-        supported: true,
-        reason: "",
+        supported,
+        reason: supported ? "" : `Unsafe or unsupported file name: ${relative}`,
         selection: workspaceSelection(status),
         managed: common.directory && folder === "" && managed.has(name.toLowerCase()),
       };

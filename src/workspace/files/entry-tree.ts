@@ -32,9 +32,14 @@ type WalkOptions = {
   /** The workspace paths of the top entry, now and after the action: all below must fit both. */
   paths: readonly string[];
   check: Check;
+  /** Only the place of the top entry changes, and what is below may have any name. */
+  takesAnyName?: boolean;
 };
 
-export async function walkTree(top: string, { paths, check }: WalkOptions): Promise<EntryTree> {
+export async function walkTree(
+  top: string,
+  { paths, check, takesAnyName = false }: WalkOptions,
+): Promise<EntryTree> {
   const tree: EntryTree = { top, entries: [], saves: [] };
   const shown = paths.toSorted((one, other) => other.length - one.length)[0]!;
   const turn = takeTurns(check);
@@ -55,7 +60,8 @@ export async function walkTree(top: string, { paths, check }: WalkOptions): Prom
       const path = `${below}/${name}`;
       if (name.startsWith(".tamwick-save-")) tree.saves.push(path);
       if (isReservedName(name)) continue;
-      if (!isWorkspaceName(name) || shown.length + path.length > longestPath)
+      const isFit = takesAnyName || isWorkspaceName(name);
+      if (!isFit || shown.length + path.length > longestPath)
         throw new Error(`Unsafe or unsupported file name: ${shown}${path}`);
       await visit(path, level + 1);
     }

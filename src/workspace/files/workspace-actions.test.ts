@@ -101,6 +101,24 @@ test.each<Refusal>([
   expect(readdirSync(files.workspace).filter((name) => name.startsWith("."))).toEqual([]);
 });
 
+test("what another program has named as nobody here may is renamed, moved and trashed", async () => {
+  const odd = ["con.txt", "a:b.txt", "dot.", "Q1?/Deep|/c.txt"];
+  const { start, visible } = filesIn(...odd);
+  const { remember, changes } = noted(stateKey);
+  const { perform, actions } = start({ remember });
+  await expect(perform("copy", "con.txt", { name: "c.txt" })).rejects.toThrow("unsupported file");
+  await perform("rename", "con.txt", { name: "console.txt" });
+  await perform("move", "a:b.txt", { folder: "Documents", name: "ab.txt" });
+  await perform("rename", "Q1?", { name: "Q1" });
+  await perform("rename", "Q1/Deep|", { name: "Deep" });
+  await perform("trash", "dot.");
+  const [item] = (await actions.trash()).items;
+  await perform("restore", undefined, { trashId: item!.id });
+  const shown = ["Documents/ab.txt", "Q1", "Q1/Deep", "Q1/Deep/c.txt", "console.txt", "dot"];
+  expect(visible()).toEqual([...shown, "Documents", "Spreadsheets", "Tasks"].sort());
+  expect(changes.map(({ kind }) => kind)).toEqual(["restore"]);
+});
+
 test("paths that would grow too long for any other action are refused", async () => {
   const folders = Array.from({ length: 4 }, () => "f".repeat(195)).join("/");
   const { at, start } = filesIn(`Deep/${folders}/a.txt`, `${"g".repeat(150)}/b.txt`);

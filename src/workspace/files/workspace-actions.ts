@@ -7,7 +7,7 @@ import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
-import { operationPath } from "../../core/files/operation-path";
+import { isMisnamed, operationPath } from "../../core/files/operation-path";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import type {
@@ -16,7 +16,12 @@ import type {
   WorkspaceActionRequest,
   WorkspaceActionResult,
 } from "../../core/model/workspace-files";
-import { decoratedWorkspaceName, managed } from "../../core/model/workspace-path";
+import {
+  decoratedWorkspaceName,
+  fittingWorkspaceName,
+  isWorkspacePath,
+  managed,
+} from "../../core/model/workspace-path";
 import type {
   Check,
   LocalSyncChange,
@@ -166,7 +171,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       throw new Error("Keep the Tamwick library folders in place. Manage their contents instead.");
     if (kind === "trash") {
       const destination = payloadOf(context.id);
-      const move = { kind, source, destination, original: source } as const;
+      const move = { kind, source, destination, original: fittingPath(source) } as const;
       return this.#moveEntry({ ...move, privatePayloads: [destination] }, context);
     }
     const { folder = "", name = path.posix.basename(source) } = request;
@@ -178,8 +183,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 
   /** What the window listed, if it is still as it was. */
-  #selectedSource({ source, selection }: WorkspaceActionRequest): string {
-    const status = selectedEntry(safePath(this.#documents.workspace, source!));
+  #selectedSource({ kind, source, selection }: WorkspaceActionRequest): string {
+    const { workspace } = this.#documents;
+    const place = kind === "copy" ? safePath : operationPath;
+    const status = selectedEntry(place(workspace, source!));
     if (workspaceSelection(status) !== selection)
       throw new Error("The selected file changed. Refresh local files before retrying.");
     return source!;
@@ -235,8 +242,11 @@ export class WorkspaceActions implements WorkspaceActionsService {
       throw new Error("Choose a different destination outside the selected folder.");
 
     // In the Trash, paths may be longer than elsewhere.
-    const paths = kind === "trash" ? [source] : [original, destination];
-    const tree = await walkTree(ends[0]!, { paths, check });
+    const wasMisnamed = isMisnamed(source);
+    const places = wasMisnamed ? [destination] : [original, destination];
+    const paths = kind === "trash" ? [original] : places;
+    const takesAnyName = wasMisnamed && kind === "move";
+    const tree = await walkTree(ends[0]!, { paths, check, takesAnyName });
     if (tree.entries[0]!.stamp !== entryStamp(status))
       throw new Error("The selected file changed. Refresh local files before retrying.");
 
@@ -247,8 +257,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
       destination: kind === "trash" ? null : destination,
       files: filesOf(tree, original),
     };
-    remember?.assertFollows(syncChange);
-    const stateKey = remember?.stateKey;
+    // The server has never seen what no other computer could hold.
+    if (!wasMisnamed) remember?.assertFollows(syncChange);
+    const stateKey = wasMisnamed ? undefined : remember?.stateKey;
     const record: WorkspaceOperation = {
       version: 1,
       id,
@@ -351,6 +362,12 @@ type PayloadField = "state" | "source" | "destination";
 /** Where the files of an item in the Trash are. */
 function payloadIn({ state, source, destination }: Pick<WorkspaceOperation, PayloadField>): string {
   return state === "incomplete" ? source : destination;
+}
+
+/** From where the Trash gives an entry back. */
+function fittingPath(source: string): string {
+  const names = source.split("/").map(fittingWorkspaceName);
+  return [source, names.join("/"), names.at(-1)!].find(isWorkspacePath)!;
 }
 
 function folderOf(file: string): string {

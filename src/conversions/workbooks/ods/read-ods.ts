@@ -5,7 +5,6 @@ import { gridColumns, gridRows } from "../../../core/model/cell-address";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { attribute, elements, type XmlElement } from "../../../core/office/xml/xml-tree";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { nameKey } from "../../../formula/identifiers";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
@@ -13,6 +12,7 @@ import { charactersWide } from "../cells/column-width";
 import { usedRange } from "../cells/used-range";
 import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
+import { readWorkbookPackage } from "../workbook-package";
 import { cellValue, isEmptyText } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
 import { readOdsNames } from "./ods-names";
@@ -23,27 +23,39 @@ const mostSheets = 50;
 const mostRows = 20_000;
 const most = { formulas: 100_000, emptyTexts: 20_000, dates: 20_000 }; // in the whole document
 
+/** A cell as the file has it. Nearly all of a file is cells, so their elements don't stay. */
+type WrittenCell = {
+  columns: number; // that have it
+  width: number; // with those that it covers
+  height: number;
+  style: string;
+  formula: string; // in OpenDocument's notation
+  isEmptyText: boolean;
+  cell: GridCell; // but for its formula and the number format of its style
+};
+
+type Lines = Map<XmlElement, WrittenCell[]>; // the cells of each row
+
 /** What the document has held so far. */
 type Reading = {
-  date1904: boolean;
+  lines: Lines;
   styles: CellStyles;
   found: { formulas: number; emptyTexts: number; dates: number };
 };
 
 /** A cell, or a block of equal ones. Row and column count from 0. */
 type Block = {
-  element: XmlElement;
+  written: WrittenCell;
   row: number;
   col: number;
   rows: number;
-  columns: number;
   usualStyle: string; // of cells without one, as their row or column has it
 };
 
 export function readOds(bytes: Uint8Array): GridWorkbook {
-  const files = validateOfficeArchive(bytes);
+  const files = readWorkbookPackage(bytes);
   if (isLocked(files)) failLocked();
-  const content = root(files, "content.xml");
+  const { content, lines, date1904 } = readContent(files);
   const found = wantedElements(content);
   const { table: tables } = found;
   const names = tables.map((table) => attribute(table, ods.table, "name"));
@@ -52,9 +64,7 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
     throw new Error("Invalid OpenDocument worksheet mapping.");
 
   const reading: Reading = {
-    date1904: found["null-date"].some((date) =>
-      attribute(date, ods.table, "date-value").startsWith("1904-01-01"),
-    ),
+    lines,
     styles: readCellStyles([
       ...(files.has("styles.xml") ? [root(files, "styles.xml")] : []),
       content,
@@ -63,7 +73,7 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
   };
   return {
     sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
-    date1904: reading.date1904,
+    date1904,
     names: readOdsNames([...found["named-expression"], ...found["named-range"]], names),
   };
 }
@@ -72,7 +82,6 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
 function wantedElements(content: XmlElement) {
   const found = {
     table: [] as XmlElement[],
-    "null-date": [] as XmlElement[],
     "named-expression": [] as XmlElement[],
     "named-range": [] as XmlElement[],
   };
@@ -94,8 +103,36 @@ function isLocked(files: OfficeFiles): boolean {
   return Buffer.from(manifest).includes("encryption-data");
 }
 
+const label = "OpenDocument workbook";
+
 function root(files: OfficeFiles, part: string): XmlElement {
-  return parseLargeXml(files.get(part), "OpenDocument workbook").root;
+  return parseLargeXml(files.get(part), label).root;
+}
+
+/** Rows are read while the text is parsed. The first day is told before them. */
+function readContent(files: OfficeFiles) {
+  const lines: Lines = new Map();
+  let date1904 = false;
+  const { root: content } = parseLargeXml(files.get("content.xml"), label, {
+    visit(element) {
+      if (element.namespace !== ods.table) return;
+      if (element.local === "null-date")
+        date1904 ||= attribute(element, ods.table, "date-value").startsWith("1904-01-01");
+      if (element.local !== "table-row") return;
+      const cells = elements(element).filter(isCell);
+      lines.set(
+        element,
+        cells.map((cell) => writtenCell(cell, date1904)),
+      );
+      element.children = cells.filter(holdsMoreThanText);
+    },
+  });
+  return { content, lines, date1904 };
+}
+
+/** Such as a table of its own. */
+function holdsMoreThanText({ children }: XmlElement): boolean {
+  return children.some((child) => child.kind === "element" && child.namespace !== ods.text);
 }
 
 // --- Cells ----------------------------------------------------------------------
@@ -109,13 +146,11 @@ function readTable(table: XmlElement, name: string, reading: Reading): GridSheet
     const rowStyle = attribute(line, ods.table, "default-cell-style-name");
     let col = 0;
     let at = 0; // among the columns
-    for (const element of elements(line)) {
-      if (!isCell(element)) continue;
-      const columns = repeats(element, "number-columns-repeated", gridColumns);
+    for (const written of reading.lines.get(line)!) {
       while (tableColumns[at] && tableColumns[at]!.end <= col) at++;
       const usualStyle = rowStyle || (tableColumns[at]?.cellStyle ?? "");
-      readBlock(sheet, { element, row, col, rows, columns, usualStyle }, reading);
-      col += columns;
+      readBlock(sheet, { written, row, col, rows, usualStyle }, reading);
+      col += written.columns;
       if (col > gridColumns) throw new Error("OpenDocument columns exceed worksheet limits.");
     }
     row += rows;
@@ -145,51 +180,62 @@ function repeats(element: XmlElement, name: string, limit: number): number {
   return count;
 }
 
+function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
+  const columns = repeats(element, "number-columns-repeated", gridColumns);
+  const cell: GridCell = cellValue(element, date1904);
+  const code = usualCode(element);
+  if (code) cell.formatCode = code;
+  if (attribute(element, ods.table, "number-matrix-rows-spanned")) cell.inArray = true;
+  return {
+    columns,
+    width: repeats(element, "number-columns-spanned", gridColumns),
+    height: repeats(element, "number-rows-spanned", gridRows),
+    style: attribute(element, ods.table, "style-name"),
+    formula: attribute(element, ods.table, "formula"),
+    isEmptyText: cell.value === "" && isEmptyText(element),
+    cell,
+  };
+}
+
 function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
-  const { element, row, col, rows, columns } = block;
-  if (element.attributes.length === 0 && element.children.length === 0) return;
-  const height = repeats(element, "number-rows-spanned", gridRows);
-  const width = repeats(element, "number-columns-spanned", gridColumns);
+  const { written, row, col, rows } = block;
+  const { width, height, columns } = written;
   if (height * width > 1)
     sheet.merges.push({
       start: { row, col },
       end: { row: row + height - 1, col: col + width - 1 },
     });
-
+  if (written.cell.type === "blank") return;
   const cell = readCell(block, reading);
-  if (cell.type === "blank") return;
   for (let down = 0; down < rows; down++)
     for (let right = 0; right < columns; right++) addCell(sheet, row + down, col + right, cell);
 }
 
-function readCell(block: Block, { date1904, styles, found }: Reading): GridCell {
-  const { element, rows, columns } = block;
-  const written = attribute(element, ods.table, "formula");
-  if (written) checkFormulaCell(block, ++found.formulas);
-  const cell: GridCell = cellValue(element, date1904);
-  if (cell.value === "" && isEmptyText(element)) {
+function readCell(block: Block, { styles, found }: Reading): GridCell {
+  const { written, rows, usualStyle } = block;
+  const { cell, style, formula, columns } = written;
+  if (formula) checkFormulaCell(block, ++found.formulas);
+  if (written.isEmptyText) {
     found.emptyTexts += rows * columns;
     if (isOutside(block) || found.emptyTexts > most.emptyTexts)
       throw new Error("OpenDocument explicit text cells exceed the local worksheet limits.");
   }
-  const style = attribute(element, ods.table, "style-name");
-  const hasContent = written || attribute(element, ods.office, "value-type");
-  if (hasContent && styles.dates.has(style)) {
+  if (styles.dates.has(style)) {
     found.dates += rows * columns;
     if (isOutside(block) || found.dates > most.dates)
       throw new Error("OpenDocument styled dates exceed the local worksheet limits.");
   }
-  const code = styles.codes.get(style || block.usualStyle) ?? usualCode(element);
+  const code = styles.codes.get(style || usualStyle);
   if (code) cell.formatCode = code;
-  return written ? withFormula(cell, written, element) : cell;
+  return formula ? withFormula(cell, formula) : cell;
 }
 
 function isOutside({ row, rows }: Block): boolean {
   return row + rows > mostRows;
 }
 
-function checkFormulaCell({ row, rows, columns }: Block, formulas: number) {
-  if (rows > 1 || columns > 1)
+function checkFormulaCell({ written, row, rows }: Block, formulas: number) {
+  if (rows > 1 || written.columns > 1)
     throw new Error(
       "Repeated OpenDocument formula cells are not implemented yet. The original is unchanged.",
     );
@@ -197,14 +243,12 @@ function checkFormulaCell({ row, rows, columns }: Block, formulas: number) {
     throw new Error("OpenDocument formulas exceed the local worksheet limits.");
 }
 
-function withFormula(cell: GridCell, written: string, element: XmlElement): GridCell {
+function withFormula(cell: GridCell, written: string): GridCell {
   const formula = readOpenFormula(written).slice(1);
-  return {
-    // An error that nobody calculated is stored as a formula of its own.
-    ...(isWorksheetError(formula) ? { ...cell, type: "error", value: formula } : cell),
-    formula,
-    ...(attribute(element, ods.table, "number-matrix-rows-spanned") && { inArray: true }),
-  };
+  // An error that nobody calculated is stored as a formula of its own.
+  if (isWorksheetError(formula)) return { ...cell, type: "error", value: formula, formula };
+  cell.formula = formula;
+  return cell;
 }
 
 /** For values whose style says nothing of them. */

@@ -1,12 +1,12 @@
 // Writes OpenDocument spreadsheets: values, live formulas, number formats, merged cells and names.
 
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
-import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import { sheetRows, type PlacedCell, type SheetRow } from "../cells/sheet-rows";
 import type { WorkbookCopy } from "../grid-format";
 import type { GridCell, GridSheet } from "../grid-workbook";
+import { writeWorkbookPackage } from "../workbook-package";
 import { dataStyle } from "./data-styles/write-data-style";
 import { writtenNames } from "./ods-names";
 import { ods } from "./open-document";
@@ -15,7 +15,7 @@ import { writeOpenFormula } from "./open-formula/write-open-formula";
 const mediaType = "application/vnd.oasis.opendocument.spreadsheet";
 
 export function writeOds(copy: WorkbookCopy): Uint8Array {
-  return writeOfficeArchive(
+  return writeWorkbookPackage(
     new Map<string, Uint8Array | [Uint8Array, { level: number }]>([
       ["mimetype", [Buffer.from(mediaType), { level: 0 }]], // so that any program knows the file
       ["content.xml", content(copy)],

@@ -3,13 +3,12 @@
 // is refused.
 
 import type { OfficeFiles } from "../../../core/office/office-files";
-import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
-import { writeOfficeArchive } from "../../../core/office/zip/write-archive";
 import { cellName } from "../../../formula/cell-address";
 import { worksheetErrorCode } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import type { WorkbookCopy, WriteGrid } from "../grid-format";
 import type { GridSheet, GridValue } from "../grid-workbook";
+import { readWorkbookPackage, writeWorkbookPackage } from "../workbook-package";
 import { xlsbCells } from "./xlsb-cells";
 import { firstSheetEntry, XlsbFormulaCompiler } from "./xlsb-formula-tokens";
 import {
@@ -30,7 +29,7 @@ const wholeBook = 0xffffffff; // the scope of names that every worksheet sees
 const longestName = 255;
 
 export function writeXlsb({ model, book }: WorkbookCopy, writeGrid: WriteGrid): Uint8Array {
-  const parts = validateOfficeArchive(writeGrid(book));
+  const parts = readWorkbookPackage(writeGrid(book));
   const compiler = new XlsbFormulaCompiler(model);
   const names = book.names.map(({ Name, Ref, Sheet, Hidden, Comment, Deleted }, index) => {
     const { sheet } = model.namedRanges![index]!;
@@ -48,7 +47,7 @@ export function writeXlsb({ model, book }: WorkbookCopy, writeGrid: WriteGrid): 
   for (const name of compiler.futureNames)
     names.push(nameRecord(name, unknownName, { future: true }));
   finishWorkbookPart(parts, model, names, compiler.sameSheetUsed);
-  return writeOfficeArchive(omitUnusedXlsbMetadata(parts));
+  return writeWorkbookPackage(omitUnusedXlsbMetadata(parts));
 }
 
 // --- Names --------------------------------------------------------------------

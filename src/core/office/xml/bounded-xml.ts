@@ -33,9 +33,13 @@ const deepestNesting = 64;
 /**
  * What the largest parts of a workbook or document may need. A sheet of 20,000 cells
  * and 100,000 filtered rows passes, with the eight attributes that some programs give
- * to every row; 8 MiB, the largest part, hardly hold more.
+ * to every row. So does an OpenDocument workbook, which has all its worksheets in one part.
  */
-const largePart = { maxNodes: 500_000, maxAttributes: 1_000_000 };
+const largePart = {
+  maxNodes: 500_000,
+  maxAttributes: 1_000_000,
+  maxBytes: 32 * 1024 * 1024, // as much as a whole package
+};
 
 class LimitError extends Error {}
 

@@ -53,7 +53,15 @@ type Entry = DirectoryRecord & {
 
 type Directory = { start: number; end: number; entries: number };
 
-export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {}): OfficeFiles {
+type ArchiveRules = {
+  allowMacros?: boolean;
+  largestPart?: number; // in bytes once unpacked
+};
+
+export function readOfficeArchive(
+  input: Uint8Array,
+  { allowMacros = false, largestPart = limits.part }: ArchiveRules = {},
+): OfficeFiles {
   if (!(input instanceof Uint8Array)) fail(400, "Invalid or damaged Office archive.");
   if (input.length > limits.input) failOverLimits();
   if (input.length < endSize) fail(400, "Invalid or damaged Office archive.");
@@ -62,7 +70,7 @@ export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {
     fail(400, "A password protects this file. Remove it in the program that set it, then open it.");
 
   const directory = findDirectory(bytes);
-  const entries = readEntries(bytes, directory, allowMacros);
+  const entries = readEntries(bytes, directory, { allowMacros, largestPart });
   assertContiguous(entries, directory.start);
 
   const files: OfficeFiles = new Map();
@@ -71,12 +79,12 @@ export function readOfficeArchive(input: Uint8Array, { allowMacros = false } = {
 }
 
 /** Reads a package for editing: every refusal has a status and a sentence for the user. */
-export function validateOfficeArchive(bytes: Uint8Array): OfficeFiles {
+export function validateOfficeArchive(bytes: Uint8Array, rules?: ArchiveRules): OfficeFiles {
   const waiting = handedOver.get(bytes);
   handedOver.delete(bytes);
   if (waiting) return waiting;
   try {
-    return readOfficeArchive(bytes);
+    return readOfficeArchive(bytes, rules);
   } catch (error) {
     if (typeof (error as { status?: unknown }).status === "number") throw error;
     return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
@@ -129,7 +137,11 @@ function findEndRecord(bytes: Buffer): number | undefined {
   return undefined;
 }
 
-function readEntries(bytes: Buffer, directory: Directory, allowMacros: boolean): Entry[] {
+function readEntries(
+  bytes: Buffer,
+  directory: Directory,
+  { allowMacros, largestPart }: Required<ArchiveRules>,
+): Entry[] {
   const entries: Entry[] = [];
   const keys = new Set<string>();
   let total = 0;
@@ -138,7 +150,7 @@ function readEntries(bytes: Buffer, directory: Directory, allowMacros: boolean):
     const record = readRecord(bytes, at, directory.end);
     const { rawName, flags, size, extraStart, extraLength } = record;
     total += size;
-    if (size > limits.part || total > limits.total) failOverLimits();
+    if (size > largestPart || total > limits.total) failOverLimits();
 
     const { name, key, directory: isFolder } = partName(rawName, flags);
     if (keys.has(key)) fail(400, "Duplicate or aliased Office archive part.");

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from "react";
 import type { TrashEntry, WorkspaceEntry } from "../../../core/model/workspace-files";
-import { decoratedWorkspaceName } from "../../../core/model/workspace-path";
+import { decoratedWorkspaceName, fittingWorkspaceName } from "../../../core/model/workspace-path";
 import { FormDialog } from "../../editors/dialogs/form-dialog";
 import { TextField } from "../../editors/dialogs/form-fields";
 import { zezavavRequest } from "../../zezavav-request";
@@ -105,5 +105,6 @@ function proposedName({ kind, row, trashed }: ChosenAction): string {
   if (trashed?.incomplete)
     return decoratedWorkspaceName(trashed.name, " (incomplete copy)", trashed.directory);
   if (row && kind === "copy") return decoratedWorkspaceName(row.name, " - copy", row.directory);
+  if (row && !row.supported) return fittingWorkspaceName(row.name);
   return trashed?.name ?? row?.name ?? "";
 }

@@ -26,7 +26,7 @@ export function FileMenu({ row, onChoose, onClose }: FileMenuProps) {
             key={kind}
             type="button"
             className="quiet"
-            disabled={row.managed && kind !== "copy"}
+            disabled={kind === "copy" ? !row.supported : row.managed}
             onClick={() => onChoose(kind)}
           >
             <Icon size={18} aria-hidden="true" />

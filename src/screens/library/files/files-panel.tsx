@@ -171,7 +171,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
         </thead>
         <tbody>
           {page.items.map((row) => {
-            const isUsable = row.supported && !isLoading && !failure;
+            const isReady = !isLoading && !failure;
             return (
               <tr key={row.id}>
                 <td>
@@ -179,7 +179,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                     type="button"
                     className="quiet entry-name"
                     title={row.name}
-                    disabled={!isUsable}
+                    disabled={!isReady || !row.supported}
                     onClick={() => onOpen(row)}
                   >
                     <EntryIcon {...row} />
@@ -192,7 +192,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                   <IconButton
                     label={`Actions for ${row.name}`}
                     icon={Ellipsis}
-                    disabled={!isUsable}
+                    disabled={!isReady || row.path === null}
                     onClick={() => onMenu(row)}
                   />
                 </td>
