@@ -52,8 +52,10 @@ export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncS
   if (result.paused) return { ...before, state: "paused", message: result.reason };
   const { issues, folderSyncSupported } = result;
   const finished = { lastSync: Date.now(), issues };
-  if (issues.length > 0) {
-    const message = `${issues.length} files need attention. Both versions are preserved.`;
+  const [first] = issues;
+  if (first) {
+    // The window has no other place that tells which ones.
+    const message = `${issues.length} files need attention. Both versions are preserved. ${first.path}: ${first.error}`;
     return { state: "attention", message, ...finished };
   }
   const message =

@@ -17,7 +17,8 @@ export async function remoteFiles(
     if (client.modeFor(path) === "off") continue;
     if (!isWorkspacePath(path)) throw new Error(`Unsafe or unsupported file name: ${path}`);
     const lower = path.toLowerCase();
-    if (spellings.has(lower)) throw new Error("Resolve duplicate remote file names before syncing");
+    if (spellings.has(lower))
+      throw new Error(`Resolve duplicate remote file names before syncing: ${path}`);
     spellings.add(lower);
     files.set(path, row);
   }

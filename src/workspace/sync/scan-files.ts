@@ -39,14 +39,16 @@ export async function scanFiles(
         throw new Error(`Unsafe or unsupported file name: ${relative}`);
       const full = place + path.sep + name;
       const status = lstatSync(full, { throwIfNoEntry: false });
-      if (status?.isSymbolicLink()) throw new Error("Remove links from the sync folder");
+      if (status?.isSymbolicLink())
+        throw new Error(`Remove links from the sync folder: ${relative}`);
       if (status?.isDirectory()) {
         list.add(relative);
         await visit(relative);
       }
       if (status?.isFile() && !isOff) {
         const lower = name.toLowerCase();
-        if (spellings.has(lower)) throw new Error("Duplicate file names differ only by case");
+        if (spellings.has(lower))
+          throw new Error(`Duplicate file names differ only by case: ${relative}`);
         spellings.add(lower);
         if (!known || !isSameFile(known.stamp, status)) {
           known = hashedElsewhere(status) ?? (await hashedFile(full, check));

@@ -116,7 +116,7 @@ function assertNoMassDeletion(
   { local, remote }: BothSides,
   authorized: Set<string>,
 ) {
-  let missing = 0;
+  const missing: string[] = [];
   for (const path of memory.files.keys())
     if (
       !local.has(path) &&
@@ -124,10 +124,11 @@ function assertNoMassDeletion(
       !authorized.has(path) &&
       modeFor(path) === "two-way"
     )
-      missing += 1;
-  if (missing > 20 || (missing > 5 && missing > memory.files.size / 5))
+      missing.push(path);
+  const count = missing.length;
+  if (count > 20 || (count > 5 && count > memory.files.size / 5))
     throw new Error(
-      "Mass deletion paused. Restore local files or trash the intended files in the web app.",
+      `Mass deletion paused. Restore local files or trash the intended files in the web app. ${count} are missing, such as ${missing[0]}.`,
     );
 }
 

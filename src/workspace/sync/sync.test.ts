@@ -231,12 +231,30 @@ test("a folder that another program removed stays on the server until it is tras
   computer.write("Notes/a.txt", "a");
   await computer.sync();
   computer.remove("Notes");
-  await expect(computer.sync()).rejects.toThrow("A tracked nonempty folder is missing");
+  await expect(computer.sync()).rejects.toThrow("Notes: A tracked nonempty folder is missing");
   expect(server.files.text(`${folder}/Notes/a.txt`)).toBe("a");
   computer.makeFolder("Notes");
   await computer.trash("Notes");
   await computer.sync();
   expect(server.files.at(`${folder}/Notes`)).toBeUndefined();
+});
+
+test.each([
+  ["Notes/con.txt", "Unsafe or unsupported file name: Notes/con.txt"],
+  ["Notes/A.txt", /^Duplicate file names differ only by case: Notes\/a\.txt$/i],
+])("%s of another program ends sync by its name until it is renamed", async (odd, sentence) => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "a");
+  await computer.sync();
+  computer.write(odd, "odd");
+  await expect(computer.sync()).rejects.toThrow(sentence);
+  await computer.move(odd, "Notes/even.txt");
+  await computer.sync();
+  const { files } = server;
+  expect(["a", "even"].map((name) => files.text(`${folder}/Notes/${name}.txt`))).toEqual([
+    "a",
+    "odd",
+  ]);
 });
 
 test("a folder keeps its files on both sides when only its letter case changes", async () => {

@@ -63,7 +63,7 @@ export class FolderList {
     const lower = relative.toLowerCase();
     if (this.#spellings.has(lower))
       throw new Error(
-        "Duplicate local folder names differ only by case. Local folders are preserved.",
+        `${relative}: Duplicate local folder names differ only by case. Local folders are preserved.`,
       );
     if (this.folders.size === mostFolders)
       throw new Error(
@@ -95,7 +95,7 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
       const relative = folder ? `${folder}/${entry.name}` : entry.name;
       if (!folderRole(client, relative)) continue;
       if (!entry.isDirectory())
-        throw new Error("Folder sync does not follow links or unsupported entries.");
+        throw new Error(`${relative}: Folder sync does not follow links or unsupported entries.`);
       list.add(relative);
       await visit(relative);
     }

@@ -261,11 +261,11 @@ function forgetReplacedFolders({ client: { memory }, sides, here, there }: Folde
     const folder = parentsOf(file).find((parent) => gone.has(parent));
     if (folder && here.has(folder))
       throw new Error(
-        "A tracked local folder identity changed. Its server files are preserved; confirm the replacement folder before syncing.",
+        `${folder}: A tracked local folder identity changed. Its server files are preserved; confirm the replacement folder before syncing.`,
       );
     if (folder && there.get(folder)?.id === gone.get(folder)!.id)
       throw new Error(
-        "A tracked nonempty folder is missing from the selected locations. Its server files are preserved; confirm the folder move or use Tamwick Trash before syncing.",
+        `${folder}: A tracked nonempty folder is missing from the selected locations. Its server files are preserved; confirm the folder move or use Tamwick Trash before syncing.`,
       );
   }
   for (const folder of gone.keys()) if (here.has(folder)) memory.folders.delete(folder);
@@ -276,14 +276,15 @@ function assertNoSharedNames(
   here: LocalFolders,
   there: ReadonlyMap<string, unknown>,
 ) {
-  const isShared = (files: Iterable<string>, folders: Iterable<string>) => {
+  const shared = (files: Iterable<string>, folders: Iterable<string>) => {
     const names = new Set([...folders].map((folder) => folder.toLowerCase()));
-    for (const file of files) if (names.has(file.toLowerCase())) return true;
-    return false;
+    for (const file of files) if (names.has(file.toLowerCase())) return file;
+    return undefined;
   };
-  if (isShared(local.keys(), there.keys()) || isShared(remote.keys(), here.keys()))
+  const file = shared(local.keys(), there.keys()) ?? shared(remote.keys(), here.keys());
+  if (file !== undefined)
     throw new Error(
-      "A file and folder have the same sync path. Both entries are preserved; resolve their names before syncing.",
+      `${file}: A file and folder have the same sync path. Both entries are preserved; resolve their names before syncing.`,
     );
 }
 
