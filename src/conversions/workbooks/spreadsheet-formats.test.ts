@@ -10,6 +10,7 @@ import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { formatCellValue } from "../../workbook/formats/format-cell-value";
 import type { CellValue, WorkbookModel } from "../../workbook/model/workbook-model";
 import { readSpreadsheetFormat, writeSpreadsheetFormat } from "./spreadsheet-formats";
+import { workbookLines } from "./testing/workbook-lines";
 
 test.each(["ods", "xml"])("a workbook survives the way through %s", (format) => {
   const model = smallWorkbook(
@@ -72,5 +73,22 @@ test("a Strict template opens again with the exact workbook", () => {
 test("refuses a format that nobody knows", () => {
   expect(() => writeSpreadsheetFormat(sampleWorkbook(), "wk1")).toThrow(
     "Choose a supported spreadsheet export format.",
+  );
+});
+
+const repeated = (formula: string) =>
+  smallWorkbook({
+    Data: Object.fromEntries(Array.from({ length: 300 }, (_, row) => [`A${row + 1}`, formula])),
+  });
+
+test.each(["ods", "xlsb"])("a workbook of long results opens again from %s", (format) => {
+  const model = repeated('=REPT("x",32000)');
+  const copy = readSpreadsheetFormat(writeSpreadsheetFormat(model, format), format).model;
+  expect(workbookLines(copy as WorkbookModel)).toEqual(workbookLines(model));
+});
+
+test("an OpenDocument workbook that could not be opened again isn't written", () => {
+  expect(() => writeSpreadsheetFormat(repeated('=REPT("&",32000)'), "ods")).toThrow(
+    "This workbook is too large for this format. Nothing was written.",
   );
 });
