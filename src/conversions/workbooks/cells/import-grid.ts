@@ -1,11 +1,13 @@
 // Makes the editable copy of what a file held. Formulas that would show another result here
 // than they did in the program that wrote them leave only that result behind.
 
+import { allAtOnce } from "../../../core/model/steps";
 import { safeZezavavFormula } from "../../../formula/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
 import { formatFromCode, type NumberFormatFields } from "../../../workbook/formats/number-format";
+import { withoutSpareResults } from "../../../workbook/gate/spare-results";
 import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type {
   WorkbookModel,
@@ -16,7 +18,6 @@ import { calculateValidWorkbook, CheckedCells } from "../../../workbook/validate
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readConvertedNames } from "../names/converted-workbook-names";
 import { withoutLostFormulas } from "./lost-formulas";
-import { withoutSpareResults } from "./spare-results";
 
 const narrowestColumn = 4; // characters
 const widestColumn = 100;
@@ -29,7 +30,7 @@ export function importGrid(book: GridWorkbook, extension: string): WorkbookReadR
   const named = readConvertedNames(read, book.names);
   const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
   const checked = new CheckedCells();
-  const model = withoutSpareResults(complete, checked);
+  const model = allAtOnce(withoutSpareResults(complete, checked));
   calculateValidWorkbook(model, { checked, calculated });
   const merges = book.sheets.flatMap((sheet) => sheet.merges);
   const omitted = merges.length - sheets.reduce((kept, sheet) => kept + sheet.merges!.length, 0);

@@ -35,9 +35,10 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorksheetModel } from "../../model/workbook-model";
-import type { CheckedCells } from "../../validate-workbook";
+import { CheckedCells } from "../../validate-workbook";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
 import { checkResults } from "./issues/check-results";
@@ -53,7 +54,10 @@ export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workb
   return allAtOnce(importSteps(bytes, checked));
 }
 
-export function* importSteps(bytes: Uint8Array, checked?: CheckedCells): Steps<WorkbookReadResult> {
+export function* importSteps(
+  bytes: Uint8Array,
+  checked = new CheckedCells(),
+): Steps<WorkbookReadResult> {
   const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
   if (opened.nodes.length === 0) throw new Error("This workbook has no worksheets.");
@@ -74,15 +78,15 @@ export function* importSteps(bytes: Uint8Array, checked?: CheckedCells): Steps<W
   };
   yield;
   const sheets = yield* importSheets(opened, context);
-  const model = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
-  const calculated = yield* checkResults(book, model, issues);
+  const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  const calculated = yield* checkResults(book, complete, issues);
   if (context.hasRichText) issues.add("rich text within cells");
-  if (issues.size === 0)
-    yield* checkFirstSave(files, bytes, model, issues, { ...(checked && { checked }), calculated });
+  const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
+  if (fitting) yield* checkFirstSave(files, bytes, fitting, issues, { checked, calculated });
 
   const editable = issues.size === 0;
   return {
-    model,
+    model: (editable && fitting) || complete,
     editable,
     preserveArchive: editable,
     originalPreserved: true,

@@ -104,7 +104,9 @@ function givesResults(
 
 const storedTypes = { number: "", boolean: "b", error: "e", text: "str" };
 
-function importedResult({ type = "text", value = "" }: WorksheetCell): Required<CellContent> {
+/** Nothing where the model had no room for it. */
+function importedResult({ type, value }: WorksheetCell): Required<CellContent> | undefined {
+  if (type === undefined || value === undefined) return undefined;
   const text = typeof value === "boolean" ? flag(value) : encodeWorksheetText(String(value));
   return { type: storedTypes[type], value: text };
 }

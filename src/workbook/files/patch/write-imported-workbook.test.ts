@@ -35,6 +35,19 @@ function savedSheet(
   return /<worksheet[^>]*>(.*)<\/worksheet>/s.exec(parts.get(sheet1)!)![1]!;
 }
 
+test("a workbook without room for all results can be edited, and saves keep them", () => {
+  const formula = `LEFT("${"x".repeat(8_000)}",5000)`;
+  const row = (_: unknown, at: number) =>
+    `<row r="${at + 1}"><c r="A${at + 1}" t="str"><f>${formula}</f><v>${"x".repeat(5_000)}</v></c></row>`;
+  const rows = Array.from({ length: 330 }, row).join("");
+  const written = savedSheet(`<sheetData>${rows}</sheetData>`, ({ cells }) => {
+    cells.A331 = { value: 5, type: "number" };
+  });
+  const isKept =
+    written === `<sheetData>${rows}<row r="331"><c r="A331"><v>5</v></c></row></sheetData>`;
+  expect(isKept).toBe(true); // the text itself is too long to be shown
+});
+
 test("only the parts that an edit reaches are written again", () => {
   const archive = foreignWorkbook();
   const before = texts(archive);
