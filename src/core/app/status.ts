@@ -10,6 +10,7 @@ export function status({ version, store, services, window }: Zezavav): ZezavavSt
     workspace: store.workspace,
     connection: services.connection.view(),
     recovery: store.recovery(),
+    changedOutside: store.changedOutside(),
     pdfImporting: services.pdfImport.active,
     fullScreen: window.isFullScreen,
     modules,

@@ -33,6 +33,8 @@ export type ZezavavStatus = {
   connection: ConnectionView;
   /** Newest first. */
   recovery: RecoveryItem[];
+  /** The ids of open files that sync or another program has changed on the disk since. */
+  changedOutside: string[];
   /** The text of a PDF is being read. */
   pdfImporting: boolean;
   fullScreen: boolean;

@@ -202,6 +202,21 @@ test("a save changes what was typed and nothing else", async () => {
   );
 });
 
+test("an open file that others have replaced is told of, until its text is saved elsewhere", async () => {
+  const { store, file } = openedStore();
+  const target = file("a.txt", "old");
+  const { id } = store.open(target);
+  expect(store.changedOutside()).toEqual([]);
+  file("a.txt", "newer");
+  expect(store.changedOutside()).toEqual([id]);
+  file("a.txt", "old"); // as when somebody takes his change back
+  expect(store.changedOutside()).toEqual([]);
+  file("a.txt", "newer");
+  expect(store.changedOutside()).toEqual([id]);
+  await store.save(id, text("old"), path.join(path.dirname(target), "b.txt"));
+  expect(store.changedOutside()).toEqual([]);
+});
+
 test("another program’s change is not overwritten, and a removed file comes back", async () => {
   const { store, file } = openedStore();
   const target = file("a.txt", "old");

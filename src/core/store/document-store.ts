@@ -28,6 +28,7 @@ import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
 import type { OfficePackages, StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
+import { OutsideChanges } from "./outside-changes";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
 import { readDocument, shownName, type OpenOptions } from "./read-document";
@@ -59,6 +60,7 @@ export class DocumentStore {
 
   readonly #formats: StoreFormats;
   readonly #drafts: RecoveryDrafts;
+  readonly #outsideChanges = new OutsideChanges();
   #isEnding = false;
   /** The latest workbook that was prepared, and the ordinary package that it is or became. */
   #prepared:
@@ -248,6 +250,11 @@ export class DocumentStore {
 
   recovery(): RecoveryItem[] {
     return this.#drafts.list();
+  }
+
+  /** The ids of open files that others have changed on the disk since. */
+  changedOutside(): string[] {
+    return this.#outsideChanges.among(this.sessions.values());
   }
 
   /** Opens a draft as the file that it was. A file that is still open is newer than its draft. */

@@ -225,6 +225,7 @@ function calmStatus(): ZezavavStatus {
       homeAvailable: false,
     },
     recovery: [],
+    changedOutside: [],
     pdfImporting: false,
     fullScreen: false,
     modules,

@@ -64,6 +64,17 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
       await button("Recover unsaved work").waitFor();
     },
   ],
+  [
+    "a file that changed on the disk",
+    async () => {
+      await inPage(async (tamwick) => {
+        const session = await tamwick.request("new", { kind: "text" });
+        tamwick.sendStatus({ changedOutside: [session.id] });
+        tamwick.handOver({ kind: "documents", session });
+      });
+      await page.getByText("This file changed outside Tamwick").waitFor();
+    },
+  ],
   ["spreadsheets", () => button("Spreadsheets").click()],
   [
     "templates",

@@ -44,12 +44,24 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
         </p>
       )}
       <NewerDraft session={session} />
+      <OutsideChange id={id} />
       <FaultBoundary>
         <Suspense>
           <Editor session={session} screens={screens} />
         </Suspense>
       </FaultBoundary>
     </section>
+  );
+}
+
+function OutsideChange({ id }: { id: string }) {
+  const isChanged = useWindowState((state) => state.status!.changedOutside.includes(id));
+  if (!isChanged) return null;
+  return (
+    <p className="reason" role="status">
+      This file changed outside Tamwick, and its earlier content is shown here. Close it and open it
+      again, or save a separate copy to keep both versions.
+    </p>
   );
 }
 

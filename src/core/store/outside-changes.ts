@@ -1,0 +1,41 @@
+// Tells which open files are no longer on the disk as they are shown: sync or another program
+// has put a newer version in their place. Asked after every change in the window, it reads a
+// file only when that one looks different than before.
+
+import type { DocumentSession } from "../model/document-session";
+import { entryAt } from "../files/entry-at";
+import { isSameFile, readRegularFile, type FileStamp } from "../files/read-regular-file";
+import { sha256 } from "../files/sha256";
+
+type Known = { hash: string; stamp: FileStamp; isChanged: boolean };
+
+export class OutsideChanges {
+  readonly #known = new WeakMap<object, Known>();
+
+  /** The ids of these files. */
+  among(sessions: Iterable<DocumentSession>): string[] {
+    return [...sessions].filter((session) => this.#isChanged(session)).map(({ id }) => id);
+  }
+
+  #isChanged(session: DocumentSession): boolean {
+    const { path, hash } = session;
+    const stamp = path ? entryAt(path) : undefined;
+    if (!path || !hash || !stamp?.isFile()) return false;
+    let known = this.#known.get(session);
+    // It was opened or saved a moment ago.
+    if (known?.hash !== hash) known = { hash, stamp, isChanged: false };
+    else if (!isSameFile(known.stamp, stamp))
+      known = { hash, stamp, isChanged: hashOf(path) !== hash };
+    this.#known.set(session, known);
+    return known.isChanged;
+  }
+}
+
+/** Nothing for a file that can't be read, or is larger than any that opens: that is another one. */
+function hashOf(file: string): string | undefined {
+  try {
+    return sha256(readRegularFile(file));
+  } catch {
+    return undefined;
+  }
+}
