@@ -227,10 +227,11 @@ function remoteAdoptions(actions: () => WorkspaceActions): Partial<SyncOptions> 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
   const { services, shell, window } = zezavav;
   shell.answerAddresses(answerPrivateAddresses(services, pages));
-  answerCommands({
+  zezavav.store.onCells = answerCommands({
     messages: shell.messages,
     isTrusted: (sender) => isApplicationPage(zezavav, sender),
     dispatch: (command, payload) => dispatch(zezavav, command, payload),
+    send: (name, value) => window.send(name, value),
   });
   shell.messages.onMessage("zezavav:flushed", (answer, sender) =>
     receiveFlushed(zezavav, answer, sender),

@@ -11,10 +11,11 @@ function bridge(dispatch: (command: string, payload: object) => unknown, sender 
   const travelled = (value: unknown) =>
     value === undefined ? value : JSON.parse(JSON.stringify(value));
   let handler: Parameters<Messages["onRequest"]>[1];
-  answerCommands({
+  const sendCells = answerCommands({
     messages: { onRequest: (_, given) => void (handler = given), onMessage: () => {} },
     isTrusted: (from) => from === ownPage,
     dispatch: async (command, payload) => dispatch(command, payload),
+    send: (name, value) => emit(name, travelled(value)),
   });
   const listeners = new Map<string, Set<(value: unknown) => void>>();
   const channel = {
@@ -30,7 +31,7 @@ function bridge(dispatch: (command: string, payload: object) => unknown, sender 
   } satisfies PageChannel;
   const emit = (name: string, value?: unknown) =>
     listeners.get(name)?.forEach((listener) => listener(value));
-  return { tamwick: createTamwick(channel), channel, emit };
+  return { tamwick: createTamwick(channel), channel, emit, sendCells };
 }
 
 test("a command travels with its payload and comes back with its value", async () => {
@@ -114,6 +115,33 @@ test("an open file travels whole once, and then only its changes", async () => {
   const [, sent] = channel.request.mock.calls;
   const answer = await channel.request.mock.results[1]!.value;
   expect(JSON.stringify([sent, answer]).length).toBeLessThan(500);
+});
+
+test("cells that went ahead are not sent again, and those of a failed opening are forgotten", async () => {
+  const cells = { A1: { value: "ahead" } };
+  const sheets = [
+    { name: "One", cells },
+    { name: "Two", cells: { A1: { value: 2 } } },
+  ];
+  const session = { id: "a", model: { kind: "workbook", sheets } };
+  let fails = true;
+  const { tamwick, channel, sendCells } = bridge((command) => {
+    if (command === "nextShellFile") sendCells(cells);
+    if (fails) throw new Error("Damaged.");
+    return { kind: "spreadsheets", session };
+  });
+  await expect(tamwick.request("nextShellFile")).rejects.toThrow("Damaged.");
+  fails = false;
+  for (const command of ["openWorkspace", "nextShellFile", "state"] as const)
+    expect(await tamwick.request(command, {} as never)).toEqual({ kind: "spreadsheets", session });
+  const answers = await Promise.all(
+    channel.request.mock.results.slice(1).map((each) => each.value),
+  );
+  expect(answers.map((answer) => JSON.stringify(answer).includes('"ahead"'))).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });
 
 test("a main process that has forgotten a model is sent it again", async () => {

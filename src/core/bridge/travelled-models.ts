@@ -34,6 +34,13 @@ export class TravelledModels {
   }
 }
 
+/** The same answer with another model for the file that `fileIn` finds. */
+export function withModel(value: unknown, model: DocumentModel): unknown {
+  const file = fileIn(value);
+  const changed = { ...file, model };
+  return file === value ? changed : { ...(value as object), session: changed };
+}
+
 /** The open file that an answer tells about, which may be one that was handed over. */
 export function fileIn(value: unknown): FileRecord {
   const record = (value ?? {}) as FileRecord & { session?: FileRecord | null };

@@ -55,6 +55,8 @@ export class DocumentStore {
   readonly workspace: string;
   readonly recoveryDirectory: string;
   readonly spareRoom: SpareRoom;
+  /** Is given the cells of large workbooks while the file is still read and checked. */
+  onCells: ((cells: object) => void) | undefined;
   /** In the order in which they were opened. */
   readonly sessions = new Map<string, DocumentSession>();
 
@@ -147,7 +149,7 @@ export class DocumentStore {
       const bytes = readRegularFile(path.resolve(filename));
       if (bytes.length < largeWorkbook) return;
       const ordinary = packages.normalizeStrictOffice(bytes, "workbook");
-      await workbook.prepare(ordinary.bytes);
+      await workbook.prepare(ordinary.bytes, this.onCells);
       this.#prepared = { bytes, ordinary };
     } catch {
       // `open` meets the same failure, and tells it.

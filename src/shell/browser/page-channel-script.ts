@@ -83,7 +83,7 @@ function installChannel(
 
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<{ call(value: unknown): void }>>();
-  const incoming: ToPage[] = [];
+  const incoming: (ToPage | Promise<ToPage>)[] = [];
   let isReading = false;
   let lastId = 0;
 
@@ -121,12 +121,13 @@ function installChannel(
   async function readOn() {
     isReading = true;
     for (let next = incoming.shift(); next; next = incoming.shift())
-      deliver(next.kind === "waiting" ? await fetchMessage(next.paths) : next);
+      deliver(next instanceof Promise ? await next : next);
     isReading = false;
   }
 
   handToMainProcess((text) => {
-    incoming.push(parse(text));
+    const message: ToPage = parse(text);
+    incoming.push(message.kind === "waiting" ? fetchMessage(message.paths) : message);
     if (!isReading) void readOn();
   });
 

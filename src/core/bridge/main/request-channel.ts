@@ -3,24 +3,31 @@
 
 import type { Messages, Sender } from "../../../shell/shell";
 import type { DocumentModel } from "../../model/document-model";
+import { cellsAheadMessage, SentCells } from "../cells-ahead";
 import { changeBetween } from "../change-between";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
 import type { Change } from "../model-change";
 import { listName, TravelledLists } from "../travelled-lists";
-import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
+import { fileIn, TravelledModels, withModel, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
 
 type CommandChannel = {
   messages: Messages;
   isTrusted(sender: Sender): boolean;
   dispatch(command: string, payload: object): Promise<unknown>;
+  /** Sends to the page that asks. */
+  send(name: string, value: unknown): void;
 };
 
-export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel): void {
+/** Gives what sends the cells of a worksheet ahead of the answer that they will be in. */
+export function answerCommands({ messages, isTrusted, dispatch, send }: CommandChannel) {
   const models = new TravelledModels(-1);
   const lists = new TravelledLists();
+  const ahead = new SentCells((cells) => send(cellsAheadMessage, cells));
+  let unanswered = 0;
 
   messages.onRequest("zezavav:request", async (message, sender): Promise<ZezavavReply> => {
+    unanswered += 1;
     try {
       if (!isTrusted(sender)) throw new Error("Zezavav command rejected.");
       const request = checkedRequest(message);
@@ -37,6 +44,9 @@ export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel
       const failure = error as Error & { code?: string };
       const sentence = failure.message || "The action could not be completed.";
       return { ok: false, error: sentence, code: failure.code };
+    } finally {
+      unanswered -= 1;
+      if (unanswered === 0) ahead.forget();
     }
   });
 
@@ -65,11 +75,17 @@ export function answerCommands({ messages, isTrusted, dispatch }: CommandChannel
     const file = fileIn(value);
     if (!file.model) return { ok: true, value };
     if (!base.model || file !== value || file.id !== base.id)
-      return { ok: true, value, model: models.keep(file) };
+      return {
+        ok: true,
+        value: withModel(value, ahead.named(file.model)),
+        model: models.keep(file),
+      };
     const change = changeBetween(base.model, file.model);
     const model = change && models.keep(file);
     return { ok: true, value: { ...file, model: undefined }, hasModel: true, change, model };
   }
+
+  return (cells: object): void => ahead.add(cells);
 }
 
 function changedModel(known: DocumentModel, change: Change): DocumentModel {

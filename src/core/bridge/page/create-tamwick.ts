@@ -3,19 +3,33 @@
 import type { PageChannel } from "../../../shell/shell";
 import type { VideoWindowState } from "../../model/media";
 import type { ZezavavStatus } from "../../model/zezavav-status";
+import { ArrivedCells, type CellsAhead, cellsAheadMessage } from "../cells-ahead";
 import { changeBetween } from "../change-between";
 import { commands } from "../commands";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
 import type { Tamwick } from "../tamwick";
 import { listName, TravelledLists } from "../travelled-lists";
-import { fileIn, TravelledModels, type FileRecord } from "../travelled-models";
+import { fileIn, TravelledModels, withModel, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
 
 export function createTamwick(channel: PageChannel): Tamwick {
   const models = new TravelledModels(1);
   const lists = new TravelledLists();
+  const ahead = new ArrivedCells();
+  let unanswered = 0;
+  channel.on(cellsAheadMessage, (message) => ahead.add(message as CellsAhead));
 
-  async function request(command: string, payload: object = {}): Promise<unknown> {
+  async function request(command: string, payload?: object): Promise<unknown> {
+    unanswered += 1;
+    try {
+      return await answerTo(command, payload);
+    } finally {
+      unanswered -= 1;
+      if (unanswered === 0) ahead.forget();
+    }
+  }
+
+  async function answerTo(command: string, payload: object = {}): Promise<unknown> {
     if (!commands.has(command)) throw new Error("Unsupported zezavav command.");
     const file = payload as FileRecord;
     const known = models.last(file);
@@ -50,9 +64,10 @@ export function createTamwick(channel: PageChannel): Tamwick {
   /** `base` is the model that the page knew when it asked. */
   function completeValue(reply: ZezavavReply & { ok: true }, base: unknown): unknown {
     const { hasModel, change, model: number } = reply;
-    const value = hasModel
-      ? { ...(reply.value as object), model: change ? withChange(base, change) : base }
-      : reply.value;
+    let { value } = reply;
+    const { model: arrived } = fileIn(value);
+    if (hasModel) value = { ...(value as object), model: change ? withChange(base, change) : base };
+    else if (arrived) value = withModel(value, ahead.completed(arrived));
     if (number !== undefined) models.keep(fileIn(value), number);
     return value;
   }

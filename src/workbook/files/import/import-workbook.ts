@@ -54,9 +54,11 @@ export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workb
   return allAtOnce(importSteps(bytes, checked));
 }
 
+/** `onCells` is given the cells of each worksheet when they have been read. */
 export function* importSteps(
   bytes: Uint8Array,
   checked = new CheckedCells(),
+  onCells?: (cells: object) => void,
 ): Steps<WorkbookReadResult> {
   const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
@@ -77,7 +79,7 @@ export function* importSteps(
     textLength: 0,
   };
   yield;
-  const sheets = yield* importSheets(opened, context);
+  const sheets = yield* importSheets(opened, context, onCells);
   const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
   const calculated = yield* checkResults(book, complete, issues);
   if (context.hasRichText) issues.add("rich text within cells");
@@ -98,7 +100,11 @@ export function* importSteps(
  * Cells become part of the model as they are parsed: no tree ever holds them all.
  * What makes a package unreadable, on any of them, goes before all other failures.
  */
-function* importSheets(opened: OpenBook, context: CellContext): Steps<WorksheetModel[]> {
+function* importSheets(
+  opened: OpenBook,
+  context: CellContext,
+  onCells?: (cells: object) => void,
+): Steps<WorksheetModel[]> {
   const { files, book, relationships, nodes } = opened;
   const parts = new Set<string>();
   const sheets: WorksheetModel[] = [];
@@ -121,6 +127,7 @@ function* importSheets(opened: OpenBook, context: CellContext): Steps<WorksheetM
       rememberEntryNames(found.cells, found.addresses);
       sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
     });
+    if (!failure) onCells?.(found.cells);
     yield;
   }
   if (failure) throw (failure as { error: unknown }).error;

@@ -21,13 +21,14 @@ export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workboo
 export function* readingSteps(
   bytes: Uint8Array,
   checked?: CheckedCells,
+  onCells?: (cells: object) => void,
 ): Steps<WorkbookReadResult> {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   yield;
   const saved = yield* savedModel(files, checked);
   if (saved) return saved;
   handOver(bytes, files);
-  return yield* importSteps(bytes, checked);
+  return yield* importSteps(bytes, checked, onCells);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */

@@ -44,9 +44,12 @@ export function* checkResults(
   try {
     for (const { name, cells } of model.sheets) {
       const sheet = engine.forSheet(name);
+      let calculated = 0;
       for (const address of entryNames(cells)) {
         const cell = cells[address]!;
-        if (cell.formula) check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
+        if (!cell.formula) continue;
+        check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
+        if (++calculated % betweenPauses === 0) yield;
       }
       yield;
     }
@@ -57,6 +60,9 @@ export function* checkResults(
     return undefined;
   }
 }
+
+/** So many formulas take a few milliseconds. The model is on its way to the page meanwhile. */
+const betweenPauses = 300;
 
 type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
 
