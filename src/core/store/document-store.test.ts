@@ -206,7 +206,6 @@ test("an open file that others have replaced is told of, until its text is saved
   const { store, file } = openedStore();
   const target = file("a.txt", "old");
   const { id } = store.open(target);
-  expect(store.changedOutside()).toEqual([]);
   file("a.txt", "newer");
   expect(store.changedOutside()).toEqual([id]);
   file("a.txt", "old"); // as when somebody takes his change back

@@ -1,6 +1,6 @@
 // Tells which open files are no longer on the disk as they are shown: sync or another program
-// has put a newer version in their place. Asked after every change in the window, it reads a
-// file only when that one looks different than before.
+// has put a newer version in their place. This is asked after every change in the window, so
+// a file is read only when it was opened, saved or looks different than before.
 
 import type { DocumentSession } from "../model/document-session";
 import { entryAt } from "../files/entry-at";
@@ -21,13 +21,11 @@ export class OutsideChanges {
     const { path, hash } = session;
     const stamp = path ? entryAt(path) : undefined;
     if (!path || !hash || !stamp?.isFile()) return false;
-    let known = this.#known.get(session);
-    // It was opened or saved a moment ago.
-    if (known?.hash !== hash) known = { hash, stamp, isChanged: false };
-    else if (!isSameFile(known.stamp, stamp))
-      known = { hash, stamp, isChanged: hashOf(path) !== hash };
-    this.#known.set(session, known);
-    return known.isChanged;
+    const known = this.#known.get(session);
+    if (known?.hash === hash && isSameFile(known.stamp, stamp)) return known.isChanged;
+    const isChanged = hashOf(path) !== hash;
+    this.#known.set(session, { hash, stamp, isChanged });
+    return isChanged;
   }
 }
 
