@@ -4,7 +4,6 @@
 
 import { isFormulaName, withoutFilePrefix } from "./function-names";
 import { quotedEnd, rewriteFormula, skipSpace, wordEnd } from "./formula-scanner";
-import { identifierSource } from "./identifiers";
 import { structuredReference } from "./table-references";
 
 export const longestFormula = 8_192; // UTF-16 code units without "="
@@ -43,6 +42,7 @@ type MaskedFormula = {
 function maskQuotesAndTables(formula: string): MaskedFormula {
   const tables: MaskedFormula["tables"] = [];
   if (!/["'[]/.test(formula)) return { text: formula, tables };
+  const hasTables = formula.includes("[");
 
   let text = "";
   let copied = 0;
@@ -58,7 +58,7 @@ function maskQuotesAndTables(formula: string): MaskedFormula {
       copied = at = end;
       continue;
     }
-    const reference = tableReferenceWithin(formula, at);
+    const reference = hasTables ? tableReferenceWithin(formula, at) : undefined;
     if (reference) {
       text += formula.slice(copied, reference.start) + maskedTable;
       copied = at = reference.end;
@@ -82,7 +82,7 @@ function tableReferenceWithin(formula: string, at: number) {
   return reference && { start, end: start + reference.length };
 }
 
-const identifier = new RegExp(identifierSource, "uy");
+const nameInWord = /[\p{L}_\\].*/u;
 
 const outsideFunctions = new Set(["WEBSERVICE", "HYPERLINK", "RTD", "DDE"]);
 const needsArgument = new Set(["SUM", "AVERAGE", "MIN", "MAX", "COUNT", "COUNTA"]);
@@ -92,27 +92,33 @@ function checkCalls(formula: string, masked: MaskedFormula): void {
   if (!text.includes("(")) return;
   let at = 0;
   while (at < text.length) {
-    identifier.lastIndex = at;
-    const written = text.charCodeAt(at) < 65 ? undefined : identifier.exec(text)?.[0];
-    if (!written) {
-      at++;
-      continue;
+    const end = wordEnd(text, at);
+    const parenthesis = end > at ? skipSpace(text, end) : end;
+    if (end > at && text[parenthesis] === "(") {
+      const written = functionName(text.slice(at, end));
+      if (written) checkCall(written, () => hasNoArgument(formula, masked, parenthesis + 1));
     }
-    at += written.length;
-    const parenthesis = skipSpace(text, at);
-    if (text[parenthesis] !== "(") continue;
-    at = parenthesis + 1;
-    const name = withoutFilePrefix(written).toUpperCase();
-    if (outsideFunctions.has(name))
-      throw new Error(`External formula functions are not allowed: ${written}`);
-    if (!isFormulaName(name)) throw new Error(`Unsupported formula function: ${written}`);
-    if (needsArgument.has(name) && hasNoArgument(formula, originalPosition(masked, at)))
-      throw new Error(`${name} requires at least one argument.`);
+    at = Math.max(end, at + 1);
   }
 }
 
-function hasNoArgument(formula: string, at: number): boolean {
-  return formula[skipSpace(formula, at)] === ")";
+/** Other characters of the word may stand before it, as in `2SUM`. */
+function functionName(word: string): string | undefined {
+  const start = Math.max(word.lastIndexOf("$") + 1, word.lastIndexOf("\\"), 0);
+  return nameInWord.exec(word.slice(start))?.[0];
+}
+
+function checkCall(written: string, isEmpty: () => boolean) {
+  const name = withoutFilePrefix(written).toUpperCase();
+  if (outsideFunctions.has(name))
+    throw new Error(`External formula functions are not allowed: ${written}`);
+  if (!isFormulaName(name)) throw new Error(`Unsupported formula function: ${written}`);
+  if (needsArgument.has(name) && isEmpty())
+    throw new Error(`${name} requires at least one argument.`);
+}
+
+function hasNoArgument(formula: string, masked: MaskedFormula, at: number): boolean {
+  return formula[skipSpace(formula, originalPosition(masked, at))] === ")";
 }
 
 function originalPosition({ tables }: MaskedFormula, position: number): number {

@@ -7,6 +7,7 @@ import { r1c1ToA1 } from "../../formula/rewriting/r1c1";
 
 /** The formula of the cell at a zero-based row and column. Both texts begin with "=". */
 export function formulaFromR1c1(formula: string, row: number, col: number): string {
+  if (!mayHaveLines.test(formula)) return r1c1ToA1(formula, row, col);
   const unclosed = () => new Error("Unclosed formula string or worksheet name.");
   // Whole columns and rows go first: `C1` would read as a cell afterwards.
   const prepared = rewriteFormula(formula, {
@@ -16,6 +17,9 @@ export function formulaFromR1c1(formula: string, row: number, col: number): stri
   });
   return r1c1ToA1(prepared, row, col);
 }
+
+/** A word that begins with R or C, but with no cell: most formulas have none. */
+const mayHaveLines = /(?<![\w\]])(?:C|R(?!(?:\[-?\d+\]|\d*)C))/i;
 
 const cell = /R(?:\[-?\d+\]|\d*)C(?:\[-?\d+\]|\d*)/iy;
 const line = String.raw`(?:\[(-?\d+)\]|(\d*))`;
