@@ -8,14 +8,21 @@ const longestPiece = 12; // ms
 
 /**
  * Gives a function to wait for after each small step. Mostly it returns at once. What may
- * have changed while others had their turn is checked after it.
+ * have changed while others had their turn is checked after it. Some systems take a
+ * microsecond to tell the time: where steps are as short, it is asked for only after `steps`.
  */
-export function takeTurns(check?: Check): () => Promise<void> | undefined {
+export function takeTurns(check?: Check, steps = 1): () => Promise<void> | undefined {
   let since = performance.now();
+  let left = steps;
   async function pause() {
     await othersTurn();
     await check?.();
     since = performance.now();
   }
-  return () => (performance.now() - since < longestPiece ? undefined : pause());
+  return () => {
+    left -= 1;
+    if (left > 0) return undefined;
+    left = steps;
+    return performance.now() - since < longestPiece ? undefined : pause();
+  };
 }

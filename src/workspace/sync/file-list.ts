@@ -19,13 +19,11 @@ export async function readFileList(
   request: (route: string, options: SyncRequest) => Promise<Response>,
 ): Promise<{ rows: ServerFileRow[]; knowsFolders: boolean }> {
   const rows: ServerFileRow[] = [];
-  const ids = new Set<string>();
   let first: { page?: FileListPage; knowsFolders: boolean } | undefined;
   let cursor = "";
 
-  const take = (row: unknown) => {
-    if (!isFileRow(row) || ids.has(row.id)) throw retained("Invalid sync file metadata");
-    ids.add(row.id);
+  const take = (row: unknown, isThere: (id: string) => boolean) => {
+    if (!isFileRow(row) || isThere(row.id)) throw retained("Invalid sync file metadata");
     rows.push(row);
     if (rows.length > mostFiles) throw retained("Sync file limit exceeded");
   };
@@ -46,7 +44,9 @@ export async function readFileList(
     if (Array.isArray(page)) {
       // An older server sends everything at once.
       if (first) throw retained("Sync file protocol changed");
-      page.forEach(take);
+      const ids = new Set<string>();
+      const isThere = (id: string) => ids.size === ids.add(id).size;
+      for (const row of page) take(row, isThere);
       return { rows, knowsFolders };
     }
     if (!isFilePage(page)) throw retained("Invalid sync file page");
@@ -54,8 +54,10 @@ export async function readFileList(
     if (page.snapshot !== first.page!.snapshot || page.total !== first.page!.total)
       throw retained("Server files changed during listing");
 
+    // Ids come in order: only one that breaks it can be there already.
+    const isThere = (id: string) => id <= cursor && rows.some((row) => row.id === id);
     for (const row of page.files) {
-      take(row);
+      take(row, isThere);
       const { id } = row as ServerFileRow;
       if (id <= cursor) throw retained("Invalid sync file ordering");
       cursor = id;

@@ -13,28 +13,37 @@ import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
+export type Scan = {
+  files: Map<string, LocalEntry>;
+  folders: LocalFolders;
+  /** No file was changed, added or taken away since the last scan or what came after it. */
+  isAsKnown: boolean;
+};
+
 /** `check` throws as soon as the cycle has to end. */
-export async function scanFiles(
-  client: WorkspaceSync,
-  check: Check,
-): Promise<{ files: Map<string, LocalEntry>; folders: LocalFolders }> {
+export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Scan> {
   client.assertLocalCommit();
   const { root, selections, fingerprints } = client;
-  const files = new Map<string, LocalEntry>();
+  const files = new Map<string, HashedFile>();
   const list = new FolderList(client);
-  const turn = takeTurns(check);
+  const afterLook = takeTurns(check, 20);
+  const afterReading = takeTurns(check);
   const hashedElsewhere = filesByIdentity(fingerprints);
+  const takeNext = inOrder(fingerprints);
+  let asKnown = 0;
 
   async function visit(folder: string) {
     const place = path.join(root, folder);
+    const prefix = folder && `${folder}/`;
     const spellings = new Set<string>();
     for (const name of folderNames(place)) {
       if (isReservedName(name)) continue;
-      const relative = folder ? `${folder}/${name}` : name;
+      const next = takeNext(prefix, name);
+      const relative = next ? next[0] : prefix + name;
       const mode = client.modeFor(relative);
       const isOff = mode === "off";
       if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;
-      let known = fingerprints.get(relative);
+      let known = next ? next[1] : fingerprints.get(relative);
       if (!known && (!isWorkspaceName(name) || relative.length > longestPath))
         throw new Error(`Unsafe or unsupported file name: ${relative}`);
       const full = place + path.sep + name;
@@ -53,16 +62,40 @@ export async function scanFiles(
         if (!known || !isSameFile(known.stamp, status)) {
           known = hashedElsewhere(status) ?? (await hashedFile(full, check));
           fingerprints.set(relative, known);
-        }
+          await afterReading();
+        } else if (next) asKnown += 1;
         files.set(relative, known);
       }
-      await turn();
+      await afterLook();
     }
   }
 
   await visit("");
-  forgetOthers(fingerprints, files);
-  return { files, folders: list.folders };
+  const isAsKnown = asKnown === files.size && asKnown === fingerprints.size;
+  if (!isAsKnown) {
+    fingerprints.clear();
+    for (const [relative, known] of files) fingerprints.set(relative, known);
+  }
+  return { files, folders: list.folders, isAsKnown };
+}
+
+/**
+ * Gives a known file when it is the next one. A disk lists its files in the same order again, and
+ * so they are kept in that order: to look up each of 100,000 takes as long as its status does.
+ */
+function inOrder(files: ReadonlyMap<string, HashedFile>) {
+  const entries = files.entries();
+  let next = entries.next().value;
+  return (prefix: string, name: string): [string, HashedFile] | undefined => {
+    const entry = next;
+    const isThis =
+      entry?.[0].length === prefix.length + name.length &&
+      entry[0].endsWith(name) &&
+      entry[0].startsWith(prefix);
+    if (!isThis) return undefined;
+    next = entries.next().value;
+    return entry;
+  };
 }
 
 /** Finds the files of a folder that was moved: they are at other places, and still the same. */
@@ -74,10 +107,4 @@ function filesByIdentity(fingerprints: ReadonlyMap<string, HashedFile>) {
     const file = known.get(key(status));
     return file && isSameFile(file.stamp, status) ? file : undefined;
   };
-}
-
-function forgetOthers(fingerprints: Map<string, HashedFile>, files: ReadonlyMap<string, unknown>) {
-  if (fingerprints.size > files.size)
-    for (const relative of fingerprints.keys())
-      if (!files.has(relative)) fingerprints.delete(relative);
 }
