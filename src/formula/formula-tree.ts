@@ -13,12 +13,18 @@ const mostNodes = 8_192;
 const deepestNesting = 128;
 const mostArguments = 255;
 
+/** Imports look at a formula's tree and calculate it at once, which takes the tree again. */
+let latest: { formula: string; anyFunction: boolean; tree: FormulaAstNode } | undefined;
+
 /** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
 export function xlsbFormulaAst(
   formula: string,
-  { anyFunction }: Pick<PolicyRules, "anyFunction"> = {},
+  { anyFunction = false }: Pick<PolicyRules, "anyFunction"> = {},
 ): FormulaAstNode {
-  return new FormulaParser(safeZezavavFormula(formula, { anyFunction }), true).parse();
+  if (latest?.formula === formula && (anyFunction || !latest.anyFunction)) return latest.tree;
+  const tree = new FormulaParser(safeZezavavFormula(formula, { anyFunction }), true).parse();
+  latest = { formula, anyFunction, tree };
+  return tree;
 }
 
 const missing: FormulaAstNode = { kind: "missing" };

@@ -1,6 +1,7 @@
 // Makes the editable copy of what a file held. Formulas that would show another result here
 // than they did in the program that wrote them leave only that result behind.
 
+import { rememberEntryNames } from "../../../core/model/entry-names";
 import { allAtOnce } from "../../../core/model/steps";
 import { safeZezavavFormula } from "../../../formula/formula-policy";
 import { getColName } from "../../../formula/cell-address";
@@ -52,10 +53,13 @@ function importSheet(
   formats: Map<string, NumberFormatFields>,
 ): WorksheetModel {
   const imported: Record<string, WorksheetCell> = {};
+  const addresses: string[] = [];
   for (const [address, cell] of cells) {
     if (cell.type === "blank" && !cell.formula) continue;
     imported[address] = importCell(cell, formats, () => `${name}!${address}`);
+    addresses.push(address);
   }
+  rememberEntryNames(imported, addresses);
   const widths = [...columnWidths].map(([column, width]) => [
     getColName(column),
     Math.min(Math.max(width, narrowestColumn), widestColumn),

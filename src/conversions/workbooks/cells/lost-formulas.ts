@@ -2,6 +2,7 @@
 // would replace a good number by an error, so their cells keep the number alone.
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { entryNames, rememberEntryNames } from "../../../core/model/entry-names";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { WorkbookEngine } from "../../../formula/types";
 import { isNotUnderstood, losesResult } from "../../../workbook/files/import/issues/check-results";
@@ -54,7 +55,7 @@ function keepsAllFormulas(
   try {
     return sheets.every(({ name, cells }) => {
       const engine = calculator.forSheet(name);
-      for (const address in cells)
+      for (const address of entryNames(cells))
         if (cells[address]!.formula && !showsSameResult(cells[address]!, address, engine))
           return false;
       return true;
@@ -89,9 +90,11 @@ function mapFormulas(
   change: (cell: WorksheetCell, address: string) => WorksheetCell,
 ): Cells {
   const changed: Cells = {};
-  for (const address in cells) {
+  const addresses = entryNames(cells);
+  for (const address of addresses) {
     const cell = cells[address]!;
     changed[address] = cell.formula ? change(cell, address) : cell;
   }
+  rememberEntryNames(changed, addresses);
   return changed;
 }
