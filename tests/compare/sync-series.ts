@@ -13,7 +13,12 @@ const server = await startServer();
 let failed = 0;
 for (let seed = first; seed < first + count; seed += 1) {
   const onStep = count === 1 ? (step: string) => console.log(`  ${step}`) : undefined;
-  const kind = { hasFaults: seed % 2 === 0, isOlder: seed % 11 === 0, hasRules: seed % 7 === 0 };
+  const kind = {
+    hasFaults: seed % 2 === 0,
+    isOlder: seed % 11 === 0,
+    hasRules: seed % 7 === 0,
+    hasTabs: seed % 3 === 0,
+  };
   try {
     await playSeries(server, seed, { actions: 10 + (seed % 5) * 10, ...kind, onStep });
   } catch (error) {

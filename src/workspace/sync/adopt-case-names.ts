@@ -1,10 +1,12 @@
 // Files whose names have only changed their letter case on the server. To a system that
 // ignores case the old and the new name are one, so the file is renamed here as well.
 
+import { safePath } from "../../core/files/safe-path";
 import { isBase } from "./local-operations";
 import { adoptRemoteCaseFolders } from "./folders/case-folders";
 import { isCaseChange } from "./folders/folder-rows";
 import { hasOnlyMoved } from "./folders/move-folders";
+import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSides): Promise<void> {
@@ -26,6 +28,11 @@ export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSid
     if (entry && local.has(destination))
       throw new Error("Local and remote names differ only by case. Your files are preserved.");
     if (!entry && !local.has(destination)) continue;
+    if (entry && client.options.isOpen?.(safePath(client.root, source))) {
+      client.waiting.addOpen(source, [destination]);
+      hideWaiting(client, sides);
+      continue;
+    }
     // Otherwise an earlier cycle, or somebody here, has renamed it already.
     if (entry) {
       client.assertLocalCommit();

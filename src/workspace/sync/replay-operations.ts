@@ -27,6 +27,7 @@ export async function applyLocalOperations(
   await applyLocalCaseFolders(client, sides);
   const replayed: Replayed = { authorized: new Set(), issues: [] };
   for (const [source, operation] of [...client.memory.localOperations]) {
+    if (client.waiting.has(source)) continue;
     client.assertLocalCommit();
     await replay(client, sides, { source, operation, replayed });
     client.memory.save();

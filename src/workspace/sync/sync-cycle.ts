@@ -27,6 +27,7 @@ import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
+import { WaitingPlaces } from "./waiting-places";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -35,6 +36,7 @@ const longestScan = 10_000;
 
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
+  client.waiting = new WaitingPlaces();
   const { rows, local, here } = await lookAtBothSides(client);
   const isQuiet =
     (await areFilesInStep(client, local, rows)) && (await areFoldersInStep(client, here));
@@ -96,7 +98,8 @@ async function bringSidesTogether(
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
   assertSameSpelling(client, sides);
-  issues.push(...(await moveFilesToServer(client, sides)), ...replayIssues);
+  const moveIssues = await moveFilesToServer(client, sides);
+  issues.push(...client.waiting.issues, ...moveIssues, ...replayIssues);
   assertNoMassDeletion(client, sides, authorized);
   await bringFilesTogether(client, sides, issues);
   if (syncsFolders) await removeLeftFolders(folders);

@@ -92,10 +92,10 @@ test("files move to the server for good, but for open ones and those that differ
     { path: "", mode: "two-way" },
     { path: "Archive", mode: "move" },
   ];
-  const isOpen = (file: string) => file.endsWith("open.txt");
-  const { server, computer } = await serverAndComputer({ selections, isOpen });
+  const { server, computer } = await serverAndComputer({ selections });
   server.files.save(`${folder}/Archive/other.txt`, "server");
   for (const name of ["old", "open", "other"]) computer.write(`Archive/${name}.txt`, name);
+  computer.open("Archive/open.txt");
   const { issues } = await computer.sync();
   expect(issues).toMatchObject([{ path: "Archive/other.txt", error: /^Server copy differs;/ }]);
   expect(Object.keys(computer.contents())).toEqual([
@@ -237,6 +237,29 @@ test("a folder that another program removed stays on the server until it is tras
   await computer.trash("Notes");
   await computer.sync();
   expect(server.files.at(`${folder}/Notes`)).toBeUndefined();
+});
+
+test("what is open in a tab moves when the tab is closed, and holds up nothing else", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const place of ["Notes/a.txt", "Notes/b.txt", "c.txt"]) computer.write(place, "first");
+  await computer.sync();
+  computer.open("Notes/a.txt");
+  computer.open("c.txt");
+  server.files.move(`${folder}/Notes`, `${folder}/Letters`);
+  server.files.move(`${folder}/c.txt`, `${folder}/C.txt`);
+  server.files.save(`${folder}/new.txt`, "new");
+  for (let cycle = 0; cycle < 2; cycle += 1) {
+    const { issues } = await computer.sync();
+    expect(issues.map(({ path }) => path)).toEqual(["Notes", "c.txt"]);
+    computer.write("Notes/a.txt", `edit ${cycle}`);
+  }
+  const waiting = { Notes: null, "Notes/a.txt": "edit 1", "Notes/b.txt": "first" };
+  expect(computer.contents()).toEqual({ ...waiting, "c.txt": "first", "new.txt": "new" });
+  computer.closeTabs();
+  expect((await computer.sync()).issues).toEqual([]);
+  const moved = { Letters: null, "Letters/a.txt": "edit 1", "Letters/b.txt": "first" };
+  expect(computer.contents()).toEqual({ ...moved, "C.txt": "first", "new.txt": "new" });
+  expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("edit 1");
 });
 
 test.each([

@@ -26,6 +26,7 @@ import { SetAside } from "./set-aside";
 import { runCycle } from "./sync-cycle";
 import { SyncMemory } from "./sync-memory";
 import { SyncRequests } from "./sync-requests";
+import { WaitingPlaces } from "./waiting-places";
 import type {
   ConnectedSync,
   CycleResult,
@@ -47,6 +48,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   readonly memory: SyncMemory;
   readonly fingerprints: Map<string, HashedFile>;
   readonly setAside: SetAside;
+  waiting = new WaitingPlaces();
 
   serverKnowsFolders = false;
   folderMoveTime: number | null = null;
@@ -114,7 +116,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     assertFollows(this, change);
   }
 
-  readonly modeFor = (path: string) => modeFor(path, this.selections);
+  readonly modeFor = (path: string) =>
+    this.waiting.has(path) ? "off" : modeFor(path, this.selections);
 
   readonly serverPath = (path: string) => {
     const { remoteFolder } = this.config;
@@ -166,7 +169,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       const isOutside = !row.path.startsWith(below);
       if (!isOutside) row.path = row.path.slice(below.length);
       if (!isOutside) listed.push(row);
-      if (isOutside || this.modeFor(row.path) !== "two-way") others.push({ ...row, isOutside });
+      if (isOutside || modeFor(row.path, this.selections) !== "two-way")
+        others.push({ ...row, isOutside });
     }
     if (others.length > 0) this.#assertUntracked(others);
     assertRemoteSelectionSpelling(

@@ -11,6 +11,7 @@ import type { FolderMoveRequest, FolderRow, ServerFileRow } from "./server-rows"
 import type { SetAside } from "./set-aside";
 import type { SyncMemory } from "./sync-memory";
 import type { DirectoryProof, FolderHead } from "./sync-state";
+import type { WaitingPlaces } from "./waiting-places";
 
 export type SyncConfig = ConnectionSettings & {
   /** The folder to sync: the workspace. */
@@ -27,7 +28,7 @@ export type SyncConfig = ConnectionSettings & {
 export type SyncOptions = HttpsClients & {
   /** The network interfaces of this moment. */
   interfaces: () => NetworkInterfaces;
-  /** Whether a file is open in a tab: its next save must not meet a copy on the server alone. */
+  /** Whether a file, or one in this folder, is open in a tab: it stays where it is. */
   isOpen?: (filename: string) => boolean;
   // How a change that the server asks for reaches the workspace: through the file actions.
   localCaseRename?: RemoteAdoptions["adoptRemoteCasePath"];
@@ -102,7 +103,10 @@ export interface WorkspaceSync extends ConnectedSync {
   /** By workspace path. */
   readonly fingerprints: Map<string, HashedFile>;
   readonly setAside: SetAside;
+  /** Of the running cycle. */
+  waiting: WaitingPlaces;
 
+  /** Places that wait are "off". */
   modeFor(path: string): SyncMode;
   /** Where a workspace path is on the server. The empty one is the workspace itself. */
   serverPath(path: string): string;

@@ -15,7 +15,7 @@ import { isCaseChange, isMissingRoute } from "./folder-rows";
 
 const mostFiles = 10_000;
 
-type FolderChange = { source: string; destination: string };
+export type FolderChange = { source: string; destination: string };
 
 /** The folder in which a file's path has changed, if nothing but that name's case did. */
 export function caseFolderChange(

@@ -5,14 +5,16 @@
 // A folder that can't move as a whole, because its new place is taken, is dissolved: its
 // files go one by one, and what both sides call by the same name becomes one folder.
 
+import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
 import { isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { remoteFiles } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import { hideWaiting, WaitingPlaces } from "../waiting-places";
 import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
-import { isWholeCaseRename } from "./case-folders";
+import { isWholeCaseRename, type FolderChange } from "./case-folders";
 import {
   isWithin,
   parentsOf,
@@ -44,16 +46,42 @@ export async function carryFolderMoves(cycle: FolderCycle): Promise<void> {
     await step();
     cycle.client.memory.save();
   }
+  const { client, sides, here, there } = cycle;
+  client.waiting = openFolders(cycle, movedFolders(cycle));
+  hideWaiting(client, sides);
+  for (const folders of [here, there])
+    for (const folder of [...folders.keys()])
+      if (client.waiting.has(folder)) folders.delete(folder);
+}
+
+/** What the server has moved while a file in it is open here, with all whose places meet it. */
+function openFolders(cycle: FolderCycle, folders: MovedFolder[]): WaitingPlaces {
+  const { client } = cycle;
+  const waiting = new WaitingPlaces();
+  const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
+  for (const { source, destination } of otherSpellings(cycle))
+    if (isOpen(source)) waiting.addOpen(source, [destination]);
+  for (const { saved, here, there } of folders)
+    if (there !== saved && here !== undefined && here !== there && !waiting.has(here))
+      if (isOpen(here)) waiting.addOpen(here, [saved, there]);
+  while (folders.some((folder) => waiting.join(placesOf(folder))));
+  return waiting;
+}
+
+function placesOf({ saved, here, there }: MovedFolder): string[] {
+  return [saved, there, ...(here === undefined ? [] : [here])];
 }
 
 function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined {
-  const other = otherSpelling(cycle);
+  const all = movedFolders(cycle);
+  const waiting = openFolders(cycle, all);
+  const [other] = otherSpellings(cycle).filter(({ source }) => !waiting.has(source));
   if (other)
     return async () => {
       await renameHere(cycle, other.source, other.destination);
       settle(cycle, { ...other, isServerMove: true });
     };
-  const folders = movedFolders(cycle);
+  const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
   const blocked: MovedFolder[] = [];
   const later: { saved: string; here: string }[] = [];
   for (const folder of folders.toSorted((one, other) => byDepth(one.saved, other.saved))) {
@@ -87,18 +115,17 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
-function otherSpelling({ client, here, there }: FolderCycle) {
+function otherSpellings({ client, here, there }: FolderCycle): FolderChange[] {
   const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
   const byId = placesById(there);
   const known = new Set(
     [...client.memory.folders.values()].filter(({ id }) => byId.has(id)).map(proofKey),
   );
-  for (const [source, stamp] of here) {
+  return [...here].flatMap(([source, stamp]) => {
     const destination = spellings.get(source.toLowerCase());
-    if (destination && isCaseChange(source, destination) && !known.has(proofKey(stamp)))
-      return { source, destination };
-  }
-  return undefined;
+    const isOther = destination && isCaseChange(source, destination) && !known.has(proofKey(stamp));
+    return isOther ? [{ source, destination }] : [];
+  });
 }
 
 function movedFolders({ client, here, there }: FolderCycle): MovedFolder[] {

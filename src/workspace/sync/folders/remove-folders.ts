@@ -21,11 +21,12 @@ export async function removeLeftFolders(cycle: FolderCycle): Promise<void> {
   client.assertLocalCommit();
   selectedRoot(client, rows);
   cycle.there = selectedRows(client, rows);
-  const deepestFirst = (one: string, other: string) => byDepth(other, one);
-  for (const relative of [...removedThere.keys()].sort(deepestFirst))
-    await removeHere(cycle, relative);
-  for (const relative of [...removedHere.keys()].sort(deepestFirst))
-    await removeThere(cycle, relative, files);
+  const inTurn = (folders: Iterable<string>) =>
+    [...folders]
+      .filter((folder) => !client.waiting.isIn(folder))
+      .sort((one, other) => byDepth(other, one)); // deepest first
+  for (const relative of inTurn(removedThere.keys())) await removeHere(cycle, relative);
+  for (const relative of inTurn(removedHere.keys())) await removeThere(cycle, relative, files);
 }
 
 async function removeHere({ client, there, removedThere }: FolderCycle, relative: string) {

@@ -61,7 +61,7 @@ function assertUnmoved({ client, there }: FolderCycle) {
       throw new Error("Server folders changed during listing; local folders are preserved.");
 }
 
-/** Those on both sides, and those whose removal is still to come. */
+/** Those on both sides, and those that are still to be moved or removed. */
 function currentReceipts(cycle: FolderCycle): Map<string, FolderReceipt> {
   const { client, here, there, removedHere, removedThere } = cycle;
   const receipts = new Map<string, FolderReceipt>();
@@ -70,10 +70,9 @@ function currentReceipts(cycle: FolderCycle): Map<string, FolderReceipt> {
     if (id && parentId && folderRole(client, relative) === "sync")
       receipts.set(relative, { id, parentId, identity, birthNs });
   }
-  for (const relative of [...removedHere.keys(), ...removedThere.keys()]) {
-    const receipt = client.memory.folders.get(relative);
-    if (receipt) receipts.set(relative, receipt);
-  }
+  for (const [relative, receipt] of client.memory.folders)
+    if (removedHere.has(relative) || removedThere.has(relative) || client.waiting.has(relative))
+      receipts.set(relative, receipt);
   return receipts;
 }
 

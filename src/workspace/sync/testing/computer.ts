@@ -19,6 +19,7 @@ import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
 import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
+import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
 import { assertNoRuleLeftBehind } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
@@ -31,7 +32,7 @@ export type Reachable = Pick<TestServer, "origin" | "certificate"> & {
 
 type Given = Partial<
   Pick<ConnectionSettings, "remoteFolder" | "selections" | "localAddress"> &
-    Pick<SyncOptions, "interfaces" | "isOpen">
+    Pick<SyncOptions, "interfaces">
 >;
 
 export class Computer {
@@ -43,9 +44,10 @@ export class Computer {
   readonly #config: SyncConfig;
   readonly #options: SyncOptions;
   readonly #actions: WorkspaceActions;
+  readonly #tabs = new Map<string, { path: string }>();
 
   /** `folder` is its disk. */
-  constructor(server: Reachable, folder: string, { interfaces, isOpen, ...settings }: Given = {}) {
+  constructor(server: Reachable, folder: string, { interfaces, ...settings }: Given = {}) {
     this.workspace = path.join(folder, "Tamwick");
     mkdirSync(this.workspace, { recursive: true });
     const { token, deviceId } = server.pairing.pair("sync");
@@ -66,7 +68,7 @@ export class Computer {
     this.#options = {
       ...httpsClients({ ca: server.certificate }),
       interfaces: interfaces ?? (() => ({})),
-      ...(isOpen && { isOpen }),
+      isOpen: (file) => isOpen(this.#tabs, [file]),
       localCaseRename: (...change) => this.#actions.adoptRemoteCasePath(...change),
       localCaseDirectoryRename: (...change) => this.#actions.adoptRemoteCaseDirectory(...change),
       localDirectoryMove: (...change) => this.#actions.adoptRemoteDirectoryMove(...change),
@@ -77,7 +79,7 @@ export class Computer {
     const recoveryDirectory = path.join(dataDirectory, "recovery");
     mkdirSync(recoveryDirectory, { recursive: true });
     this.#actions = new WorkspaceActions(
-      { dataDirectory, recoveryDirectory, workspace: this.workspace, sessions: new Map() },
+      { dataDirectory, recoveryDirectory, workspace: this.workspace, sessions: this.#tabs },
       { coordinate: (operation) => this.#whileSyncWaits(operation), move: moveInProcess },
     );
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
@@ -92,6 +94,15 @@ export class Computer {
     this.client.close();
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
+  }
+
+  /** In a tab. */
+  open(relative: string): void {
+    this.#tabs.set(relative, { path: this.#place(relative) });
+  }
+
+  closeTabs(): void {
+    this.#tabs.clear();
   }
 
   write(relative: string, text: string): void {

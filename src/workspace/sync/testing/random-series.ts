@@ -18,6 +18,8 @@ type SeriesOptions = {
   isOlder?: boolean;
   /** "Budget" stays on its computer. */
   hasRules?: boolean;
+  /** Files are open in tabs now and then, and closed in the end. */
+  hasTabs?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -48,6 +50,7 @@ export async function playSeries(
     hasFaults = false,
     isOlder = false,
     hasRules = false,
+    hasTabs = false,
     onStep = () => {},
   }: SeriesOptions,
 ): Promise<void> {
@@ -89,6 +92,11 @@ export async function playSeries(
     const source = isFolder ? pick(folders.slice(1)) : pick(files);
     const actions = ["new", "edit", "rename", "move", "trash", "restore"] as const;
     const action = pick(isOlder ? actions : ([...actions, "case"] as const));
+    if (hasTabs && random() < 0.3) {
+      if (files.length === 0 || random() < 0.3) computer.closeTabs();
+      else computer.open(pick(files));
+      return onStep(`${name} opens or closes tabs`);
+    }
 
     if (action === "restore") {
       const [item] = trashed;
@@ -184,6 +192,7 @@ export async function playSeries(
       }
     }
     for (const fault of faults) fault.lift();
+    for (const { computer } of computers) computer.closeTabs();
 
     let agreement = "";
     for (let round = 0; agreement !== "whole"; round += 1) {

@@ -1,0 +1,58 @@
+// Files that are open in a tab stay where they are. When the server has moved one, or a folder
+// around it, the places of both sides wait for the tab to close. The rest of the cycle goes on
+// as if sync had nothing to do with them.
+
+import type { SyncIssue } from "../../core/model/connection-view";
+import { isAtOrBelow } from "../sync-rules";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
+
+export class WaitingPlaces {
+  readonly issues: SyncIssue[] = [];
+  readonly #places = new Set<string>();
+
+  /** Whether a path is one of the places, or lies in one. */
+  has(path: string): boolean {
+    if (this.#places.size === 0) return false;
+    for (const place of this.#places) if (isAtOrBelow(path, place)) return true;
+    return false;
+  }
+
+  /** Whether one of the places lies in a folder. */
+  isIn(folder: string): boolean {
+    for (const place of this.#places) if (isAtOrBelow(place, folder)) return true;
+    return false;
+  }
+
+  /** For what belongs together: where one place waits, all do. */
+  join(places: readonly string[]): boolean {
+    const others = places.filter((place) => !this.has(place));
+    if (others.length === 0 || others.length === places.length) return false;
+    this.add(others);
+    return true;
+  }
+
+  add(places: readonly string[]): void {
+    for (const place of places) this.#places.add(place);
+  }
+
+  /** `opened` is where the file or folder is here. */
+  addOpen(opened: string, places: readonly string[]): void {
+    const error = "This was moved on the server. Close its tabs, and it moves here, too.";
+    this.issues.push({ path: opened, error });
+    this.add([opened, ...places]);
+  }
+}
+
+/** Takes what waits out of the sight of the steps that follow. */
+export function hideWaiting(
+  { waiting, memory }: WorkspaceSync,
+  { local, remote }: BothSides,
+): void {
+  // A file that was moved into such a folder, or out of it, waits at both ends.
+  const moves = [...memory.localOperations].flatMap(([source, { destination }]) =>
+    destination === null ? [] : [[source, destination]],
+  );
+  while (moves.some((ends) => waiting.join(ends)));
+  for (const files of [local, remote])
+    for (const path of [...files.keys()]) if (waiting.has(path)) files.delete(path);
+}
