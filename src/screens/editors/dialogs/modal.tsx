@@ -38,6 +38,7 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
 
   useLayoutEffect(() => {
     if (!dialog.current!.contains(document.activeElement)) dialog.current!.focus();
+    dropSelectionOutside(dialog.current!);
     const uncover = coverPage(backdrop.current!);
     return () => {
       uncover();
@@ -105,6 +106,15 @@ function useGoingNotice(shown: string | undefined) {
     end.current = notice && notice === refused.current ? clear : undefined;
   });
   useLayoutEffect(() => () => end.current?.(), []);
+}
+
+/**
+ * A field takes the selection with the focus, a list of choices leaves it in the text. There
+ * the browser would look for a place that is not inert, through all of a long document.
+ */
+function dropSelectionOutside(dialog: Element) {
+  const selection = document.getSelection();
+  if (!dialog.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
 }
 
 const covers: Element[] = [];

@@ -27,6 +27,7 @@ export function EditingSurface() {
 
   useEffect(() => startWriting(editor), [editor]);
   useEffect(() => selectReadOnlyText(editor), [editor]);
+  useEffect(() => findPlaceAgain(editor), [editor]);
 
   return <div ref={place} {...events} />;
 }
@@ -39,6 +40,26 @@ function startWriting({ state, view }: Editor) {
   const start = Selection.findFrom(state.doc.resolve(0), 1, true);
   if (start) view.dispatch(state.tr.setSelection(start));
   focusSelection(view);
+}
+
+/**
+ * When the keyboard comes back from elsewhere, as from a dialog. In a text that begins with a
+ * table of contents the browser finds no place by itself, and what is typed would be lost.
+ */
+function findPlaceAgain({ view }: Editor) {
+  const { dom } = view;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  function find() {
+    clearTimeout(waiting);
+    waiting = setTimeout(() => {
+      if (document.activeElement === dom && getSelection()!.rangeCount === 0) focusSelection(view);
+    });
+  }
+  dom.addEventListener("focus", find);
+  return () => {
+    clearTimeout(waiting);
+    dom.removeEventListener("focus", find);
+  };
 }
 
 /** With Ctrl+A. For the browser, only text that can be edited has bounds. */

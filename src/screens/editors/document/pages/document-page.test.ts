@@ -266,3 +266,27 @@ test("lines stay in sight below the one that is written, and a click moves nothi
   await page.keyboard.type("a");
   expect(await scrolled()).toBeGreaterThan(20);
 });
+
+test("typing goes on at its place after each dialog, also below a table of contents", async () => {
+  const contents = { type: "tableOfContents", attrs: { levels: 3 } } as const;
+  await open(documentOf(contents, heading(1, "One"), paragraph("")));
+  const last = surface().locator("p").last();
+  await last.click();
+  for (const [tab, name] of [
+    ["Layout", "Page setup"],
+    ["File", "Save as template"],
+  ] as const) {
+    await button(tab).click();
+    await button(name).click();
+    const dialog = page.getByRole("dialog");
+    await dialog.waitFor();
+    // For a selection below, the browser would search all of a long text at each drawing.
+    expect(
+      await page.evaluate("!!getSelection().anchorNode?.parentElement.closest('[inert]')"),
+    ).toBe(false);
+    await page.keyboard.press("Escape");
+    await dialog.waitFor({ state: "detached" });
+    await page.keyboard.type(tab);
+    await expect.poll(() => last.innerText()).toContain(tab);
+  }
+});
