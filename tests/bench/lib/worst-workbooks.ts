@@ -86,6 +86,12 @@ export const worstFiles: WorstFile[] = [
     ),
   },
   { name: "OpenDocument of a repeated cell", extension: "ods", file: openDocumentRepeats },
+  { name: "OpenDocument of cells", extension: "ods", file: openDocumentOf(textCell("a")) },
+  {
+    name: "OpenDocument of long texts",
+    extension: "ods",
+    file: openDocumentOf(textCell("\u20ac ".repeat(500))),
+  },
   { name: "XLSB of a column without end", extension: "xlsb", file: xlsbColumn },
   {
     name: "XLSB of empty records",
@@ -115,6 +121,20 @@ function openDocumentRepeats(): Uint8Array {
         .replace("<table:table-cell ", '<table:table-cell table:number-columns-repeated="16384" '),
     ),
   );
+}
+
+function textCell(text: string): string {
+  return `<table:table-cell office:value-type="string"><text:p>${text}</text:p></table:table-cell>`;
+}
+
+/** As many rows of five cells as a package may unpack to. */
+function openDocumentOf(cell: string): () => Uint8Array {
+  const row = `<table:table-row>${cell.repeat(5)}</table:table-row>`;
+  const times = Math.floor((31 * 1024 * 1024) / Buffer.byteLength(row));
+  return () =>
+    changed("ods", "content.xml", (part) =>
+      Buffer.from(part.toString().replace("<table:table-row>", row.repeat(times) + "$&")),
+    );
 }
 
 /** Behind the header of the first row. */
