@@ -241,10 +241,11 @@ test("a folder that another program removed stays on the server until it is tras
 
 test("what is open in a tab moves when the tab is closed, and holds up nothing else", async () => {
   const { server, computer } = await serverAndComputer();
-  for (const place of ["Notes/a.txt", "Notes/b.txt", "c.txt"]) computer.write(place, "first");
+  const places = ["Notes/a.txt", "Notes/b.txt", "Gone/a.txt", "c.txt"];
+  for (const place of places) computer.write(place, "first");
   await computer.sync();
-  computer.open("Notes/a.txt");
-  computer.open("c.txt");
+  for (const place of ["Notes/a.txt", "Gone/a.txt", "c.txt"]) computer.open(place);
+  server.files.remove(`${folder}/Gone`);
   server.files.move(`${folder}/Notes`, `${folder}/Letters`);
   server.files.move(`${folder}/c.txt`, `${folder}/C.txt`);
   server.files.save(`${folder}/new.txt`, "new");
@@ -253,7 +254,7 @@ test("what is open in a tab moves when the tab is closed, and holds up nothing e
     expect(issues.map(({ path }) => path)).toEqual(["Notes", "c.txt"]);
     computer.write("Notes/a.txt", `edit ${cycle}`);
   }
-  const waiting = { Notes: null, "Notes/a.txt": "edit 1", "Notes/b.txt": "first" };
+  const waiting = { Gone: null, Notes: null, "Notes/a.txt": "edit 1", "Notes/b.txt": "first" };
   expect(computer.contents()).toEqual({ ...waiting, "c.txt": "first", "new.txt": "new" });
   computer.closeTabs();
   expect((await computer.sync()).issues).toEqual([]);

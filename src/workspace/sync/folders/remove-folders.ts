@@ -25,7 +25,10 @@ export async function removeLeftFolders(cycle: FolderCycle): Promise<void> {
     [...folders]
       .filter((folder) => !client.waiting.isIn(folder))
       .sort((one, other) => byDepth(other, one)); // deepest first
-  for (const relative of inTurn(removedThere.keys())) await removeHere(cycle, relative);
+  // A tab may still show a file that was in it, and save it there again.
+  const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
+  for (const relative of inTurn(removedThere.keys()))
+    if (!isOpen(relative)) await removeHere(cycle, relative);
   for (const relative of inTurn(removedHere.keys())) await removeThere(cycle, relative, files);
 }
 
