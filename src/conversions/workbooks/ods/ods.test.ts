@@ -162,6 +162,10 @@ test.each([
   ],
   ['<table-row table:number-rows-repeated="1.5"/>', "Invalid OpenDocument repeated row or column."],
   [
+    '<table-row><table-cell table:number-columns-repeated="0"/></table-row>',
+    "Invalid OpenDocument repeated row or column.",
+  ],
+  [
     '<table-row table:number-rows-repeated="1048576"/><table-row/>',
     "OpenDocument rows exceed worksheet limits.",
   ],
@@ -175,6 +179,12 @@ test.each([
   ],
 ])("%s is refused", (rows, sentence) => {
   expect(() => readOds(inTable(rows))).toThrow(sentence);
+});
+
+test("a table inside a cell is a worksheet of its own", () => {
+  const inner = `<table table:name="Inner"><table-row>${number(2)}</table-row></table>`;
+  const file = inTable(`<table-row>${number(1)}<table-cell>${inner}</table-cell></table-row>`);
+  expect(lines(file)).toEqual(["Data!A1 1", "Inner!A1 2"]);
 });
 
 test("worksheets whose names differ only in case are refused", () => {

@@ -23,7 +23,7 @@ const mostSheets = 50;
 const mostRows = 20_000;
 const most = { formulas: 100_000, emptyTexts: 20_000, dates: 20_000 }; // in the whole document
 
-/** A cell as the file has it. Nearly all of a file is cells, so their elements don't stay. */
+/** A cell as the file has it, unchecked. Nearly all of a file is cells, so their elements don't stay. */
 type WrittenCell = {
   columns: number; // that have it
   width: number; // with those that it covers
@@ -149,8 +149,9 @@ function readTable(table: XmlElement, name: string, reading: Reading): GridSheet
     for (const written of reading.lines.get(line)!) {
       while (tableColumns[at] && tableColumns[at]!.end <= col) at++;
       const usualStyle = rowStyle || (tableColumns[at]?.cellStyle ?? "");
+      const columns = checkedCount(written.columns, gridColumns);
       readBlock(sheet, { written, row, col, rows, usualStyle }, reading);
-      col += written.columns;
+      col += columns;
       if (col > gridColumns) throw new Error("OpenDocument columns exceed worksheet limits.");
     }
     row += rows;
@@ -173,23 +174,29 @@ function isCell({ namespace, local }: XmlElement): boolean {
 }
 
 function repeats(element: XmlElement, name: string, limit: number): number {
+  return checkedCount(count(element, name), limit);
+}
+
+function count(element: XmlElement, name: string): number {
   const text = attribute(element, ods.table, name);
-  const count = text === "" ? 1 : Number(text);
+  return text === "" ? 1 : Number(text);
+}
+
+function checkedCount(count: number, limit: number): number {
   if (!Number.isSafeInteger(count) || count < 1 || count > limit)
     throw new Error("Invalid OpenDocument repeated row or column.");
   return count;
 }
 
 function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
-  const columns = repeats(element, "number-columns-repeated", gridColumns);
   const cell: GridCell = cellValue(element, date1904);
   const code = usualCode(element);
   if (code) cell.formatCode = code;
   if (attribute(element, ods.table, "number-matrix-rows-spanned")) cell.inArray = true;
   return {
-    columns,
-    width: repeats(element, "number-columns-spanned", gridColumns),
-    height: repeats(element, "number-rows-spanned", gridRows),
+    columns: count(element, "number-columns-repeated"),
+    width: count(element, "number-columns-spanned"),
+    height: count(element, "number-rows-spanned"),
     style: attribute(element, ods.table, "style-name"),
     formula: attribute(element, ods.table, "formula"),
     isEmptyText: cell.value === "" && isEmptyText(element),
@@ -199,7 +206,8 @@ function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
 
 function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
   const { written, row, col, rows } = block;
-  const { width, height, columns } = written;
+  const width = checkedCount(written.width, gridColumns);
+  const height = checkedCount(written.height, gridRows);
   if (height * width > 1)
     sheet.merges.push({
       start: { row, col },
@@ -208,7 +216,8 @@ function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
   if (written.cell.type === "blank") return;
   const cell = readCell(block, reading);
   for (let down = 0; down < rows; down++)
-    for (let right = 0; right < columns; right++) addCell(sheet, row + down, col + right, cell);
+    for (let right = 0; right < written.columns; right++)
+      addCell(sheet, row + down, col + right, cell);
 }
 
 function readCell(block: Block, { styles, found }: Reading): GridCell {
