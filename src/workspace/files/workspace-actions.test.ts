@@ -102,13 +102,20 @@ test.each<Refusal>([
 });
 
 test("what another program has named as nobody here may is renamed, moved and trashed", async () => {
-  const odd = ["con.txt", "a:b.txt", "dot.", "Q1?/Deep|/c.txt"];
-  const { start, visible } = filesIn(...odd);
+  const { save, start, visible } = filesIn("con.txt", "dot.", "Q1?/Deep|/c.txt");
+  await save("a:b.txt", "earlier", "now");
   const { remember, changes } = noted(stateKey);
-  const { perform, actions } = start({ remember });
+  const { store, perform, actions } = start({ remember });
   await expect(perform("copy", "con.txt", { name: "c.txt" })).rejects.toThrow("unsupported file");
   await perform("rename", "con.txt", { name: "console.txt" });
-  await perform("move", "a:b.txt", { folder: "Documents", name: "ab.txt" });
+  // Its helper does the work and falls silent, so that the journal has to tell of it.
+  const silent = start({
+    move: async (...move) => {
+      await moveInProcess(...move);
+      throw new Error("No answer.");
+    },
+  });
+  await silent.perform("move", "a:b.txt", { folder: "Documents", name: "ab.txt" });
   await perform("rename", "Q1?", { name: "Q1" });
   await perform("rename", "Q1/Deep|", { name: "Deep" });
   await perform("trash", "dot.");
@@ -116,6 +123,7 @@ test("what another program has named as nobody here may is renamed, moved and tr
   await perform("restore", undefined, { trashId: item!.id });
   const shown = ["Documents/ab.txt", "Q1", "Q1/Deep", "Q1/Deep/c.txt", "console.txt", "dot"];
   expect(visible()).toEqual([...shown, "Documents", "Spreadsheets", "Tasks"].sort());
+  expect(keptTexts(store)).toContain("now < earlier");
   expect(changes.map(({ kind }) => kind)).toEqual(["restore"]);
 });
 
