@@ -12,6 +12,6 @@ export function isFolderPath(value: unknown): value is string {
 /** Gives back the path itself. */
 export function folderPath(value: unknown): string {
   if (!isFolderPath(value))
-    throw new Error("Invalid sync folder path; local folders are preserved.");
+    throw new Error(`${String(value)}: Invalid sync folder path; local folders are preserved.`);
   return value;
 }
