@@ -120,9 +120,12 @@ function cellVisitor(cells: OpenSheet["cells"], take: CellTaker | undefined): Xm
     }
   }
 
+  let plainRow: XmlElement | undefined; // the last one that was asked about
+
   function read(text: string, at: number, row: XmlElement): number | undefined {
     // Cells without a prefix are what they seem only in a row without one.
-    if (row.name !== "row" || !isSheetRow(row)) return undefined;
+    if (row !== plainRow && (row.name !== "row" || !isSheetRow(row))) return undefined;
+    plainRow = row;
     const found = readPlainCell(text, at);
     if (!found) return undefined;
     countCell();

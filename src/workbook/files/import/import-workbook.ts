@@ -77,6 +77,7 @@ export function* importSteps(
     issues,
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
+    addresses: [],
   };
   yield;
   const sheets = yield* importSheets(opened, context, onCells);
@@ -118,13 +119,14 @@ function* importSheets(
     }
   }
   for (const [position, node] of nodes.entries()) {
-    const found: ImportedCells = { cells: {}, addresses: [], names: new Set() };
+    const found: ImportedCells = { cells: {}, addresses: [], last: 0, names: new Set() };
     const sheet = openSheet(opened, node, position, (address, cell, element) =>
       unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
       parts.add(worksheetPart(relationships, node));
       rememberEntryNames(found.cells, found.addresses);
+      context.addresses = found.addresses;
       sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
     });
     if (!failure) onCells?.(found.cells);

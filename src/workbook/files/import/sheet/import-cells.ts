@@ -1,6 +1,6 @@
 // The cells of an imported worksheet.
 
-import { cellAddress } from "../../../../core/model/cell-address";
+import { cellAddress, gridColumns } from "../../../../core/model/cell-address";
 import { failOverLimits, limits } from "../../../../core/office/limits";
 import {
   type CellMarkup,
@@ -22,25 +22,34 @@ export type CellContext = SheetContext & {
   issues: ImportIssues;
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
+  addresses: readonly string[]; // of the worksheet before
 };
 
 export type ImportedCells = {
   cells: Record<string, WorksheetCell>;
   addresses: string[]; // in their order
+  last: number; // place of the cell that is furthest behind, counted row by row
   names: Set<string>; // of the elements in them, formulas and values aside
 };
 
 /** Fails for an address that is none, before it becomes a key. */
 export function importCell(
-  { cells, addresses, names }: ImportedCells,
+  found: ImportedCells,
   address: string,
   cell: CellMarkup,
   context: CellContext,
   element?: XmlElement,
 ): void {
-  cellAddress(address);
+  const { cells, addresses, names } = found;
+  const { row, col } = cellAddress(address);
+  const place = row * gridColumns + col;
+  // Worksheets often use the same places, and a text that is a key already is found at once.
+  const usual = context.addresses[addresses.length];
+  if (usual === address) address = usual;
   if (element && !element.children.every(isFormulaOrValue)) elementNames(element, names);
-  if (!(address in cells)) addresses.push(address);
+  // Behind all others there is none yet, and asking would take as long as storing it.
+  if (place > found.last || !(address in cells)) addresses.push(address);
+  found.last = Math.max(found.last, place);
   cells[address] = readCell(cell, context);
 }
 
