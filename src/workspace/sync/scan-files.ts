@@ -13,15 +13,11 @@ import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
-export type Scan = {
-  files: Map<string, LocalEntry>;
-  folders: LocalFolders;
-  /** No file was changed, added or taken away since the last scan or what came after it. */
-  isAsKnown: boolean;
-};
-
-/** `check` throws as soon as the cycle has to end. */
-export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Scan> {
+/** `check` throws as soon as the cycle has to end. A file that is still the same has the same entry. */
+export async function scanFiles(
+  client: WorkspaceSync,
+  check: Check,
+): Promise<{ files: Map<string, LocalEntry>; folders: LocalFolders }> {
   client.assertLocalCommit();
   const { root, selections, fingerprints } = client;
   const files = new Map<string, HashedFile>();
@@ -71,12 +67,11 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Sc
   }
 
   await visit("");
-  const isAsKnown = asKnown === files.size && asKnown === fingerprints.size;
-  if (!isAsKnown) {
+  if (asKnown < files.size || asKnown < fingerprints.size) {
     fingerprints.clear();
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
-  return { files, folders: list.folders, isAsKnown };
+  return { files, folders: list.folders };
 }
 
 /**

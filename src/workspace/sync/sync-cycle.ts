@@ -34,12 +34,21 @@ import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./worksp
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
 const longestScan = 10_000;
 
+type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
+
+/** What the last cycle found, where there was nothing to do. */
+const foundInStep = new WeakMap<WorkspaceSync, Listed>();
+
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   client.waiting = new WaitingPlaces();
+  const before = foundInStep.get(client);
+  foundInStep.delete(client);
   const { rows, local, here } = await lookAtBothSides(client);
   const isQuiet =
-    (await areFilesInStep(client, local, rows)) && (await areFoldersInStep(client, here));
+    (await areFilesInStep(client, { local, rows }, before)) &&
+    (await areFoldersInStep(client, here));
+  if (isQuiet) foundInStep.set(client, { local, rows });
   const issues: SyncIssue[] = [];
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(client, rows) };
@@ -64,24 +73,41 @@ async function lookAtBothSides(client: WorkspaceSync) {
   return { rows: isOld ? await client.fileList() : rows, local, here };
 }
 
-/** Mostly nothing has changed, and all that there is to do is to find that out. */
+/**
+ * Mostly nothing has changed, and all that there is to do is to find that out. Both sides list
+ * their files in the same order again: only what differs from `before` is looked up.
+ */
 async function areFilesInStep(
   { memory, assertOpen }: WorkspaceSync,
-  local: BothSides["local"],
-  rows: ServerFileRow[],
+  { local, rows }: Listed,
+  before: Listed | undefined,
 ): Promise<boolean> {
   const { files, localOperations } = memory;
   if (localOperations.size > 0 || files.size !== local.size || files.size !== rows.length)
     return false;
-  const turn = takeTurns(assertOpen);
-  for (const { path, id, revision } of rows) {
-    const base = files.get(path);
-    const isSame =
-      base?.id === id && base.revision === revision && base.hash === local.get(path)?.hash;
-    if (!isSame) return false;
+  const rowsBefore = before && areSameFiles(local, before.local) ? before.rows : [];
+  const turn = takeTurns(assertOpen, 100);
+  for (const [at, row] of rows.entries()) {
+    const { path } = row;
+    const isInStep =
+      isSameRow(row, rowsBefore[at]) || isSame(files.get(path), local.get(path), row);
+    if (!isInStep) return false;
     await turn();
   }
   return true;
+}
+
+function areSameFiles(local: Listed["local"], before: Listed["local"]): boolean {
+  const others = before.entries();
+  for (const [path, entry] of local) {
+    const [otherPath, other] = others.next().value ?? [];
+    if (path !== otherPath || entry !== other) return false;
+  }
+  return true;
+}
+
+function isSameRow({ id, revision, path }: ServerFileRow, other: ServerFileRow | undefined) {
+  return other?.id === id && other.revision === revision && other.path === path;
 }
 
 type Found = { here: LocalFolders; issues: SyncIssue[] };
@@ -106,11 +132,16 @@ async function bringSidesTogether(
 }
 
 function isSame(
-  { id, revision, hash }: FileBase,
+  base: FileBase | undefined,
   local: LocalEntry | undefined,
   remote: ServerFileRow | undefined,
 ): boolean {
-  return local?.hash === hash && remote?.id === id && remote.revision === revision;
+  return (
+    base !== undefined &&
+    local?.hash === base.hash &&
+    remote?.id === base.id &&
+    remote.revision === base.revision
+  );
 }
 
 /** Many files at once that nobody trashed: perhaps a drive is missing. */

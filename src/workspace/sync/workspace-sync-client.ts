@@ -163,7 +163,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
     const others: (ServerFileRow & { isOutside: boolean })[] = [];
-    const turn = takeTurns(() => this.assertOpen());
+    const turn = takeTurns(() => this.assertOpen(), 100);
     for (const row of rows) {
       await turn();
       const isOutside = !row.path.startsWith(below);

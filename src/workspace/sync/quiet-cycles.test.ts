@@ -1,0 +1,22 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "./testing/computer";
+
+test("after quiet cycles a change is sent, also when a first cycle only saw it", async () => {
+  const server = await serverForTest();
+  const computer = new Computer(server, scratchFolder());
+  onTestFinished(() => computer.client.close());
+  for (const name of ["a", "b", "c"]) computer.write(`Notes/${name}.txt`, name);
+  for (let cycle = 0; cycle < 3; cycle += 1) await computer.sync();
+
+  computer.write("Notes/b.txt", "changed");
+  const { client } = computer;
+  vi.spyOn(client, "fileList").mockImplementationOnce(async () => {
+    await vi.waitFor(() => expect(client.fingerprints.get("Notes/b.txt")!.size).toBe(7));
+    throw new Error("no answer");
+  });
+  await expect(computer.sync()).rejects.toThrow("no answer");
+  await computer.sync();
+  expect(server.files.text("Tamwick Zezavav/Notes/b.txt")).toBe("changed");
+});
