@@ -96,7 +96,7 @@ export type ShellFile =
   | { kind: "documents" | "spreadsheets"; session: DocumentView | null }
   | { kind: "photos"; row: ContentRow }
   | { kind: MediaKind; rows: QueueRow[]; id: string }
-  | { error: string };
+  | { error: string; name: string };
 
 export type ExportCommands = {
   exportDocument: Command<Open & { format: string }, Written>;

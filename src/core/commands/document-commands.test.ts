@@ -88,7 +88,10 @@ test("files that were handed over open in their order, and one that is gone says
   rmSync(files[1]);
 
   expect(await run("nextShellFile", {})).toMatchObject({ session: { name: "one.txt" } });
-  expect(await run("nextShellFile", {})).toEqual({ error: "“gone.txt” is no longer there." });
+  expect(await run("nextShellFile", {})).toEqual({
+    error: "“gone.txt” is no longer there.",
+    name: "gone.txt",
+  });
   expect(await run("nextShellFile", {})).toMatchObject({ session: { name: "two.TXT" } });
   expect(await run("nextShellFile", {})).toBeNull();
 });

@@ -45,7 +45,8 @@ export const documentCommands: Handlers<DocumentCommands> = {
     try {
       return await takeShellFile(zezavav, file);
     } catch (error) {
-      return { error: (error as Error).message || "Unable to open the selected file." };
+      const message = (error as Error).message || "Unable to open the selected file.";
+      return { error: message, name: path.basename(file) };
     }
   },
 

@@ -292,7 +292,7 @@ test("handed-over files open one after the other, also past one that fails", asy
     }) as unknown as DocumentView;
   app.setDialog("connection");
   tamwick.handOver({ kind: "documents", session: view("letter", "text") });
-  tamwick.handOver({ error: "Unable to open the selected file." });
+  tamwick.handOver({ error: "Unable to open the selected file.", name: "plan.xls" });
   tamwick.handOver({ kind: "spreadsheets", session: view("budget", "workbook") });
   await vi.advanceTimersByTimeAsync(0);
   expect(app.state.files.map((file) => file.id)).toEqual(["letter", "budget"]);
@@ -301,7 +301,10 @@ test("handed-over files open one after the other, also past one that fails", asy
     section: "spreadsheets",
     dialog: null,
     notice: "Unable to open the selected file.",
+    noticeFile: "plan.xls", // and not the budget above it
   });
+  app.report("");
+  expect(app.state).toMatchObject({ notice: "", noticeFile: "" });
 });
 
 test("a section keeps the file in front only where it belongs", async () => {

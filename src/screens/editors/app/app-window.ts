@@ -27,6 +27,8 @@ export type WindowState = {
   /** The file whose editor shows in its section. */
   active: string | null;
   notice: string;
+  /** The file that the notice is about, where it doesn't say so itself. */
+  noticeFile: string;
   dialog: "connection" | "feedback" | "template" | null;
   versionsOf: { id: string; name: string } | null;
   /** The file that asks "Keep your changes", and why it has no draft of the latest. */
@@ -51,6 +53,7 @@ export class AppWindow {
     files: [],
     active: null,
     notice: "",
+    noticeFile: "",
     dialog: null,
     versionsOf: null,
     closing: null,
@@ -103,7 +106,7 @@ export class AppWindow {
   /** For the film being watched. */
   readonly registerFilmFlush = (flush: Flush | null) => this.files.registerFlush("film", flush);
 
-  readonly report = (notice: string) => this.#set({ notice });
+  readonly report = (notice: string) => this.#set({ notice, noticeFile: "" });
 
   /** Gives null where the work failed. */
   async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
@@ -332,7 +335,9 @@ export class AppWindow {
 
   #showShellFile(file: ShellFile) {
     if ("error" in file) {
-      this.report(file.error);
+      // Others may have opened with it, and one of them is in front.
+      const { error, name } = file;
+      this.#set({ notice: error, noticeFile: error.includes(name) ? "" : name });
       return;
     }
     const { dialog } = this.#state;

@@ -9,6 +9,7 @@ import { useApp, useWindowState } from "../app-context";
 export function Notices() {
   const app = useApp();
   const notice = useWindowState((state) => state.notice);
+  const file = useWindowState((state) => state.noticeFile);
   const isImporting = useWindowState((state) => state.status!.pdfImporting);
   return (
     <>
@@ -22,6 +23,7 @@ export function Notices() {
       )}
       {notice && (
         <div className="notice" role="alert">
+          {file && <strong>{file}</strong>}
           <span className="message">{notice}</span>
           <IconButton
             label="Dismiss message"
