@@ -45,8 +45,22 @@ export function getColName(index: number): string {
 
 /** The address under which the cell at a zero-based position is stored. */
 export function cellName(row: number, col: number): string {
-  return getColName(col) + (row + 1);
+  const slot = (row * 16 + col) & (latestNames.length - 1);
+  if (latestRows[slot] !== row || latestColumns[slot] !== col) {
+    latestRows[slot] = row;
+    latestColumns[slot] = col;
+    latestNames[slot] = getColName(col) + (row + 1);
+  }
+  return latestNames[slot]!;
 }
+
+/**
+ * Formulas ask for the same cells again and again, and a record finds an entry much sooner
+ * by a text that has been its key before.
+ */
+const latestNames = new Array<string>(2 ** 15).fill("");
+const latestRows = new Float64Array(latestNames.length).fill(NaN);
+const latestColumns = new Float64Array(latestNames.length).fill(NaN);
 
 export function isOnGrid({ row, col }: CellPosition): boolean {
   return row >= 0 && row <= lastGridRow && col >= 0 && col <= lastGridColumn;

@@ -5,8 +5,16 @@
 // what was not named: the file did not open.
 
 import type { DocumentModel } from "../model/document-model";
+import { entryNames, knownEntryValues, rememberEntryNames } from "../model/entry-names";
 
-export type CellsAhead = { number: number; cells: object };
+type Cells = Record<string, unknown>;
+
+/** Two lists are written and read in half the time of a record with as many entries. */
+export type CellsAhead = {
+  number: number;
+  addresses: readonly string[];
+  records: readonly unknown[];
+};
 export const cellsAheadMessage = "zezavav:cells-ahead";
 
 type Worksheet = { readonly name: string; readonly cells?: unknown };
@@ -20,7 +28,10 @@ export class SentCells {
 
   add(cells: object): void {
     this.#numbers.set(cells, ++this.#count);
-    this.send({ number: this.#count, cells });
+    const addresses = entryNames(cells);
+    const records =
+      knownEntryValues(cells as Cells) ?? addresses.map((address) => (cells as Cells)[address]);
+    this.send({ number: this.#count, addresses, records });
   }
 
   /** The model with numbers in place of cells that were sent. Each is named once. */
@@ -42,7 +53,11 @@ export class SentCells {
 export class ArrivedCells {
   #cells = new Map<number, object>();
 
-  add({ number, cells }: CellsAhead): void {
+  add({ number, addresses, records }: CellsAhead): void {
+    const cells: Cells = {};
+    for (let place = 0; place < addresses.length; place++)
+      cells[addresses[place]!] = records[place];
+    rememberEntryNames(cells, addresses);
     this.#cells.set(number, cells);
   }
 

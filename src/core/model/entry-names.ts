@@ -5,6 +5,7 @@ const large = 1_000; // entries
 const mostKnown = 400_000; // names in all lists: undo keeps many records
 
 const known = new WeakMap<object, readonly string[]>();
+const knownValues = new WeakMap<object, readonly unknown[]>();
 const latest: { record: WeakRef<object>; length: number }[] = [];
 let knownLength = 0;
 
@@ -20,15 +21,29 @@ export function knownEntryNames(record: object): readonly string[] | undefined {
   return known.get(record);
 }
 
+/** The entries themselves in the same order, where whoever made the record had them listed. */
+export function knownEntryValues<Value>(
+  record: Readonly<Record<string, Value>>,
+): readonly Value[] | undefined {
+  return knownValues.get(record) as readonly Value[] | undefined;
+}
+
 /** For whoever makes a record along a list. */
-export function rememberEntryNames(record: object, names: readonly string[]): void {
+export function rememberEntryNames(
+  record: object,
+  names: readonly string[],
+  values?: readonly unknown[],
+): void {
   known.set(record, names);
+  if (values) knownValues.set(record, values);
   latest.push({ record: new WeakRef(record), length: names.length });
   knownLength += names.length;
   while (knownLength > mostKnown) {
     const oldest = latest.shift()!;
     knownLength -= oldest.length;
     const forgotten = oldest.record.deref();
-    if (forgotten) known.delete(forgotten);
+    if (!forgotten) continue;
+    known.delete(forgotten);
+    knownValues.delete(forgotten);
   }
 }

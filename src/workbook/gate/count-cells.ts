@@ -2,6 +2,7 @@
 // workbook may hold only so much of. The first fault is thrown as a sentence.
 
 import { cellAddress } from "../../core/model/cell-address";
+import { knownEntryValues } from "../../core/model/entry-names";
 import { formatting } from "../../core/model/formatting";
 import { safeZezavavFormula } from "../../formula/formula-policy";
 import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
@@ -43,9 +44,11 @@ export function countCells(
   before: CellCounts,
 ): CellCounts {
   const counts = { ...noCells };
-  for (const address of addresses) {
+  const records = knownEntryValues(cells);
+  for (let place = 0; place < addresses.length; place++) {
+    const address = addresses[place]!;
     cellAddress(address);
-    const cell = cells[address];
+    const cell = records ? records[place] : cells[address];
     if (isRecord(cell) && cell.note) {
       validateCellNote(cell.note);
       counts.notes += 1;

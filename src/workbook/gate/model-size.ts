@@ -2,7 +2,7 @@
 // and refuses on the way what they would lose: broken Unicode, numbers that are not
 // finite, and records too many or too deep.
 
-import { knownEntryNames } from "../../core/model/entry-names";
+import { knownEntryNames, knownEntryValues } from "../../core/model/entry-names";
 import type { Steps } from "../../core/model/steps";
 import { jsonLength } from "../../core/model/text/text-length";
 import { assertModelUnicode, deepest, mostValues } from "../../core/model/text/unicode";
@@ -70,18 +70,25 @@ class Measurement implements ModelSize {
       for (const entry of record) this.add(entry, depth + 1);
       members = record.length;
     } else {
-      const addMember = (name: string) => {
-        const value = (record as Record<string, unknown>)[name];
-        if (value === undefined) return;
-        this.bytes += jsonLength(name) + 1;
-        this.add(value, depth + 1);
-        members += 1;
-      };
+      const entries = record as Record<string, unknown>;
       const names = depth === partDepth ? knownEntryNames(record) : undefined;
-      if (names) names.forEach(addMember);
-      else for (const name in record) addMember(name);
+      if (names) {
+        const values = knownEntryValues(entries);
+        for (let place = 0; place < names.length; place++) {
+          const name = names[place]!;
+          members += this.#addMember(name, values ? values[place] : entries[name], depth);
+        }
+      } else for (const name in record) members += this.#addMember(name, entries[name], depth);
     }
     this.bytes += 2 + Math.max(0, members - 1); // brackets and commas
+  }
+
+  /** Gives the number of members that JSON writes: none for what is undefined. */
+  #addMember(name: string, value: unknown, depth: number): 0 | 1 {
+    if (value === undefined) return 0;
+    this.bytes += jsonLength(name) + 1;
+    this.add(value, depth + 1);
+    return 1;
   }
 }
 

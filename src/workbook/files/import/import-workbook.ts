@@ -14,7 +14,7 @@
 //
 // Filters, borders and whatever else the model lacks are for the package to keep.
 
-import { rememberEntryNames } from "../../../core/model/entry-names";
+import { entryNames } from "../../../core/model/entry-names";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
@@ -46,7 +46,7 @@ import { importReason, type ImportIssues } from "./issues/import-issues";
 import { findObjectParts } from "./issues/worksheet-objects";
 import { worksheetPart } from "./package-structure";
 import { cellLooks } from "./sheet/cell-look";
-import { importCell, type CellContext, type ImportedCells } from "./sheet/import-cells";
+import { importCell, ImportedCells, type CellContext } from "./sheet/import-cells";
 import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
@@ -77,7 +77,6 @@ export function* importSteps(
     issues,
     hasRichText: !!strings && descendants(strings, NS.sheet, "r").length > 0,
     textLength: 0,
-    addresses: [],
   };
   yield;
   const sheets = yield* importSheets(opened, context, onCells);
@@ -109,6 +108,7 @@ function* importSheets(
   const { files, book, relationships, nodes } = opened;
   const parts = new Set<string>();
   const sheets: WorksheetModel[] = [];
+  let usual: readonly string[] = []; // addresses of the worksheet before
   let failure: { error: unknown } | undefined;
   function unlessFailed(read: () => void) {
     if (failure) return;
@@ -119,17 +119,18 @@ function* importSheets(
     }
   }
   for (const [position, node] of nodes.entries()) {
-    const found: ImportedCells = { cells: {}, addresses: [], last: 0, names: new Set() };
+    const found = new ImportedCells(usual);
     const sheet = openSheet(opened, node, position, (address, cell, element) =>
       unlessFailed(() => importCell(found, address, cell, context, element)),
     );
     unlessFailed(() => {
       parts.add(worksheetPart(relationships, node));
-      rememberEntryNames(found.cells, found.addresses);
-      context.addresses = found.addresses;
-      sheets.push(importSheet(sheet, found, { files, book, node, position }, context));
+      const cells = found.record();
+      usual = entryNames(cells);
+      const content = { cells, names: found.names };
+      sheets.push(importSheet(sheet, content, { files, book, node, position }, context));
     });
-    if (!failure) onCells?.(found.cells);
+    if (!failure) onCells?.(sheets.at(-1)!.cells);
     yield;
   }
   if (failure) throw (failure as { error: unknown }).error;

@@ -3,7 +3,7 @@
 // results changed. So everything is calculated once while the workbook opens.
 
 import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
-import { entryNames } from "../../../../core/model/entry-names";
+import { entryNames, knownEntryValues } from "../../../../core/model/entry-names";
 import type { Steps } from "../../../../core/model/steps";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
@@ -45,8 +45,9 @@ export function* checkResults(
     for (const { name, cells } of model.sheets) {
       const sheet = engine.forSheet(name);
       let calculated = 0;
-      for (const address of entryNames(cells)) {
-        const cell = cells[address]!;
+      const records = knownEntryValues(cells);
+      for (const [place, address] of entryNames(cells).entries()) {
+        const cell = records?.[place] ?? cells[address]!;
         if (!cell.formula) continue;
         check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
         if (++calculated % betweenPauses === 0) yield;

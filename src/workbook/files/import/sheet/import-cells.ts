@@ -1,6 +1,7 @@
 // The cells of an imported worksheet.
 
 import { cellAddress, gridColumns } from "../../../../core/model/cell-address";
+import { rememberEntryNames } from "../../../../core/model/entry-names";
 import { failOverLimits, limits } from "../../../../core/office/limits";
 import {
   type CellMarkup,
@@ -22,15 +23,36 @@ export type CellContext = SheetContext & {
   issues: ImportIssues;
   hasRichText: boolean; // set when a text of several looks is met
   textLength: number; // of all cells so far
-  addresses: readonly string[]; // of the worksheet before
 };
 
-export type ImportedCells = {
-  cells: Record<string, WorksheetCell>;
-  addresses: string[]; // in their order
-  last: number; // place of the cell that is furthest behind, counted row by row
-  names: Set<string>; // of the elements in them, formulas and values aside
-};
+/** As they come. Their record is made when all are there, which takes less time. */
+export class ImportedCells {
+  readonly names = new Set<string>(); // of the elements in them, formulas and values aside
+  readonly #addresses: string[] = [];
+  readonly #records: WorksheetCell[] = [];
+  #last = 0; // place of the latest cell, counted row by row
+  #isInOrder = true; // then none came twice
+
+  /** Worksheets often use the same places, and a text that is a key already is found at once. */
+  constructor(private readonly usual: readonly string[]) {}
+
+  add(address: string, place: number, record: WorksheetCell): void {
+    const usual = this.usual[this.#addresses.length];
+    this.#addresses.push(usual === address ? usual : address);
+    this.#records.push(record);
+    if (place <= this.#last) this.#isInOrder = false;
+    this.#last = place;
+  }
+
+  /** Of cells that came twice, the later ones. */
+  record(): Record<string, WorksheetCell> {
+    const cells: Record<string, WorksheetCell> = {};
+    for (let at = 0; at < this.#addresses.length; at++)
+      cells[this.#addresses[at]!] = this.#records[at]!;
+    if (this.#isInOrder) rememberEntryNames(cells, this.#addresses, this.#records);
+    return cells;
+  }
+}
 
 /** Fails for an address that is none, before it becomes a key. */
 export function importCell(
@@ -40,17 +62,9 @@ export function importCell(
   context: CellContext,
   element?: XmlElement,
 ): void {
-  const { cells, addresses, names } = found;
   const { row, col } = cellAddress(address);
-  const place = row * gridColumns + col;
-  // Worksheets often use the same places, and a text that is a key already is found at once.
-  const usual = context.addresses[addresses.length];
-  if (usual === address) address = usual;
-  if (element && !element.children.every(isFormulaOrValue)) elementNames(element, names);
-  // Behind all others there is none yet, and asking would take as long as storing it.
-  if (place > found.last || !(address in cells)) addresses.push(address);
-  found.last = Math.max(found.last, place);
-  cells[address] = readCell(cell, context);
+  if (element && !element.children.every(isFormulaOrValue)) elementNames(element, found.names);
+  found.add(address, row * gridColumns + col, readCell(cell, context));
 }
 
 function isFormulaOrValue(node: XmlNode): boolean {

@@ -13,10 +13,15 @@ import type { WorksheetModel } from "../../../model/workbook-model";
 import type { ImportIssue, ImportIssues } from "../issues/import-issues";
 import { elementNames, findWorksheetObjects } from "../issues/worksheet-objects";
 import { readNativeIconRules } from "./icon-rules";
-import type { CellContext, ImportedCells } from "./import-cells";
+import type { CellContext } from "./import-cells";
 import { readNativeListValidation } from "./list-validation";
 import { importLayout } from "./sheet-layout";
 import { readNativeWorksheetPrint } from "./worksheet-print";
+
+type SheetContent = {
+  cells: WorksheetModel["cells"];
+  names: Set<string>; // of the elements in them
+};
 
 type SheetPlace = {
   files: OfficeFiles;
@@ -28,7 +33,7 @@ type SheetPlace = {
 /** `sheet` has no cells any more: they were taken from it while it was parsed. */
 export function importSheet(
   sheet: OpenSheet,
-  { cells, names: namesInCells }: ImportedCells,
+  { cells, names: namesInCells }: SheetContent,
   { files, book, node, position }: SheetPlace,
   context: CellContext,
 ): WorksheetModel {
