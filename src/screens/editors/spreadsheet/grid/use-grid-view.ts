@@ -4,6 +4,7 @@
 import { useCallback, useEffect, useLayoutEffect, useState, type RefObject } from "react";
 import { flushSync } from "react-dom";
 import { parseCellRef } from "../../../../formula/cell-address";
+import { sameValue } from "../../../../core/model/same-value";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook } from "../use-workbook";
 import { sheetHeight } from "./geometry/headings";
@@ -14,10 +15,12 @@ import { placeAt, scrolledPlace, type TallPlace } from "./geometry/tall-sheet";
 
 type GridView = View & TallPlace;
 
-const firstView: GridView = { top: 0, left: 0, width: 1000, height: 600, shift: 0 };
+/** A new grid is taken to be as large as the latest one, which spares drawing it twice. */
+let usualView: GridView = { top: 0, left: 0, width: 1000, height: 600, shift: 0 };
 
 export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () => void] {
   const workbook = useOpenWorkbook();
+  const [firstView] = useState(usualView);
   const [view, setView] = useState(firstView);
 
   /** Draws before the browser shows the new place, which would be empty. */
@@ -25,13 +28,14 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
     const { scrollTop, scrollLeft, clientWidth, clientHeight } = grid.current!;
     if (clientHeight === 0) return; // in a tab that is hidden now
     const sheet = sheetHeight(sizesNow(workbook).rows);
+    const size = { width: clientWidth, height: clientHeight };
+    usualView = { ...usualView, ...size };
     flushSync(() =>
-      setView((before) => ({
-        ...scrolledPlace(before, scrollTop, { sheet, view: clientHeight }),
-        left: scrollLeft,
-        width: clientWidth,
-        height: clientHeight,
-      })),
+      setView((before) => {
+        const place = scrolledPlace(before, scrollTop, { sheet, view: clientHeight });
+        const next = { ...place, left: scrollLeft, ...size };
+        return sameValue(before, next) ? before : next;
+      }),
     );
   }, [grid, workbook]);
 
@@ -64,12 +68,13 @@ export function useGridView(grid: RefObject<HTMLElement | null>): [GridView, () 
 
   // Only now is the page large enough for a place that was not there before.
   useLayoutEffect(() => {
+    if (view === firstView) return; // a new grid stands there, and asking would lay it out early
     const element = grid.current!;
     const top = view.top - view.shift;
     // Browsers round to the pixels of the screen.
     if (Math.abs(element.scrollTop - top) >= 1) element.scrollTop = top;
     if (Math.abs(element.scrollLeft - view.left) >= 1) element.scrollLeft = view.left;
-  }, [grid, view]);
+  }, [grid, view, firstView]);
 
   return [view, follow];
 }
