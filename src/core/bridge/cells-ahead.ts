@@ -5,7 +5,7 @@
 // what was not named: the file did not open.
 
 import type { DocumentModel } from "../model/document-model";
-import { entryNames, knownEntryValues, rememberEntryNames } from "../model/entry-names";
+import { entryNames, knownEntryValues } from "../model/entry-names";
 
 type Cells = Record<string, unknown>;
 
@@ -57,7 +57,7 @@ export class ArrivedCells {
     const cells: Cells = {};
     for (let place = 0; place < addresses.length; place++)
       cells[addresses[place]!] = records[place];
-    rememberEntryNames(cells, addresses);
+    entryNames(cells); // lists the keys now, while the page waits anyway
     this.#cells.set(number, cells);
   }
 

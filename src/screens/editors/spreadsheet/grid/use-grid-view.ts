@@ -3,8 +3,8 @@
 
 import { useCallback, useEffect, useLayoutEffect, useState, type RefObject } from "react";
 import { flushSync } from "react-dom";
-import { parseCellRef } from "../../../../formula/cell-address";
 import { sameValue } from "../../../../core/model/same-value";
+import { parseCellRef } from "../../../../formula/cell-address";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook } from "../use-workbook";
 import { sheetHeight } from "./geometry/headings";

@@ -45,8 +45,10 @@ export function* checkResults(
     for (const { name, cells } of model.sheets) {
       const sheet = engine.forSheet(name);
       let calculated = 0;
+      const addresses = entryNames(cells);
       const records = knownEntryValues(cells);
-      for (const [place, address] of entryNames(cells).entries()) {
+      for (let place = 0; place < addresses.length; place++) {
+        const address = addresses[place]!;
         const cell = records?.[place] ?? cells[address]!;
         if (!cell.formula) continue;
         check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
