@@ -11,6 +11,7 @@ import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../co
 import { sameValue } from "../../core/model/same-value";
 import type { ContentDownload, ContentLibrary as Library } from "../../core/services/content";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
+import { Slots } from "../slots";
 import { safeDownloadName } from "./download-name";
 import {
   importPhotos,
@@ -31,7 +32,6 @@ import {
   type ContentConnection,
   type ServerItem,
 } from "./server-content";
-import { Slots } from "./slots";
 
 const MiB = 1024 * 1024;
 const mostKept = 2_000; // rows

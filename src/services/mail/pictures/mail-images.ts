@@ -5,6 +5,7 @@
 import type { AccountContext, MailImages as Service } from "../../../core/services/organizer";
 import type { AddressAnswer, AddressRequest } from "../../../shell/shell";
 import type { OrganizerStore } from "../../organizer/organizer-store";
+import { Slots } from "../../slots";
 import { calendarRequest } from "./calendar-network";
 import { imageType, type ImageType } from "./image-type";
 import { messageUrls } from "./message-urls";
@@ -30,8 +31,7 @@ export class MailImages implements Service {
   /** The oldest first, as in `#images`. */
   readonly #entries = new Map<string, MailImageEntry>();
   readonly #images = new Map<string, CachedImage>();
-  #running = 0;
-  readonly #waiting: (() => void)[] = [];
+  readonly #slots = new Slots(mostAtOnce);
 
   constructor(
     store: Pick<OrganizerStore, "context" | "requireContext" | "message">,
@@ -62,22 +62,11 @@ export class MailImages implements Service {
     if (!entry || !isOurs || method !== "GET") return unavailable;
     try {
       this.#store.requireContext(entry.context, true);
-      return served(this.#cached(entry) ?? (await this.#inTurn(() => this.#load(entry, signal))));
+      return served(
+        this.#cached(entry) ?? (await this.#slots.run(() => this.#load(entry, signal))),
+      );
     } catch {
       return unavailable; // the letter shows its other pictures, and says that some are missing
-    }
-  }
-
-  /** At most `mostAtOnce` at a time, in the order in which they were asked for. */
-  async #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    if (this.#running < mostAtOnce) this.#running += 1;
-    else await new Promise<void>((resolve) => this.#waiting.push(resolve));
-    try {
-      return await work();
-    } finally {
-      const next = this.#waiting.shift();
-      if (next) next();
-      else this.#running -= 1;
     }
   }
 
