@@ -144,7 +144,7 @@ export class DocumentStore {
   /** To be awaited before a large workbook is opened, or nobody gets an answer meanwhile. */
   async prepare(filename: string): Promise<void> {
     const { packages, workbook } = this.#formats;
-    if (!packages || !workbook?.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
+    if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
     try {
       const bytes = readRegularFile(path.resolve(filename));
       if (bytes.length < largeWorkbook) return;
@@ -190,7 +190,7 @@ export class DocumentStore {
     const prepared = this.#prepared;
     this.#prepared = undefined;
     const { packages } = this.#formats;
-    if (!packages || !prepared?.bytes.equals(bytes)) return this.#formats;
+    if (!prepared?.bytes.equals(bytes)) return this.#formats;
     const normalizeStrictOffice = () => prepared.ordinary;
     return { ...this.#formats, packages: { ...packages, normalizeStrictOffice } };
   }
@@ -226,7 +226,7 @@ export class DocumentStore {
   /** The same, but others are answered meanwhile. A draft of this model then takes little time. */
   async validateInSteps(id: string, model: DocumentModel): Promise<true> {
     if (model?.kind === "workbook" && !this.#checked.has(model))
-      await this.#formats.workbook?.checkInSteps?.(model);
+      await this.#formats.workbook.checkInSteps?.(model);
     return this.validate(id, model);
   }
 

@@ -1,6 +1,6 @@
-// The files of the workspace that take part in sync, with their hashes, and its folders. Nearly all are as
-// they were in the last cycle: looking at them must cost little, and leave the main process
-// time for everything else.
+// The files of the workspace that take part in sync, with their hashes, and its folders. Nearly
+// all are as they were in the last cycle: looking at them must cost little, and leave the main
+// process time for everything else.
 
 import { lstatSync } from "node:fs";
 import path from "node:path";
