@@ -4,7 +4,7 @@
 // unpack to more than it states.
 
 import { crc32, inflateRawSync } from "node:zlib";
-import { fail } from "../../model/fail";
+import { fail, hasStatus } from "../../model/fail";
 import { isCompoundFile } from "../compound/read-compound";
 import { failOverLimits, limits } from "../limits";
 import type { OfficeFiles } from "../office-files";
@@ -86,7 +86,7 @@ export function validateOfficeArchive(bytes: Uint8Array, rules?: ArchiveRules): 
   try {
     return readOfficeArchive(bytes, rules);
   } catch (error) {
-    if (typeof (error as { status?: unknown }).status === "number") throw error;
+    if (hasStatus(error)) throw error;
     return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
   }
 }

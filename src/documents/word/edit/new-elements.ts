@@ -52,7 +52,7 @@ export function newElements(
   const ids = new Map<string, string>();
   for (const [id, { type, external, target }] of officeRelationships(parts, documentPart)) {
     const link = external ? { target, external } : { target: addPicture(files, parts, target) };
-    ids.set(id, relate(files, { type: type.slice(type.lastIndexOf("/") + 1), ...link }));
+    ids.set(id, relate(files, { type, ...link }));
   }
   for (const element of added) renameLinks(element, ids);
   return added;
