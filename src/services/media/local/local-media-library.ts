@@ -9,6 +9,7 @@ import type { LocalMediaLibrary as Library } from "../../../core/services/media"
 import type { MediaKind, QueueRow, SavedPlaylists } from "../../../core/model/media";
 import type { AddressAnswer, AddressRequest } from "../../../shell/shell";
 import {
+  assertKind,
   chosenFile,
   hasSameContent,
   isMediaKind,
@@ -186,10 +187,6 @@ const asRow = ({ id, name, size, mime }: MediaFile): QueueRow => ({
   mime,
   url: `tamwick://zezavav/media/${id}`,
 });
-
-function assertKind(kind: unknown) {
-  if (!isMediaKind(kind)) throw new Error("Choose Music or Video.");
-}
 
 /** Nothing for names that no playlist may have. */
 function playlistName(name: unknown): string | undefined {

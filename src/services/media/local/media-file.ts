@@ -39,6 +39,10 @@ const mimeTypes = new Map([
 export const isMediaKind = (kind: unknown): kind is MediaKind =>
   kind === "music" || kind === "video";
 
+export function assertKind(kind: unknown) {
+  if (!isMediaKind(kind)) throw new Error("Choose Music or Video.");
+}
+
 /** Nothing for files that this kind's player doesn't take. */
 export function mimeTypeOf(kind: MediaKind, filename: string): string | undefined {
   const extension = path.extname(filename).slice(1).toLowerCase();

@@ -10,7 +10,7 @@ import type {
   PlaylistMembership,
 } from "../../../core/model/media";
 import type { LibraryRequest } from "../../../core/services/workspace";
-import { isMediaKind } from "../local/media-file";
+import { assertKind, isMediaKind } from "../local/media-file";
 import { askLibrary, field, isItemId, refusal, type MediaConnection } from "./library-requests";
 import { mediaRow, rowId, textOf } from "./media-row";
 
@@ -235,10 +235,6 @@ const noRows = () => ({
   music: new Map<string, MediaRow>(),
   video: new Map<string, MediaRow>(),
 });
-
-function assertKind(kind: unknown) {
-  if (!isMediaKind(kind)) throw new Error("Choose Music or Video.");
-}
 
 const isList = (value: unknown, most: number): value is unknown[] =>
   Array.isArray(value) && value.length <= most;
