@@ -242,7 +242,11 @@ const isShow = ({ kind, showId }: MediaRow, isInShow: boolean) =>
   kind === "video" && showId !== "" && !isInShow;
 
 function Entry({ row, isInShow, isBusy, onPlay, onOpen, onAdd }: EntryProps) {
-  const title = (isShow(row, isInShow) && row.show) || row.name;
+  const isWholeShow = isShow(row, isInShow);
+  const title = (isWholeShow && row.show) || row.name;
+  const [action, ActionIcon, onAction] = isWholeShow
+    ? (["Episodes", ListVideo, onOpen] as const)
+    : (["Play", Play, onPlay] as const);
   return (
     <li>
       <Artwork
@@ -264,29 +268,16 @@ function Entry({ row, isInShow, isBusy, onPlay, onOpen, onAdd }: EntryProps) {
         <ListPlus size={18} aria-hidden="true" />
         Add to playlist
       </button>
-      {isShow(row, isInShow) ? (
-        <button
-          type="button"
-          className="entry-play"
-          disabled={isBusy}
-          aria-label={`Episodes: ${title}`}
-          onClick={onOpen}
-        >
-          <ListVideo size={18} aria-hidden="true" />
-          Episodes
-        </button>
-      ) : (
-        <button
-          type="button"
-          className="entry-play"
-          disabled={isBusy}
-          aria-label={`Play: ${title}`}
-          onClick={onPlay}
-        >
-          <Play size={18} aria-hidden="true" />
-          Play
-        </button>
-      )}
+      <button
+        type="button"
+        className="entry-play"
+        disabled={isBusy}
+        aria-label={`${action}: ${title}`}
+        onClick={onAction}
+      >
+        <ActionIcon size={18} aria-hidden="true" />
+        {action}
+      </button>
     </li>
   );
 }
