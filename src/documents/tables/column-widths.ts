@@ -1,6 +1,6 @@
 // Column widths of tables in whole twips (1/1440 inch).
 
-import type { TableNode } from "../model/rich-document";
+import type { TableAttributes, TableNode } from "../model/rich-document";
 import { documentTableColumnCount, mostColumns } from "./grid-layout";
 import { sum, validateDocumentTableFormat, widestTable } from "./table-format";
 
@@ -23,6 +23,30 @@ export function documentTableColumnPercentages(table: TableNode): number[] | und
   const widths = documentTableColumnWidths(table);
   const total = sum(widths ?? []);
   return widths?.map((width) => (width / total) * 100);
+}
+
+/** The widths in a text as wide as given. Without a grid all columns are equal. */
+export function documentTableWidthsWithin(table: TableNode, availableTwips: number): number[] {
+  const proportions =
+    documentTableColumnWidths(table) ?? new Array<number>(documentTableColumnCount(table)).fill(1);
+  const total = totalWidth(table.attrs?.wordTableWidth, sum(proportions), availableTwips);
+  return documentTableGridFromProportions(proportions, total);
+}
+
+function totalWidth(
+  width: TableAttributes["wordTableWidth"],
+  grid: number,
+  availableTwips: number,
+): number {
+  const { kind, value } = width ?? { kind: "percent", value: 100 };
+  switch (kind) {
+    case "points":
+      return Math.round(value * 20);
+    case "auto":
+      return grid;
+    case "percent":
+      return Math.round((availableTwips * value) / 100);
+  }
 }
 
 /** Whole widths that stand to one another as the proportions do, and add up to the total. */

@@ -13,7 +13,7 @@ import type {
 import { documentCellMargins, sides } from "../../../../documents/tables/cell-margins";
 import {
   documentTableColumnWidths,
-  documentTableGridFromProportions,
+  documentTableWidthsWithin,
 } from "../../../../documents/tables/column-widths";
 import {
   documentTableGridLayout,
@@ -37,7 +37,7 @@ export function odtTableWriter() {
       if (!isTextWidth(availableTwips)) throw new Error("Invalid OpenDocument table area.");
       const { rows } = documentTableGridLayout(node);
       const name = `TamwickTable${(tables += 1)}`;
-      const widths = columnWidths(node, availableTwips);
+      const widths = documentTableWidthsWithin(node, availableTwips);
       styles.push(...tableStyles(node, { name, widths, firstPage }));
 
       const cellStyle = cellStyles(node.attrs, name, styles);
@@ -73,29 +73,6 @@ export function odtTableWriter() {
 
 function isTextWidth(twips: number): boolean {
   return Number.isInteger(twips) && twips >= 1 && twips <= widestTable;
-}
-
-function columnWidths(node: TableNode, availableTwips: number): number[] {
-  const grid = documentTableColumnWidths(node);
-  const { columns } = documentTableGridLayout(node);
-  const total = totalWidth(node.attrs?.wordTableWidth, grid, availableTwips);
-  return documentTableGridFromProportions(grid ?? new Array<number>(columns).fill(1), total);
-}
-
-function totalWidth(
-  width: TableAttributes["wordTableWidth"],
-  grid: number[] = [],
-  availableTwips: number,
-): number {
-  const { kind, value } = width ?? { kind: "percent", value: 100 };
-  switch (kind) {
-    case "points":
-      return Math.round(value * 20);
-    case "auto":
-      return sum(grid);
-    case "percent":
-      return Math.round((availableTwips * value) / 100);
-  }
 }
 
 function tableStyles(

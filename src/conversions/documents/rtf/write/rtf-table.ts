@@ -2,10 +2,7 @@
 
 import type { TableNode } from "../../../../documents/model/rich-document";
 import { documentCellMargins, sides } from "../../../../documents/tables/cell-margins";
-import {
-  documentTableColumnWidths,
-  documentTableGridFromProportions,
-} from "../../../../documents/tables/column-widths";
+import { documentTableWidthsWithin } from "../../../../documents/tables/column-widths";
 import {
   documentTableGridLayout,
   type TableGridEntry,
@@ -18,9 +15,7 @@ import { cellBody } from "./rtf-text";
 export function rtfTable(table: TableNode, { availableTwips = 9_360 } = {}): string {
   const { attrs = {}, content = [] } = table;
   const { columns, rows } = documentTableGridLayout(table);
-  const proportions = documentTableColumnWidths(table) ?? new Array<number>(columns).fill(1);
-  const total = totalWidth(table, sum(proportions), availableTwips);
-  const widths = documentTableGridFromProportions(proportions, total);
+  const widths = documentTableWidthsWithin(table, availableTwips);
   checkColumns(columns, rows);
 
   const border = attrs.wordTableBorderMode === "none" ? "\\brdrnil" : "\\brdrs\\brdrw10";
@@ -38,22 +33,10 @@ export function rtfTable(table: TableNode, { availableTwips = 9_360 } = {}): str
     .map((entries, i) => {
       const own = content[i]!.content ?? [];
       const isHeader = own.length > 0 && own.every(({ type }) => type === "tableHeader");
-      const look = `\\trowd\\trgaph0\\trleft0\\trautofit0${rowPadding(table, entries)}${isHeader ? "\\trhdr" : ""}\\trftsWidth3\\trwWidth${total}`;
+      const look = `\\trowd\\trgaph0\\trleft0\\trautofit0${rowPadding(table, entries)}${isHeader ? "\\trhdr" : ""}\\trftsWidth3\\trwWidth${sum(widths)}`;
       return `${look}${entries.map(definition).join("")}\n${entries.map(body).join("")}\\row\n`;
     })
     .join("");
-}
-
-function totalWidth({ attrs = {} }: TableNode, grid: number, available: number): number {
-  const { kind, value } = attrs.wordTableWidth ?? { kind: "percent", value: 100 };
-  switch (kind) {
-    case "points":
-      return Math.round(value * 20);
-    case "auto":
-      return grid;
-    case "percent":
-      return Math.round((available * value) / 100);
-  }
 }
 
 /** RTF has no columns but those that the edges of its cells show. */
