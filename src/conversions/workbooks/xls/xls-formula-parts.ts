@@ -2,6 +2,7 @@
 // long texts and numbers at full precision. The library's file must look as expected, or the
 // export is refused.
 
+import { isWellFormed } from "../../../core/model/text/unicode";
 import { cellName, type CellRectangle } from "../../../formula/cell-address";
 import { worksheetErrorCode } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
@@ -9,8 +10,9 @@ import type { WorkbookCopy, WriteGrid } from "../grid-format";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 import { SharedTexts } from "./shared-texts";
 import { XlsFormulaCompiler } from "./xls-formula-tokens";
-import { definedNames, futureFunctions, isWellFormed, referenceTables } from "./xls-names";
+import { definedNames, futureFunctions, referenceTables } from "./xls-names";
 import {
+  mostRecords,
   startsStream,
   streamTypes,
   withWorkbookStream,
@@ -27,7 +29,6 @@ import {
 const mostMerges = 1_026; // in one record
 const lastRow = 65_535;
 const lastColumn = 255;
-const mostRecords = 150_000; // nearly all are cells
 
 export function writeXls({ model, book }: WorkbookCopy, writeGrid: WriteGrid): Uint8Array {
   const isOutside = ({ end }: CellRectangle) => end.row > lastRow || end.col > lastColumn;

@@ -1,6 +1,7 @@
 // The records in an XLS workbook's globals that formulas rely on: defined names, and the
 // worksheets and functions that references may go to.
 
+import { isWellFormed } from "../../../core/model/text/unicode";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { ConvertedNameRecord } from "../grid-workbook";
 import type { XlsFormulaCompiler } from "./xls-formula-tokens";
@@ -70,11 +71,6 @@ export function commentRecord(name: string, comment: string): Buffer {
       Buffer.from(comment, "utf16le"),
     ]),
   );
-}
-
-/** Whether no half of a pair stands alone. */
-export function isWellFormed(text: string): boolean {
-  return !/\p{Surrogate}/u.test(text);
 }
 
 const sameSheetBook = Buffer.of(0, 0, 1, 0, 0, 0);

@@ -58,7 +58,7 @@ export type XlsRecord = {
 
 export const longestPayload = 8_224;
 const mostBytes = 32 * 1024 * 1024;
-const mostRecords = 150_000;
+export const mostRecords = 150_000; // in a file that we write; nearly all are cells
 
 export function xlsRecord(id: number, payload: Uint8Array): Buffer {
   if (!(payload instanceof Uint8Array) || payload.length > longestPayload)

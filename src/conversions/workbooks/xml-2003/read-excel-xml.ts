@@ -204,7 +204,7 @@ function readNames(root: XmlElement, worksheets: readonly XmlElement[]): Convert
     if (!["", "0", "1"].includes(hidden)) throw new Error("Invalid converted name visibility.");
     const written = `=${attribute(element, ss, "RefersTo").replace(/^=/, "")}`;
     const seen = formulaFromR1c1(written, middleCell.row, middleCell.col);
-    const scope = worksheets.findIndex((worksheet) => isInside(element, worksheet));
+    const scope = worksheets.findIndex((worksheet) => worksheet === element.parent?.parent);
     return {
       Name: name,
       Ref: storedName(seen, middleCell).slice(1),
@@ -212,8 +212,4 @@ function readNames(root: XmlElement, worksheets: readonly XmlElement[]): Convert
       ...(scope >= 0 && { Sheet: scope }),
     };
   });
-}
-
-function isInside(element: XmlElement, worksheet: XmlElement): boolean {
-  return isElement(element.parent?.parent, ss, "Worksheet") && element.parent?.parent === worksheet;
 }
