@@ -30,6 +30,15 @@ export function validateNumberFormatCode(code: unknown): string {
   return code;
 }
 
+/** For codes from files, whose values are there all the same: nothing for one that fails. */
+export function acceptedNumberFormatCode(code: string): string | undefined {
+  try {
+    return validateNumberFormatCode(code);
+  } catch {
+    return undefined;
+  }
+}
+
 function checkStructure(code: string): void {
   let inQuotes = false;
   let inBrackets = false;

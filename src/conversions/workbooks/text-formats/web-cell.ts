@@ -2,7 +2,7 @@
 // beside what the cell shows, each program in its own way.
 
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
-import { validateNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
+import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
 import { htmlAttribute, type HtmlElement } from "../../parse-html";
 import { typedField } from "../delimited/read-delimited";
 import type { GridCell, GridValue } from "../grid-workbook";
@@ -67,7 +67,7 @@ function storedFormat(cell: HtmlElement, formats: ReadonlyMap<string, string>): 
   const { code, isEnglish } = own ? { code: own, isEnglish: true } : storedCode(cell);
   if (code === "" || code === "@") return code || undefined;
   if (isNamed(code)) return undefined;
-  return (isEnglish && acceptedCode(code)) || dateFormat(code) || numberFormat(code);
+  return (isEnglish && acceptedNumberFormatCode(code)) || dateFormat(code) || numberFormat(code);
 }
 
 function storedCode(cell: HtmlElement): { code: string; isEnglish: boolean } {
@@ -80,14 +80,6 @@ function storedCode(cell: HtmlElement): { code: string; isEnglish: boolean } {
 /** Some formats have a name in place of a code, such as BOOLEAN. */
 function isNamed(code: string): boolean {
   return /^\p{L}{5,}$/u.test(code);
-}
-
-function acceptedCode(code: string): string | undefined {
-  try {
-    return validateNumberFormatCode(code);
-  } catch {
-    return undefined; // the value is there all the same
-  }
 }
 
 /** Codes in other languages call the year or the day by other letters. */
@@ -113,5 +105,5 @@ function numberFormat(written: string): string | undefined {
     if (/^[\s’']$/.test(part)) return ",";
     return (isSwapped && otherMark[part]) || part;
   });
-  return acceptedCode(inEnglish);
+  return acceptedNumberFormatCode(inEnglish);
 }

@@ -1,7 +1,7 @@
 // Number format codes from the data styles of OpenDocument, in which each part of a code is an
 // element. A style without a counterpart gives no code.
 
-import { validateNumberFormatCode } from "../../../../workbook/formats/validate-number-format-code";
+import { acceptedNumberFormatCode } from "../../../../workbook/formats/validate-number-format-code";
 import {
   attribute,
   childrenNamed,
@@ -36,7 +36,7 @@ export function dataStyleCode(
   const last = sectionCode(style, maps);
   return last === undefined || sections.includes(undefined)
     ? undefined
-    : accepted([...sections, last].join(";"));
+    : acceptedNumberFormatCode([...sections, last].join(";"));
 }
 
 /** Those that a code has without saying so. The longest number stands for all of them. */
@@ -48,19 +48,11 @@ const usualConditions: ReadonlySet<string> = new Set([
   "value()<=1.7976931348623157E+308",
 ]);
 
-function accepted(code: string): string | undefined {
-  try {
-    return validateNumberFormatCode(code);
-  } catch {
-    return undefined;
-  }
-}
-
 function sectionCode(style: XmlElement, maps: readonly XmlElement[] = []): string | undefined {
   if (style.local === "date-style" || style.local === "time-style") return dateCode(style);
   const parts = elements(style).filter((part) => !maps.includes(part));
   const codes = parts.map((part) => numberPart(part, style));
-  return codes.includes(undefined) ? undefined : accepted(codes.join("") || '""');
+  return codes.includes(undefined) ? undefined : acceptedNumberFormatCode(codes.join("") || '""');
 }
 
 // --- Dates and times ------------------------------------------------------------
@@ -78,7 +70,7 @@ export function dateCode(style: XmlElement): string | undefined {
     : -1;
   if (first >= 0)
     codes[first] = codes[first]!.replace(/^(?:h+|m+|s+)/, (unit) => `[${unit.replace("hh", "h")}]`);
-  return accepted(codes.join(""));
+  return acceptedNumberFormatCode(codes.join(""));
 }
 
 /** Of the calendar that worksheets have, and with nothing that could mean something else. */
