@@ -8,7 +8,6 @@ import {
 } from "../../../workbook/formats/number-format";
 import { hasLiteralScientificCode } from "../../../workbook/formats/scientific-literal";
 import { validateNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
-import { assertVbaDisplayLocale } from "../../runtime/format/display-formats";
 
 type Format = NumberFormatFields | undefined;
 
@@ -81,9 +80,4 @@ export function officeFormatFromCode(code: string): NumberFormatFields {
   return keptAsWritten.includes(format.numberFormat!)
     ? { numberFormat: "custom", formatCode: code }
     : format;
-}
-
-/** NumberFormatLocal is what NumberFormat is, where people write numbers as codes do. */
-export function requireLocalNumberFormat(locale: string | undefined): void {
-  assertVbaDisplayLocale(locale);
 }

@@ -1,11 +1,12 @@
 // A range of cells.
 
+import { assertVbaDisplayLocale } from "../../runtime/format/display-formats";
 import { longNumber } from "../../runtime/values/numbers";
 import { vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, readOnly, type Member } from "../object-kinds";
 import { offsetRange, rangeItem, resizedRange } from "./addressing";
-import { officeFormatFromCode, requireLocalNumberFormat } from "./cell-formats";
+import { officeFormatFromCode } from "./cell-formats";
 import { absoluteAddress, cellCount, rangeObject, rectangle, visitedCells } from "./cells";
 import { columnWidth, rowHeight } from "./dimensions";
 import { excelObject, type ExcelObjectKind, type RangeObject } from "./excel-object";
@@ -53,13 +54,14 @@ export const rangeKind: ExcelObjectKind<"range"> = {
     },
     text: { read: readText },
     numberformat: numberFormat,
+    // The same, where people write numbers as codes do.
     numberformatlocal: {
       read(run, range) {
-        requireLocalNumberFormat(run.locale);
+        assertVbaDisplayLocale(run.locale);
         return numberFormat.read!(run, range);
       },
       write(run, range, code) {
-        requireLocalNumberFormat(run.locale);
+        assertVbaDisplayLocale(run.locale);
         numberFormat.write!(run, range, code);
       },
     },
