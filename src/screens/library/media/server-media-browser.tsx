@@ -63,7 +63,9 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
   const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy && !dialog, ".entry-play");
 
   useEffect(() => {
-    zezavavRequest("serverMediaPlaylists", { kind }).then(setPlaylists, () => {});
+    zezavavRequest("serverMediaPlaylists", { kind }).then(setPlaylists, (error: unknown) =>
+      setProblem(failureMessage(error)),
+    );
   }, [kind]);
 
   async function work(task: () => Promise<unknown>) {
