@@ -1,8 +1,9 @@
 // The save dialog of every command that writes a new file.
 
-import { existsSync, mkdirSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
+import { makeFolder } from "../files/make-folder";
 import { safeName } from "../model/text/safe-name";
 import { isWorkspaceName } from "../model/workspace-path";
 
@@ -67,7 +68,7 @@ async function askForTarget(
 ): Promise<string | undefined> {
   const folder = path.dirname(proposed);
   // The dialog leaves out folders that don't exist, and the proposal with them.
-  if (isBelow(store.workspace, folder)) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (isBelow(store.workspace, folder)) makeFolder(folder);
 
   for (let name = proposed; ;) {
     const chosen = await shell.dialogs.chooseTarget({

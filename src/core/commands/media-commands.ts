@@ -31,9 +31,9 @@ export const mediaCommands: Handlers<MediaCommands> = {
     if (!files) return null;
     const rows = media.add(kind, files);
     const { detachedVideo } = zezavav.services;
-    const playing = detachedVideo?.state();
-    if (kind === "video" && playing?.open && !rows.some((row) => row.id === playing.id))
-      await detachedVideo?.close();
+    const playing = detachedVideo.state();
+    if (kind === "video" && playing.open && !rows.some((row) => row.id === playing.id))
+      await detachedVideo.close();
     useLocalQueue(zezavav, kind);
     return rows;
   },
