@@ -136,8 +136,9 @@ export class OperationJournal {
 
   async #writeJson(record: WorkspaceOperation, json: string) {
     this.guard();
-    (await stageFile(this.#fileOf(record.id), Buffer.from(json))).publish();
-    this.#known.set(record.id, entryOf(record, json.length));
+    const bytes = Buffer.from(json);
+    (await stageFile(this.#fileOf(record.id), bytes)).publish();
+    this.#known.set(record.id, entryOf(record, bytes.length));
     syncFolder(this.#folder);
   }
 
