@@ -169,12 +169,12 @@ test("gives another window its own size", async () => {
     width: 500,
     height: 400,
     colour: "#000",
-    script: `onload = () => pageChannel.send("seen", [outerWidth, outerHeight]);`,
+    // A page can be there before its window has a size, and isn't told when it gets one.
+    script: `setInterval(() => pageChannel.send("seen", [outerWidth, outerHeight]), 50);`,
   });
   onTestFinished(() => film.close());
   seen.length = 0;
   await film.load("tamwick://zezavav/frame.html");
-  // The first page, which only says that the window opens, may have its say as well.
   await eventually(() => expect(seen.at(-1)).toEqual([500, 400]));
 });
 
