@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
-import { startZezavav } from "./application";
+import { startZezavavApp } from "./application";
 import type { Handover } from "./core/app/zezavav";
 import type { ZezavavReply } from "./core/bridge/envelope";
 import { scratchFolder } from "./core/files/testing/scratch-folder";
@@ -27,7 +27,7 @@ function start() {
         queueMicrotask(() => shell.message("zezavav:flushed", { id, ok: true }));
     });
   const started = () =>
-    startZezavav(shell, window, {
+    startZezavavApp(shell, window, {
       programs: folder,
       pages: path.join(folder, "pages"),
       workspace: path.join(folder, "Tamwick"),

@@ -6,7 +6,7 @@ import { version } from "../package.json";
 import { buildSettings } from "./build-settings";
 import { applicationAddress, isApplicationPage } from "./core/app/application-page";
 import { flushPage, receiveFlushed } from "./core/app/flush";
-import { answerPrivateAddresses } from "./core/app/private-addresses";
+import { handleAppProtocol } from "./core/app/private-addresses";
 import { playbackLibrary } from "./core/app/playback-library";
 import { quit } from "./core/app/quit";
 import { renderPhoto } from "./core/app/render-photo";
@@ -16,7 +16,7 @@ import { receiveShellFile } from "./core/app/shell-files";
 import { broadcast } from "./core/app/status";
 import { followWindow } from "./core/app/window-life";
 import { createZezavav, type Handover, type Zezavav } from "./core/app/zezavav";
-import { answerCommands } from "./core/bridge/main/request-channel";
+import { handleZezavavRequest } from "./core/bridge/main/request-channel";
 import { dispatch } from "./core/commands/dispatch";
 import { tryFileRecovery } from "./core/commands/workspace-commands";
 import { officePackages } from "./core/office/office-packages";
@@ -79,7 +79,7 @@ export type StartZezavav = {
 };
 
 /** Ends when the application stands, or has said why it does not. */
-export async function startZezavav(
+export async function startZezavavApp(
   shell: Shell<Handover>,
   window: AppWindow,
   { programs, pages, workspace, file }: StartZezavav,
@@ -226,8 +226,8 @@ function remoteAdoptions(actions: () => WorkspaceActions): Partial<SyncOptions> 
 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
   const { services, shell, window } = zezavav;
-  shell.answerAddresses(answerPrivateAddresses(services, pages));
-  zezavav.store.onCells = answerCommands({
+  shell.answerAddresses(handleAppProtocol(services, pages));
+  zezavav.store.onCells = handleZezavavRequest({
     messages: shell.messages,
     isTrusted: (sender) => isApplicationPage(zezavav, sender),
     dispatch: (command, payload) => dispatch(zezavav, command, payload),

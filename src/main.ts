@@ -39,9 +39,9 @@ async function startApplication() {
 
   const title = isPreview ? `${applicationName} — Preview` : applicationName;
   const window = openApplicationWindow(shell, { folder, title });
-  const { startZezavav } = await import("./application");
+  const { startZezavavApp } = await import("./application");
   const workspaceParent = dataDirectory ? shell.dataDirectory : shell.documentsDirectory;
-  await startZezavav(shell, window, {
+  await startZezavavApp(shell, window, {
     programs: folder,
     pages: path.join(folder, "pages"),
     workspace: path.join(workspaceParent, "Tamwick"),

@@ -3,7 +3,7 @@ import path from "node:path";
 import { expect, test } from "vitest";
 import type { Services } from "../services/services";
 import { fake, testZezavav } from "../testing/test-zezavav";
-import { answerPrivateAddresses } from "./private-addresses";
+import { handleAppProtocol } from "./private-addresses";
 
 function pages() {
   const { folder, shell } = testZezavav();
@@ -13,7 +13,7 @@ function pages() {
   writeFileSync(path.join(folder, "secret.txt"), "secret");
   const photo = { status: 200, body: "photo" };
   const services = fake<Services>({ contentLibrary: fake({ response: async () => photo }) });
-  shell.answerAddresses(answerPrivateAddresses(services, pagesFolder));
+  shell.answerAddresses(handleAppProtocol(services, pagesFolder));
   return shell;
 }
 

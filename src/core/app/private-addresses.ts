@@ -56,7 +56,7 @@ const refusedFeatures = [
 
 const notFound: AddressAnswer = { status: 404, body: "Not found" };
 
-export function answerPrivateAddresses(services: Services, pagesFolder: string): AddressHandler {
+export function handleAppProtocol(services: Services, pagesFolder: string): AddressHandler {
   const routes: [prefix: string, answer: (request: AddressRequest) => Promise<AddressAnswer>][] = [
     ["/mail-image/", (request) => services.mailImages.response(request)],
     ["/artwork/", (request) => services.artwork(request)],

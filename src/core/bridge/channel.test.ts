@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Messages, PageChannel, Sender } from "../../shell/shell";
-import { answerCommands } from "./main/request-channel";
+import { handleZezavavRequest } from "./main/request-channel";
 import { createTamwick } from "./page/create-tamwick";
 import { createTamwickVideo } from "./page/create-tamwick-video";
 
@@ -11,7 +11,7 @@ function bridge(dispatch: (command: string, payload: object) => unknown, sender 
   const travelled = (value: unknown) =>
     value === undefined ? value : JSON.parse(JSON.stringify(value));
   let handler: Parameters<Messages["onRequest"]>[1];
-  const sendCells = answerCommands({
+  const sendCells = handleZezavavRequest({
     messages: { onRequest: (_, given) => void (handler = given), onMessage: () => {} },
     isTrusted: (from) => from === ownPage,
     dispatch: async (command, payload) => dispatch(command, payload),

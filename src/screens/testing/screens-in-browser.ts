@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import type { Page } from "playwright-core";
 import { build } from "vite";
-import { answerPrivateAddresses } from "../../core/app/private-addresses";
+import { handleAppProtocol } from "../../core/app/private-addresses";
 import type { Services } from "../../core/services/services";
 import { launchBrowser } from "./launch-browser";
 
@@ -32,7 +32,7 @@ export async function screensInBrowser(): Promise<Screens> {
     }),
     build({ logLevel: "error", build: { outDir: folder } }),
   ]);
-  const answer = answerPrivateAddresses({} as Services, folder);
+  const answer = handleAppProtocol({} as Services, folder);
 
   return {
     async open(viewport) {

@@ -20,7 +20,7 @@ type CommandChannel = {
 };
 
 /** Gives what sends the cells of a worksheet ahead of the answer that they will be in. */
-export function answerCommands({ messages, isTrusted, dispatch, send }: CommandChannel) {
+export function handleZezavavRequest({ messages, isTrusted, dispatch, send }: CommandChannel) {
   const models = new TravelledModels(-1);
   const lists = new TravelledLists();
   const ahead = new SentCells((cells) => send(cellsAheadMessage, cells));

@@ -38,7 +38,7 @@ export function readWordComments(
 ): WordComments {
   const state = readCommentState(files, issues);
   const reading = { ...formatting, issues, links: commentLinks(files, issues) };
-  const numberingOfComment = separateStories(wordCommentNumbering(files, issues), issues);
+  const numberingOfComment = storyNumbering(wordCommentNumbering(files, issues), issues);
   const commentIds = new Map<string, number>();
   const found: FoundComment[] = [];
   const byParagraph = new Map<string, DocumentComment>();
@@ -76,7 +76,7 @@ function commentElements(files: OfficeFiles, issues: ImportIssues): XmlElement[]
 }
 
 /** Word counts a numbered list on from one comment to the next; the model can't. */
-function separateStories(numbering: WordNumbering, issues: ImportIssues) {
+function storyNumbering(numbering: WordNumbering, issues: ImportIssues) {
   const firstComment = new Map<string, number>();
   return (comment: number): WordNumbering =>
     (instance, level) => {
