@@ -12,12 +12,15 @@ const unreadable = "Invalid Word formatting.";
 /** Bytes that a property's value takes, by the highest bits of its number. */
 const valueSizes = [1, 1, 2, 4, 2, 2, undefined, 3]; // or the value begins with its length
 
+/** On is 1. Older programs write 0x81 for the opposite of the style, and no style deletes text. */
+const isOn = (value: number | undefined) => value === 1 || value === 0x81;
+
 /** Whether a list of properties says that its text is deleted. */
 export function marksDeletion(properties: Uint8Array): boolean {
   let isDeleted = false;
   for (let at = 0; at + 2 < properties.length;) {
     const property = properties[at]! + properties[at + 1]! * 256;
-    if (property === deletion) isDeleted = properties[at + 2] === 1;
+    if (property === deletion) isDeleted = isOn(properties[at + 2]);
     at += 2 + (valueSizes[property >> 13] ?? 1 + properties[at + 2]!);
   }
   return isDeleted;
@@ -25,7 +28,7 @@ export function marksDeletion(properties: Uint8Array): boolean {
 
 /** The same for a piece's own property: its number and value in one. */
 export function marksDeletionShortly(change: number): boolean {
-  return ((change >> 1) & 0x7f) === shortDeletion && change >> 8 === 1;
+  return ((change >> 1) & 0x7f) === shortDeletion && isOn(change >> 8);
 }
 
 /**

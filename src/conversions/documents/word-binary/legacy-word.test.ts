@@ -121,18 +121,20 @@ test.each<[string, Piece[], string]>([
 });
 
 test("leaves out what a tracked change deleted, if the formatting can be read", () => {
-  const read = (firstRun: number) =>
+  const read = (firstRun: number, mark = 1) =>
     legacyWordStoryText(
       changed("912 days", ({ document }) => {
         const page = 512 * Math.ceil(document.readUInt32LE(28) / 512);
         const end = document.readUInt32LE(28);
         [textStart, firstRun, end].forEach((at, i) => document.writeUInt32LE(at, page + 4 * i));
         document.set([100, 0], page + 12); // the first run has properties
-        document.set([3, 0x00, 0x08, 1], page + 200);
+        document.set([3, 0x00, 0x08, mark], page + 200);
         document[page + 511] = 2;
       }),
     );
   expect(read(textStart + 2)).toBe("12 days\r");
+  expect(read(textStart + 2, 0x81)).toBe("12 days\r"); // as Word 97 wrote it
+  expect(read(textStart + 2, 0x80)).toBe("912 days\r");
   expect(read(textStart - 1)).toBe("912 days\r");
 });
 
