@@ -130,12 +130,11 @@ export type PrintOptions = {
   gridlines?: boolean;
 };
 
+/** The file that was written. */
+export type PdfExportResult = { path: string; bytes: number; sha256: string };
+
 export type PrintResult =
-  | { previewOpened: true }
-  | { path: string; bytes: number; sha256: string }
-  | { printed: true }
-  | { cancelled: true }
-  | null;
+  { previewOpened: true } | PdfExportResult | { printed: true } | { cancelled: true } | null;
 
 export type Picture = {
   width: number;

@@ -1,6 +1,6 @@
 // Printing, PDF files and the text of PDF files, as the core uses them.
 
-import type { PrintOptions } from "../bridge/commands";
+import type { PdfExportResult, PrintOptions } from "../bridge/commands";
 import type { DocumentContent, DocumentModel } from "../model/document-model";
 import type { AppWindow } from "../../shell/shell";
 
@@ -16,10 +16,7 @@ export interface PdfTextController {
 export type PrintJob = {
   showPreview(parent: AppWindow, defaultPath: string): Promise<{ previewOpened: true }>;
   /** Nothing when the user cancelled. */
-  exportPdf(
-    parent: AppWindow,
-    defaultPath: string,
-  ): Promise<{ path: string; bytes: number; sha256: string } | null | undefined>;
+  exportPdf(parent: AppWindow, defaultPath: string): Promise<PdfExportResult | undefined>;
   print(parent: AppWindow): Promise<{ printed: true } | { cancelled: true }>;
   close(): void | Promise<void>;
 };

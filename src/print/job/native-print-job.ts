@@ -5,6 +5,7 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import { windowIcon } from "../../core/app/open-window";
 import { pageFile } from "../../core/app/private-addresses";
+import type { PdfExportResult } from "../../core/bridge/commands";
 import type { PreviewAction } from "../../core/bridge/tamwick";
 import { chooseTarget } from "../../core/commands/choose-target";
 import { atomicFile } from "../../core/files/atomic-file";
@@ -25,8 +26,6 @@ export type JobPlace = {
   folder: string;
   workspace: string;
 };
-
-type PdfFile = { path: string; bytes: number; sha256: string };
 
 export class NativePrintJob implements PrintJob {
   readonly #id = crypto.randomUUID();
@@ -88,6 +87,7 @@ export class NativePrintJob implements PrintJob {
       return outcome === "printed" ? { printed: true } : { cancelled: true };
     } catch (error) {
       const { message } = error as Error;
+      // Printers that write files ask for a name themselves, and only complain of "Cancel".
       if (/cancel/i.test(message)) return { cancelled: true };
       throw printFailure(message);
     } finally {
@@ -95,7 +95,7 @@ export class NativePrintJob implements PrintJob {
     }
   }
 
-  async exportPdf(window: AppWindow, defaultPath: string): Promise<PdfFile | undefined> {
+  async exportPdf(window: AppWindow, defaultPath: string): Promise<PdfExportResult | undefined> {
     const pdf = this.#finished();
     const { shell, workspace } = this.place;
     const target = await chooseTarget(
