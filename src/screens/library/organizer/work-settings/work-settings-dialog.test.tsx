@@ -90,7 +90,9 @@ test("without a place, sharing is proposed; for mail there is a signature with a
 
 test("without a server, only the choice about pictures is left", async () => {
   await open(undefined, true);
-  expect(alertText()).toBe("Connect to your updated Tamwick server to manage these settings.");
+  expect(alertText()).toBe(
+    "Connect to your updated Tamwick server to manage these settings. Nobody answers.",
+  );
   expect(fieldValue("Show images automatically outside Spam")).toBe(false);
   expect(() => button("Save settings")).toThrow();
 });

@@ -6,6 +6,7 @@ import type { WorkSettings } from "../../../../core/model/organizer";
 import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
+import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
 import { OutOfOffice } from "./out-of-office";
 import { Signature } from "./signature";
@@ -23,6 +24,9 @@ type WorkSettingsDialogProps = {
   onSaved?: () => void;
 };
 
+/** What to do; why the settings are not there follows it. */
+const needsServer = "Connect to your updated Tamwick server to manage these settings.";
+
 export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   const { mail = false, autoImages = false, changeImages, onClose, onSaved } = props;
   const work = useDialogWork();
@@ -38,8 +42,8 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
         setSettings(settings);
         setForm(formOf(settings, Date.now()));
       },
-      () => {
-        if (isOpen) setProblem("Connect to your updated Tamwick server to manage these settings.");
+      (failure: unknown) => {
+        if (isOpen) setProblem(`${needsServer} ${failureMessage(failure)}`);
       },
     );
     return () => void (isOpen = false);
