@@ -113,6 +113,7 @@ test.each([
   ["On Error GoTo 0", { mode: "off" }],
   ["On x GoSub a, 20", { subroutine: true, labels: ["a", "20"] }],
   ["Resume 0", { mode: "retry", label: null }],
+  ["If a Then Resume Else b = 1", { branches: [{ body: [{ mode: "retry" }] }], otherwise: [{}] }],
   ["ReDim Preserve r(2).items(1 To n)", { preserve: true, items: [{ bounds: [{ lower: {} }] }] }],
 ])("%j", (source, statement) => {
   expect(body(source)[0]).toMatchObject(statement);

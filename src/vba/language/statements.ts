@@ -158,7 +158,7 @@ function readOnError(reader: TokenReader): StatementNode {
 
 function readResume(reader: TokenReader): StatementNode {
   if (reader.take("next")) return { type: "resume", mode: "next" };
-  if (reader.isAtEnd) return { type: "resume", mode: "retry" };
+  if (reader.isAtEnd || reader.is("else")) return { type: "resume", mode: "retry" };
   const label = readLabel(reader, "Expected Resume Next or a label");
   return label === "0"
     ? { type: "resume", mode: "retry", label: null }

@@ -38,7 +38,7 @@ export type ObjectKind<Run = OfficeRun, Target = VbaOfficeObject> = {
   /** Whether two different records of this kind are one object to a macro. */
   isSame?(one: Target, other: Target): boolean;
   /** What a macro is told about a member that isn't there, or can't be assigned. */
-  refusal?(member: string, access: "read" | "write"): Error;
+  refusal?(member: string, access: "read" | "write", target: Target): Error;
 };
 
 /** What one kind of file gives to its macros. */

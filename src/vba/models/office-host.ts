@@ -36,7 +36,7 @@ export function officeHost(file: FileObjects): VbaHost {
   }
 
   function refusal(target: VbaOfficeObject, name: string, access: "read" | "write"): Error {
-    const own = kindOf(target)?.refusal?.(name, access);
+    const own = kindOf(target)?.refusal?.(name, access, target);
     if (own) return own;
     const ending = access === "read" ? "is not implemented." : "cannot be assigned in Tamwick yet.";
     return vbaFailure(`${target.kind}.`, name, ` ${ending}`);

@@ -32,6 +32,7 @@ test.each([
   ["Doc.Comments.Add(1)", "13: Type mismatch"],
   ["Doc.Comments.Foo", "ends: Word Comments.foo is not implemented yet."],
   ["third.Range.Foo", "ends: Word comment Range.foo is not implemented yet."],
+  ["third.Range.Font.Foo", "ends: Word comment Font.foo is not implemented yet."],
 ])("%s is %s", (expression, expected) => {
   expect(outcome(`${commented}MsgBox ${expression}`, { model })).toBe(expected);
 });

@@ -25,7 +25,10 @@ export const fontKind: WordObjectKind<"wordFont"> = {
     ...ownerMembers,
     ...Object.fromEntries([...looks.keys()].map((name) => [name, fontMember(name)])),
   }),
-  refusal: (member) => vbaFailure("Word Font.", member, " is not implemented."),
+  refusal: (member, _access, { range }) =>
+    range.kind === "wordCommentRange"
+      ? vbaFailure("Word comment Font.", member, " is not implemented yet.")
+      : vbaFailure("Word Font.", member, " is not implemented."),
 };
 
 function fontMember(name: string): WordMember<WordObject<"wordFont">> {
