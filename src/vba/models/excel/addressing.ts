@@ -7,7 +7,7 @@ import { vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { columnCount, makeRange, rowCount } from "./cells";
 import { isExcelObject, type ExcelObject, type RangeObject } from "./excel-object";
-import { withMacroErrors } from "./macro-errors";
+import { withMacroErrors } from "../macro-errors";
 import type { WorkbookRun } from "./workbook-run";
 
 type Arguments = readonly VbaValue[];

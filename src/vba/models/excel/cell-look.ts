@@ -10,7 +10,7 @@ import { hexColor, isMacroColor, macroColor, white } from "../colors";
 import { members, ownerMembers, readOnly, type Member } from "../object-kinds";
 import { firstCell } from "./cells";
 import type { ExcelObject, ExcelObjectKind } from "./excel-object";
-import { withMacroErrors } from "./macro-errors";
+import { withMacroErrors } from "../macro-errors";
 import type { WorkbookRun } from "./workbook-run";
 import { cellValue, formatCells } from "./write-cells";
 

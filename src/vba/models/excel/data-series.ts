@@ -16,7 +16,7 @@ import { coerceNumeric, numericNumber } from "../../runtime/values/conversions";
 import { isDate } from "../../runtime/values/dates";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
-import { withMacroErrors } from "./macro-errors";
+import { withMacroErrors } from "../macro-errors";
 import { dateToWorksheet } from "./worksheet-value";
 
 type SeriesType = "linear" | "growth" | "date" | "autofill";

@@ -14,7 +14,7 @@ import type { Member } from "../object-kinds";
 import { rectangle } from "./cells";
 import { vbaDataSeries } from "./data-series";
 import { isExcelObject, type RangeObject } from "./excel-object";
-import { withMacroErrors } from "./macro-errors";
+import { withMacroErrors } from "../macro-errors";
 import type { WorkbookRun } from "./workbook-run";
 
 type RangeMember = Member<WorkbookRun, RangeObject>;

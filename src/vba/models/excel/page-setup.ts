@@ -170,8 +170,8 @@ function plainAddress(value: VbaValue): string {
 /** Rows or columns, always from one to another. */
 function lockedLines(text: string): string {
   if (text === "") return "";
-  const [first, last = first] = text.split(":");
-  return `$${first}:$${last}`;
+  const [first, last] = text.split(":");
+  return `$${first}:$${last || first}`;
 }
 
 // --- Headers --------------------------------------------------------------------

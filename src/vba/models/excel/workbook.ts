@@ -1,10 +1,11 @@
 // The workbook, its list of worksheets, and each worksheet.
 
 import { renameWorksheet } from "../../../workbook/edits/worksheets/rename-worksheet";
-import { VbaError, vbaFailure } from "../../runtime/values/failures";
+import { vbaFailure } from "../../runtime/values/failures";
 import { longNumber } from "../../runtime/values/numbers";
 import { text } from "../../runtime/values/text";
 import type { VbaValue } from "../../runtime/values/vba-value";
+import { withMacroErrors } from "../macro-errors";
 import { members, ownerMembers, readOnly } from "../object-kinds";
 import { sheetCell, sheetRange, usedRange } from "./addressing";
 import { standardHeight, standardWidth } from "./dimensions";
@@ -87,10 +88,9 @@ export const sheetKind: ExcelObjectKind<"sheet"> = {
 };
 
 function rename(run: WorkbookRun, { sheet }: ExcelObject<"sheet">, name: VbaValue): void {
-  try {
-    run.replaceModel(renameWorksheet(run.model, sheet, name as string));
-  } catch (error) {
-    throw new VbaError(1004, (error as Error).message);
-  }
+  const renamed = withMacroErrors(undefined, () =>
+    renameWorksheet(run.model, sheet, name as string),
+  );
+  run.replaceModel(renamed);
   run.edited();
 }

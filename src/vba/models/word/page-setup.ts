@@ -9,6 +9,7 @@ import { coerceNumeric } from "../../runtime/values/conversions";
 import { VbaError } from "../../runtime/values/failures";
 import { longNumber, singleNumber } from "../../runtime/values/numbers";
 import type { VbaValue } from "../../runtime/values/vba-value";
+import { isRefusal } from "../macro-errors";
 import { type Member, members, ownerMembers } from "../object-kinds";
 import type { DocumentRun } from "./document-run";
 import { wordObject, type WordObjectKind } from "./word-object";
@@ -133,8 +134,11 @@ function checkedLayout(layout: FullLayout): FullLayout {
   try {
     return documentLayout(layout);
   } catch (error) {
-    const { message } = error as Error;
-    throw new VbaError(4608, `This page setup exceeds the supported Tamwick layout: ${message}`);
+    if (!isRefusal(error)) throw error;
+    throw new VbaError(
+      4608,
+      `This page setup exceeds the supported Tamwick layout: ${error.message}`,
+    );
   }
 }
 

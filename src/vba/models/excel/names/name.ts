@@ -12,7 +12,7 @@ import type { VbaValue } from "../../../runtime/values/vba-value";
 import { members, type Member } from "../../object-kinds";
 import { referredRange } from "../addressing";
 import type { ExcelObject, ExcelObjectKind, RangeObject } from "../excel-object";
-import { withMacroErrors } from "../macro-errors";
+import { withMacroErrors } from "../../macro-errors";
 import type { WorkbookRun } from "../workbook-run";
 import {
   canonicalNameFormula,

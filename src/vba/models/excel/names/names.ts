@@ -10,7 +10,7 @@ import { roundEven } from "../../../runtime/values/ratios";
 import { isVbaNull, type VbaValue } from "../../../runtime/values/vba-value";
 import { members, readOnly } from "../../object-kinds";
 import { excelObject, type ExcelObject, type ExcelObjectKind } from "../excel-object";
-import { withMacroErrors } from "../macro-errors";
+import { withMacroErrors } from "../../macro-errors";
 import type { WorkbookRun } from "../workbook-run";
 import { canonicalNameFormula } from "./definition";
 import { namesOf, ownerOf, scopeOf } from "./name-list";
