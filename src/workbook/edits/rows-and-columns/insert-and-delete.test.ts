@@ -99,6 +99,12 @@ describe("a worksheet's parts follow their rows and columns", () => {
       { printSetup: { rowBreaks: [2] } },
       { printSetup: { rowBreaks: [] } },
     ],
+    [
+      "a title column written with a colon alone moves left",
+      columns("delete", 0),
+      { printSetup: { repeatColumns: "C:" } },
+      { printSetup: { repeatColumns: "B:B" } },
+    ],
   ])("%s", (_, operation, before, after) => {
     expect(edited(before, operation)).toEqual({ name: "One", cells: {}, ...after });
   });

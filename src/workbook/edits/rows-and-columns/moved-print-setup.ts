@@ -26,10 +26,11 @@ export function movedPrintSetup(setup: StoredPrintSetup, edit: AxisEdit): Stored
   return withChanges(setup, { ...(area && { area: movedRef(area, edit) ?? "" }), ...ofAxis });
 }
 
-/** Titles are rows such as "1:2", or columns such as "A". */
+/** Titles are rows such as "1:2", or columns such as "A" or "A:". */
 function movedTitles(lines: string, edit: AxisEdit): string {
-  const [first, last = first] = lines.split(":").map((line) => lineIndex(edit.axis, line));
-  const moved = movedSpan(first!, last!, edit);
+  const [first = "", last] = lines.split(":");
+  const start = lineIndex(edit.axis, first);
+  const moved = movedSpan(start, last ? lineIndex(edit.axis, last) : start, edit);
   return moved ? moved.map((index) => lineName(edit.axis, index)).join(":") : "";
 }
 
