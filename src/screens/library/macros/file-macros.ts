@@ -390,8 +390,13 @@ export class FileMacros {
 
   /** The run then fails with the reason. */
   async stop(): Promise<void> {
+    const opening = this.#opening;
     this.#generation += 1;
-    await zezavavRequest("vbaCancel", { id: this.#id });
+    try {
+      await zezavavRequest("vbaCancel", { id: this.#id });
+    } catch (failure) {
+      if (opening === this.#opening) this.#set({ error: failureMessage(failure) });
+    }
   }
 
   resetProject(): Promise<void> {

@@ -109,6 +109,18 @@ test.each(["stopped", "closed"])("a run that is %s changes nothing", async (how)
   expect(asked("vbaApply")).toEqual([]);
 });
 
+test("a macro that can't be stopped says why", async () => {
+  const { press, tamwick } = await openPanel();
+  const run = answerLater();
+  const fail = () => {
+    throw new Error("The tab is gone.");
+  };
+  tamwick.answer({ vbaRun: () => run.promise, vbaCancel: fail });
+  await press("Run");
+  await press("Stop macro");
+  expect(alertText()).toBe("The tab is gone.");
+});
+
 test("a result that is already in the file reaches the editor of a closed panel", async () => {
   const { press, tamwick, editor, close } = await openPanel();
   const applied = answerLater();
