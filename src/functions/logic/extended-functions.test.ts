@@ -35,6 +35,9 @@ test.each([
   ['SWITCH(1,"1","x")', "#N/A"],
   ['SWITCH(1,1,"x",1/0,"y")', "x"],
   ["SWITCH(1,2)", "#VALUE!"],
+  ["ROUND(SWITCH(1,1,Z1),0)", 0], // a blank cell
+  ["SWITCH(1,2,3,Z1)>1", false],
+  ['SWITCH(1,1,Z1)&"x"', "x"],
   ['SWITCH(B1:B3,B1:B3,"x")', "#N/A"], // a list equals nothing
   ['XLOOKUP("b",A1:A3,B1:B3)', 2],
   ['XLOOKUP("x",A1:A3,B1:B3)', "#N/A"],

@@ -4,6 +4,7 @@
 import { passSignals } from "../../formula/calculation-signals";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
 import { failureText, failWith } from "../../formula/values/worksheet-errors";
+import { handedValues, worksheetOperandRows } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { xLookup, xMatch } from "../lookup/list-lookup";
 import { comparator } from "../lookup/value-order";
@@ -48,7 +49,8 @@ function numberOrZero(engine: FunctionEngine, text: string): number {
 /** Cases and results come in pairs; a single argument at the end is what else holds. */
 function chooseByValue(engine: FunctionEngine, text: string, ...cases: string[]): FormulaValue {
   const value = engine.evalArg(text);
+  const handed = (result: string) => handedValues(worksheetOperandRows(engine, result));
   for (let at = 0; at + 1 < cases.length; at += 2)
-    if (comparator(engine.evalArg(cases[at]), value) === 0) return engine.evalArg(cases[at + 1]);
-  return cases.length % 2 === 1 ? engine.evalArg(cases.at(-1)) : failWith("#N/A");
+    if (comparator(engine.evalArg(cases[at]), value) === 0) return handed(cases[at + 1]!);
+  return cases.length % 2 === 1 ? handed(cases.at(-1)!) : failWith("#N/A");
 }
