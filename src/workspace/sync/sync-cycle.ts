@@ -62,13 +62,20 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   };
 }
 
-/** The server answers while files are looked at. A first scan may take too long for its list. */
+/**
+ * The server answers while files are looked at. A first scan may take too long for its list. Where
+ * there is no list, the scan ends with it: the next cycle must not read the same files beside it.
+ */
 async function lookAtBothSides(client: WorkspaceSync) {
   const begun = Date.now();
-  const [rows, { files: local, folders: here }] = await Promise.all([
-    client.fileList(),
-    scanFiles(client, client.assertOpen),
-  ]);
+  const listing = client.fileList();
+  const withoutList = new AbortController();
+  listing.catch((error) => withoutList.abort(error));
+  const { files: local, folders: here } = await scanFiles(client, () => {
+    client.assertOpen();
+    withoutList.signal.throwIfAborted();
+  });
+  const rows = await listing;
   const isOld = Date.now() - begun > longestScan;
   return { rows: isOld ? await client.fileList() : rows, local, here };
 }

@@ -195,5 +195,6 @@ async function refuse(answer: Response): Promise<never> {
   const { status, statusText } = answer;
   const reply = await syncReply(answer).catch(() => ({ error: statusText }));
   const told = (reply as { error?: unknown } | null)?.error;
-  fail(status, typeof told === "string" ? told.slice(0, longestRefusal) : "Sync request failed");
+  const isTold = typeof told === "string" && told !== "";
+  fail(status, isTold ? told.slice(0, longestRefusal) : "Sync request failed");
 }

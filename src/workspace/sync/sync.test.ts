@@ -1,4 +1,4 @@
-import { chmodSync, rmSync, statSync } from "node:fs";
+import { chmodSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { atEachStep, countSteps, failing } from "../../core/files/testing/file-faults";
@@ -395,6 +395,32 @@ test("a closed client stops at once, and the next one needn’t read the files a
   await computer.sync();
   expect(hashed).toBeDefined();
   expect(computer.client.fingerprints.get("Letters/a.txt")).toBe(hashed);
+});
+
+test("while the server has no list, no scan goes on beside the next one", async () => {
+  const { server, computer } = await serverAndComputer();
+  await computer.sync();
+  writeFileSync(path.join(computer.workspace, "film.bin"), Buffer.alloc(32 * 1024 * 1024));
+  const noted = vi.spyOn(computer.client.fingerprints, "set");
+  server.inject({ kind: "status", status: 503, on: "GET /api/native/files", times: 3 });
+  for (let cycle = 0; cycle < 3; cycle += 1) await expect(computer.sync()).rejects.toThrow();
+  await computer.sync();
+  const timesHashed = new Set(noted.mock.calls.map(([, file]) => file)).size;
+  expect(timesHashed).toBe(1);
+});
+
+test("a folder that the server spells unlike its rule is told, though nothing is in it", async () => {
+  const { server, computer } = await serverAndComputer({
+    selections: [
+      { path: "", mode: "off" },
+      { path: "Projects/Alpha", mode: "two-way" },
+    ],
+  });
+  server.files.makeFolder(`${folder}/projects`);
+  computer.makeFolder("Projects/Alpha");
+  await expect(computer.sync()).rejects.toThrow(
+    "A transfer selection differs from the server spelling.",
+  );
 });
 
 /** What takes a file from one place to another. */

@@ -23,14 +23,20 @@ export type FolderCycle = {
   removedThere: Map<string, DirectoryProof>;
 };
 
-/** The server's folders that have a role here, by workspace path. */
-export function selectedRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
+/** The server's folders below the workspace's own, by workspace path. */
+export function workspaceRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
   const below = `${client.serverPath("")}/`;
   return new Map(
     rows
       .filter(({ path }) => path.startsWith(below))
-      .map((row) => [row.path.slice(below.length), row] as const)
-      .filter(([relative]) => folderRole(client, relative)),
+      .map((row) => [row.path.slice(below.length), row] as const),
+  );
+}
+
+/** Those of them that have a role here. */
+export function selectedRows(client: WorkspaceSync, rows: FolderRow[]): Map<string, FolderRow> {
+  return new Map(
+    [...workspaceRows(client, rows)].filter(([relative]) => folderRole(client, relative)),
   );
 }
 

@@ -27,6 +27,7 @@ import {
   rebased,
   selectedRoot,
   selectedRows,
+  workspaceRows,
   type FolderCycle,
 } from "./folder-cycle";
 import { readSyncFolders } from "./folder-rows";
@@ -70,7 +71,7 @@ export async function prepareWorkspaceFolders(
   const root = selectedRoot(client, rows);
   const there = selectedRows(client, rows);
   client.activeWorkspaceRoot = root && { id: root.id, path: root.path };
-  assertRemoteSelectionSpelling(there.keys(), selections);
+  assertRemoteSelectionSpelling(workspaceRows(client, rows).keys(), selections);
   if (!isEnabled) return undefined;
 
   assertNoSharedNames(sides, here, there);
