@@ -9,10 +9,13 @@ export type ContentRow = {
   mime?: string | undefined;
 };
 
+/** On the server. */
+export type ContentFolder = { id: string; name: string };
+
 export type ContentPage = {
   rows: ContentRow[];
   /** Only for the server's files and photos. */
-  folders?: { id: string; name: string }[] | undefined;
+  folders?: ContentFolder[] | undefined;
   more: boolean;
   nextOffset: number;
 };

@@ -22,7 +22,7 @@ export type MacroRun = MacroSource & {
 };
 
 /** What an inspection finds. The macros panel knows the rest of it. */
-export type MacroInspection = {
+export type VbaInspectResult = {
   entries: { id: string; module: string; name: string }[];
   /** Why the project can't run. */
   unsupported?: string | undefined;
@@ -39,7 +39,7 @@ export type MacroOutcome = {
 };
 
 /** A finished run. Its result waits under the token until it is applied. */
-export type MacroRunReply = MacroOutcome & {
+export type VbaRunReply = MacroOutcome & {
   token: string;
   steps: number;
   projectState?: "retained" | "initialized" | undefined;

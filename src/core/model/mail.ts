@@ -52,18 +52,21 @@ export type MailDraftEdit = Partial<Omit<MailDraftView, "attachments" | "queued"
   attachments?: { id: string }[];
 };
 
+/** How much of a folder is kept here, in messages. */
+export type MailPageView = {
+  loaded: number;
+  total: number;
+  hasMore: boolean;
+  cacheLimitReached: boolean;
+  consistentPaging: boolean;
+};
+
 export type MailView = {
   /** Remote pictures are loaded without asking. */
   autoImages: boolean;
   /** The same list, and the same rows in it, as long as nothing in them changes. */
   items: readonly MailSummary[];
-  page: {
-    loaded: number;
-    total: number;
-    hasMore: boolean;
-    cacheLimitReached: boolean;
-    consistentPaging: boolean;
-  };
+  page: MailPageView;
   folders: MailFolder[];
   drafts: MailDraftView[];
   /** The newest first. Letters that the server did not take are here, too, with their `error`. */

@@ -1,6 +1,6 @@
 // Asks the server for its files and photos: one page of a folder at a time, or a whole file.
 
-import type { ContentPage, ContentSearch } from "../../core/model/content";
+import type { ContentFolder, ContentSearch } from "../../core/model/content";
 import { cutText } from "../../core/model/text/cut-text";
 import { isRecord } from "../../core/model/is-record";
 import type { LibraryRequest } from "../../core/services/workspace";
@@ -40,7 +40,7 @@ export async function browseServer(
   connection: ContentConnection,
   kind: "files" | "photos",
   { folder = "", q = "", offset = 0 }: ContentSearch,
-): Promise<{ items: ServerItem[]; folders: NonNullable<ContentPage["folders"]>; more: boolean }> {
+): Promise<{ items: ServerItem[]; folders: ContentFolder[]; more: boolean }> {
   const isPage =
     (kind === "files" || kind === "photos") && (folder === "" || isId(folder)) && isOffset(offset);
   if (!isPage) throw new Error("Choose a valid library page.");
@@ -111,7 +111,7 @@ function checkedItem(item: unknown, generation: number): ServerItem {
   };
 }
 
-function checkedFolder(folder: unknown) {
+function checkedFolder(folder: unknown): ContentFolder {
   const { id, name } = isRecord(folder) ? folder : {};
   if (!isId(id) || !isName(name)) throw invalidFolder();
   return { id, name };

@@ -3,7 +3,7 @@
 // checked before it takes the place of anything that is kept.
 
 import { isRecord } from "../../core/model/is-record";
-import type { MailSummary, MailView } from "../../core/model/mail";
+import type { MailPageView, MailSummary } from "../../core/model/mail";
 import { isWellFormed } from "../../core/model/text/unicode";
 import type { MailPageMetadata } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
@@ -94,7 +94,7 @@ function isRevision(value: unknown): value is string {
 export function mailPageView(
   items: readonly MailSummary[] = [],
   metadata?: MailPageMetadata,
-): MailView["page"] {
+): MailPageView {
   const loaded = items.length;
   const total = Math.max(loaded, metadata?.total ?? 0);
   const isFull = loaded >= mostSummaries;

@@ -16,7 +16,7 @@ import type { OrganizerCache } from "./organizer-cache";
 
 type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
 
-type Plan = {
+type CalendarDeletionPlan = {
   token: string;
   /** Of the account, the options and the targets: it differs as soon as any of them does. */
   digest: string;
@@ -26,7 +26,7 @@ type Plan = {
 
 export class CalendarDeletion {
   readonly #store: AccountStore;
-  #plan: Plan | undefined;
+  #plan: CalendarDeletionPlan | undefined;
 
   constructor(store: AccountStore) {
     this.#store = store;

@@ -4,7 +4,13 @@
 
 import { MailPlus, RefreshCw, Settings2 } from "lucide-react";
 import { useEffect, useState, useSyncExternalStore } from "react";
-import type { MailDraftEdit, MailDraftView, MailFolder, MailView } from "../../../core/model/mail";
+import type {
+  MailDraftEdit,
+  MailDraftView,
+  MailFolder,
+  MailPageView,
+  MailView,
+} from "../../../core/model/mail";
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { SearchField } from "../../look/search-field";
@@ -158,11 +164,7 @@ function FolderChoice({ folder, folders, onChoose }: FolderChoiceProps) {
   );
 }
 
-type MailPaginationProps = {
-  loaded: number;
-  total: number;
-  hasMore: boolean;
-  cacheLimitReached: boolean;
+type MailPaginationProps = MailPageView & {
   isDisabled: boolean;
   onMore: () => void;
 };

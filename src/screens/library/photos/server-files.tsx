@@ -3,7 +3,7 @@
 
 import { CornerLeftUp, Download, File, Folder, RefreshCw, Search, Server } from "lucide-react";
 import { useEffect, useRef, useState, type FormEvent } from "react";
-import type { ContentRow } from "../../../core/model/content";
+import type { ContentFolder, ContentRow } from "../../../core/model/content";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { kilobytes } from "./file-size";
@@ -17,10 +17,8 @@ type ServerFilesProps = {
   report: (message: string) => void;
 };
 
-type ServerFolder = { id: string; name: string };
-
 /** From the top to the folder that shows. */
-type Way = { connectionGeneration: number; trail: readonly ServerFolder[] };
+type Way = { connectionGeneration: number; trail: readonly ContentFolder[] };
 
 export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) {
   const [source, setSource] = useState<ContentQuestion["source"]>("local");
@@ -44,12 +42,12 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
     setSearch(words);
   }
 
-  function goTo(trail: readonly ServerFolder[]) {
+  function goTo(trail: readonly ContentFolder[]) {
     beginAnew();
     setWay({ connectionGeneration, trail });
   }
 
-  function openFolder(folder: ServerFolder) {
+  function openFolder(folder: ContentFolder) {
     goTo([...trail, folder]);
     setWords("");
     setSearch("");

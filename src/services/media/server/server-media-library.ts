@@ -81,7 +81,7 @@ export class ServerMediaLibrary implements Library {
     this.context();
     const grants = this.#queues[kind] ?? [];
     for (const grant of grants) this.#grants.delete(grant.key);
-    for (const grant of grants) void this.#preparation.end(grant);
+    for (const grant of grants) void this.#preparation.destroyGrant(grant);
     this.#queues[kind] = [];
     return [];
   }

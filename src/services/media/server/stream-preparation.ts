@@ -72,7 +72,7 @@ export class StreamPreparation {
   }
 
   /** Tells the server that a title is over, and gives its ticket back. Failures don't matter. */
-  async end(grant: PlaybackGrant): Promise<void> {
+  async destroyGrant(grant: PlaybackGrant): Promise<void> {
     const { row, stream } = grant;
     const isOver = () => grant.generation !== this.#connection.generation;
     if (this.#current.get(row.kind) === grant) this.#current.delete(row.kind);
@@ -128,7 +128,7 @@ export class StreamPreparation {
     const reply = await this.#askForStream(grant, capabilities);
     const stream = { path: this.#streamPath(field(reply, "path")), expires: expiry(reply) };
     if (!this.#isQueued(grant)) {
-      await this.end({ ...grant, stream });
+      await this.destroyGrant({ ...grant, stream });
       throw queueChanged();
     }
     grant.stream = stream;
