@@ -363,6 +363,20 @@ test("the record of an older version is taken over", async () => {
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
+test("a damaged record deletes nothing and says what is wrong", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "a");
+  await computer.sync();
+  const { statePath } = computer.client.config;
+  const state = { ...readSyncState(statePath), files: { "a.txt": { id: 5 } } };
+  writeSyncState(statePath, state);
+  rmSync(`${statePath}.log`, { force: true });
+  rmSync(path.join(computer.workspace, "a.txt"));
+  await computer.restart();
+  await expect(computer.sync()).rejects.toThrow("A saved file receipt is invalid.");
+  expect(server.files.text(`${folder}/a.txt`)).toBe("a");
+});
+
 test("a change of the network ends a transfer", async () => {
   let address = "";
   const netmask = "255.255.255.0";

@@ -4,7 +4,9 @@
 
 import { sha256 } from "../../../core/files/sha256";
 import { isRecord } from "../../../core/model/is-record";
+import { isWorkspacePath } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
+import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { isBase, isSameBase } from "../local-operations";
 import { assertRemoteSelectionSpelling } from "../selection-spelling";
@@ -52,7 +54,7 @@ export async function prepareWorkspaceFolders(
   here: LocalFolders,
 ): Promise<FolderCycle | undefined> {
   const { memory, selections } = client;
-  checkSavedFolders(client);
+  await checkSavedState(client);
   const selectionKey = JSON.stringify(selections);
   const head = memory.folderHead;
   if (head?.pendingMove && head.selectionKey !== selectionKey) throw savedMoveNeedsAttention();
@@ -144,10 +146,11 @@ export function canChangeFolders(client: WorkspaceSync): boolean {
 const checked = new WeakSet<SyncMemory>();
 
 /** What comes from the disk is checked once, and only changed by sync from then on. */
-function checkSavedFolders(client: WorkspaceSync) {
+async function checkSavedState(client: WorkspaceSync): Promise<void> {
   const { memory, config } = client;
   const head = memory.folderHead;
   if (checked.has(memory)) return;
+  await checkFiles(client);
   if (head) {
     const { version, identityOnly, namespace, rootId, selectionKey } = head;
     const isRight =
@@ -164,6 +167,15 @@ function checkSavedFolders(client: WorkspaceSync) {
     pendingFolderMove(client);
   }
   checked.add(memory);
+}
+
+async function checkFiles({ memory, assertOpen }: WorkspaceSync): Promise<void> {
+  const turn = takeTurns(assertOpen, 100);
+  for (const [file, base] of memory.files) {
+    await turn();
+    if (!isWorkspacePath(file)) throw new Error(`Unsafe or unsupported file name: ${file}`);
+    if (!isBase(base)) throw generationAttention("A saved file receipt is invalid.");
+  }
 }
 
 function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
