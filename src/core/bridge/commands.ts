@@ -7,10 +7,10 @@ import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentView, FileVersion } from "../model/document-session";
 import type {
-  MacroInspection,
+  VbaInspectResult,
   MacroOutcome,
   MacroRun,
-  MacroRunReply,
+  VbaRunReply,
   MacroSource,
   VbaModuleSource,
 } from "../model/macro";
@@ -35,6 +35,7 @@ import type {
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  FormInWork,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync,
@@ -177,6 +178,9 @@ export type OrganizerCommands = {
     },
     OrganizerItem
   >;
+  /** What is being written outlives the application. With nothing, it was saved or given up. */
+  organizerKeepForm: Command<{ kind: OrganizerKind; form: FormInWork | null }, void>;
+  organizerKeptForm: Command<{ kind: OrganizerKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
   organizerResolve: Command<{ operationId: string; choice: "server" | "copy" }, true>;
   deleteProviderTask: Command<{ id: string }, void>;
@@ -246,8 +250,8 @@ export type TemplateCommands = {
 };
 
 export type MacroCommands = {
-  vbaInspect: Command<{ id: string } & MacroSource, MacroInspection>;
-  vbaRun: Command<{ id: string } & MacroRun, MacroRunReply>;
+  vbaInspect: Command<{ id: string } & MacroSource, VbaInspectResult>;
+  vbaRun: Command<{ id: string } & MacroRun, VbaRunReply>;
   vbaApply: Command<{ id: string; token: string }, DocumentView & { macro: MacroOutcome }>;
   vbaCancel: Command<{ id: string }, true>;
   vbaReset: Command<{ id: string }, true>;
@@ -312,6 +316,8 @@ const names: Record<CommandName, true> = {
   calendarDeletePreview: true,
   calendarDeleteConfirm: true,
   organizerSave: true,
+  organizerKeepForm: true,
+  organizerKeptForm: true,
   organizerSync: true,
   organizerResolve: true,
   deleteProviderTask: true,

@@ -4,20 +4,20 @@
 import type { DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
 import type {
-  MacroInspection,
+  VbaInspectResult,
   MacroOutcome,
   MacroRun,
-  MacroRunReply,
+  VbaRunReply,
   MacroSource,
   VbaModuleSource,
 } from "../model/macro";
 
 /** A macro-bearing package with edited modules, and what it was made from. */
-export type MacroSourceCopy = { archive: Uint8Array; snapshot: unknown; model: DocumentModel };
+export type VbaSourceCopy = { archive: Uint8Array; snapshot: unknown; model: DocumentModel };
 
 export interface VbaController {
-  inspect(id: string, options: MacroSource): Promise<MacroInspection>;
-  run(id: string, options: MacroRun): Promise<MacroRunReply>;
+  inspect(id: string, options: MacroSource): Promise<VbaInspectResult>;
+  run(id: string, options: MacroRun): Promise<VbaRunReply>;
   apply(
     id: string,
     token: string,
@@ -29,7 +29,7 @@ export interface VbaController {
     id: string,
     changes: unknown[],
     options: { model?: DocumentModel | undefined },
-  ): Promise<MacroSourceCopy>;
+  ): Promise<VbaSourceCopy>;
   /** Throws when the file changed since the copy was made. */
   assertSourceCopyCurrent(id: string, snapshot: unknown): void;
   close(): void | Promise<void>;

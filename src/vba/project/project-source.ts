@@ -12,9 +12,9 @@ import {
   mostModules,
   projectCompilerConstants,
 } from "../project-rules";
-import type { EmbeddedSource, ProjectSource } from "./worker/messages";
+import type { EmbeddedSource, VbaWorkerInput } from "./worker/messages";
 
-export function projectSource(session: DocumentSession, source: MacroSource): ProjectSource {
+export function projectSource(session: DocumentSession, source: MacroSource): VbaWorkerInput {
   assertEditable(session);
   const { mode, modules, compilerConstants, source: text } = source;
   if (mode === "project")
@@ -85,7 +85,7 @@ function isModule(module: unknown): module is VbaModuleSource {
 }
 
 /** Whether a kept project is still the one that is asked for. Each save gives a new archive. */
-export function isSameSource(one: ProjectSource, other: ProjectSource): boolean {
+export function isSameSource(one: VbaWorkerInput, other: VbaWorkerInput): boolean {
   if ("archive" in one || "archive" in other)
     return "archive" in one && "archive" in other && one.archive === other.archive;
   return sameValue(one, other);

@@ -8,21 +8,21 @@ import { withChange } from "../../core/bridge/with-change";
 import type { DocumentModel } from "../../core/model/document-model";
 import type { DocumentView } from "../../core/model/document-session";
 import type {
-  MacroInspection,
+  VbaInspectResult,
   MacroOutcome,
   MacroRun,
-  MacroRunReply,
+  VbaRunReply,
   MacroSource,
 } from "../../core/model/macro";
 import { sameValue } from "../../core/model/same-value";
-import type { MacroSourceCopy, VbaController as Macros } from "../../core/services/macros";
+import type { VbaSourceCopy, VbaController as Macros } from "../../core/services/macros";
 import type { DocumentStore } from "../../core/store/document-store";
 import { isIntegerWithin, isNumberWithin } from "../../workbook/model/checks";
 import { validateVbaProjectChanges } from "../project-rules";
 import { listen, MacroThreads, stopThread, type MacroJob } from "./macro-threads";
 import { embeddedSource, isSameSource, projectSource } from "./project-source";
 import type {
-  ProjectSource,
+  VbaWorkerInput,
   VbaRun,
   VbaRunAnswer,
   VbaRunMessage,
@@ -37,9 +37,9 @@ const largestCopy = 10 * 1024 * 1024; // bytes
 type MacroStore = Pick<DocumentStore, "session" | "validate" | "draft" | "view">;
 
 /** A thread that keeps its project between runs. */
-type KeptProject = {
+type VbaProjectRuntime = {
   id: string; // of the open file
-  source: ProjectSource;
+  source: VbaWorkerInput;
   thread: Worker;
   /** The last model that the thread had, too. */
   known?: DocumentModel;
@@ -50,12 +50,12 @@ type FinishedRun = {
   base: DocumentModel;
   model: DocumentModel;
   answer: VbaRunAnswer;
-  project?: KeptProject;
+  project?: VbaProjectRuntime;
   projectState?: "retained" | "initialized";
 };
 
 /** A result that waits to be applied. */
-type HeldResult = Pick<FinishedRun, "base" | "model" | "project"> & {
+type PendingMacroResult = Pick<FinishedRun, "base" | "model" | "project"> & {
   id: string;
   outcome: MacroOutcome;
   expires: number; // ms since 1970
@@ -64,7 +64,7 @@ type HeldResult = Pick<FinishedRun, "base" | "model" | "project"> & {
 
 type WholeRun = Omit<VbaRun, "model" | "change"> & { model: DocumentModel };
 
-type CopySnapshot = {
+type VbaSourceCopySnapshot = {
   archive: Uint8Array;
   model: DocumentModel;
   editVersion: number;
@@ -78,8 +78,8 @@ export class VbaController implements Macros {
   readonly #mostProjects: number;
   readonly #longest: number;
   readonly #jobs = new Map<string, MacroJob<unknown>>();
-  readonly #projects = new Map<string, KeptProject>();
-  readonly #results = new Map<string, HeldResult>();
+  readonly #projects = new Map<string, VbaProjectRuntime>();
+  readonly #results = new Map<string, PendingMacroResult>();
   #isClosed = false;
 
   /** `program` is the built file of the worker, `timeout` the time of a job in milliseconds. */
@@ -104,7 +104,7 @@ export class VbaController implements Macros {
     this.#longest = timeout;
   }
 
-  async inspect(id: string, options: MacroSource): Promise<MacroInspection> {
+  async inspect(id: string, options: MacroSource): Promise<VbaInspectResult> {
     this.#assertOpen();
     const changes = options.mode === "embedded" ? options.changes : undefined;
     if (changes !== undefined) validateVbaProjectChanges(changes);
@@ -114,7 +114,7 @@ export class VbaController implements Macros {
 
   // Runs
 
-  async run(id: string, options: MacroRun): Promise<MacroRunReply> {
+  async run(id: string, options: MacroRun): Promise<VbaRunReply> {
     this.#assertOpen();
     this.#assertFree(id);
     const { entry, context = {}, retainProject = false } = options;
@@ -139,13 +139,13 @@ export class VbaController implements Macros {
     }
   }
 
-  async #runOnce(id: string, source: ProjectSource, run: WholeRun): Promise<FinishedRun> {
+  async #runOnce(id: string, source: VbaWorkerInput, run: WholeRun): Promise<FinishedRun> {
     this.#endProject(this.#projects.get(id));
     const answer = await this.#once<VbaRunAnswer>(id, { ...source, operation: "run", ...run });
     return finishedRun(run.model, answer);
   }
 
-  async #runKept(id: string, source: ProjectSource, run: WholeRun): Promise<FinishedRun> {
+  async #runKept(id: string, source: VbaWorkerInput, run: WholeRun): Promise<FinishedRun> {
     const last = this.#projects.get(id);
     const isKept = last !== undefined && isSameSource(last.source, source);
     if (!isKept) this.#endProject(last);
@@ -173,7 +173,7 @@ export class VbaController implements Macros {
   }
 
   /** Holds the result of a run until it is applied. Nothing else may have changed the file. */
-  #hold(id: string, { base, model, answer, project, projectState }: FinishedRun): MacroRunReply {
+  #hold(id: string, { base, model, answer, project, projectState }: FinishedRun): VbaRunReply {
     if (!sameValue(this.#store.session(id).model, base))
       throw new Error("The file changed during the macro. No macro changes were applied.");
     this.#store.validate(id, model);
@@ -183,7 +183,7 @@ export class VbaController implements Macros {
     const { changed, activeSheet, activeCell, wordSelection, messages, steps } = answer;
     const outcome = { changed, activeSheet, activeCell, wordSelection, messages: [...messages] };
     const token = crypto.randomUUID();
-    const held: HeldResult = {
+    const held: PendingMacroResult = {
       id,
       base,
       model,
@@ -226,7 +226,7 @@ export class VbaController implements Macros {
     id: string,
     changes: unknown[],
     { model: latest }: { model?: DocumentModel | undefined } = {},
-  ): Promise<MacroSourceCopy> {
+  ): Promise<VbaSourceCopy> {
     this.#assertOpen();
     validateVbaProjectChanges(changes);
     const session = this.#store.session(id);
@@ -234,7 +234,7 @@ export class VbaController implements Macros {
     const { model, editVersion = 0 } = session;
     const copied = latest ?? model;
     this.#store.validate(id, copied);
-    const snapshot: CopySnapshot = { archive: source.archive, model, editVersion, latest };
+    const snapshot: VbaSourceCopySnapshot = { archive: source.archive, model, editVersion, latest };
     const archive = await this.#once<Uint8Array>(id, { ...source, operation: "rewrite", changes });
     this.assertSourceCopyCurrent(id, snapshot);
     if (archive.length > largestCopy) throw new Error("Edited Office copy exceeds 10 MiB.");
@@ -242,7 +242,7 @@ export class VbaController implements Macros {
   }
 
   assertSourceCopyCurrent(id: string, snapshot: unknown): void {
-    const { archive, model, editVersion, latest } = snapshot as CopySnapshot;
+    const { archive, model, editVersion, latest } = snapshot as VbaSourceCopySnapshot;
     const now = this.#store.session(id);
     const isUntouched = (now.editVersion ?? 0) === editVersion && sameValue(now.model, model);
     const isLatest = latest !== undefined && sameValue(now.model, latest);
@@ -275,7 +275,10 @@ export class VbaController implements Macros {
   }
 
   /** Each takes its project with it, but for the one that goes on. */
-  #discardResults(isOver: (held: HeldResult) => boolean, current?: KeptProject): void {
+  #discardResults(
+    isOver: (held: PendingMacroResult) => boolean,
+    current?: VbaProjectRuntime,
+  ): void {
     for (const [token, held] of [...this.#results])
       if (isOver(held)) {
         this.#release(token, held);
@@ -283,12 +286,12 @@ export class VbaController implements Macros {
       }
   }
 
-  #release(token: string, { timer }: HeldResult): void {
+  #release(token: string, { timer }: PendingMacroResult): void {
     clearTimeout(timer);
     this.#results.delete(token);
   }
 
-  #endProject(project: KeptProject | undefined): void {
+  #endProject(project: VbaProjectRuntime | undefined): void {
     if (!project || this.#projects.get(project.id) !== project) return;
     this.#projects.delete(project.id);
     stopThread(project.thread);
@@ -321,7 +324,7 @@ export class VbaController implements Macros {
     }
   }
 
-  #startProject(id: string, source: ProjectSource): KeptProject {
+  #startProject(id: string, source: VbaWorkerInput): VbaProjectRuntime {
     if (this.#projects.size >= this.#mostProjects)
       throw new Error("Reset a VBA project in another open file before starting this project.");
     const thread = this.#threads.start({ ...source, operation: "session" });

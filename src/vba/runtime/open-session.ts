@@ -73,7 +73,7 @@ function newState(source: VbaProject, officeModel: VbaOfficeModel, maxSteps: num
     model: undefined,
     host: noHost,
     context: {},
-    sheetAliases: new Map(),
+    currentSheetAliases: new Map(),
     hostModules: new Map(),
     err: noErr(),
     messages: [],
@@ -152,7 +152,7 @@ function messageOf(error: unknown): string {
 /** Puts the session on the model, along with the objects that it kept. */
 function begin(session: SessionState, next: DocumentModel, context: VbaRunContext): void {
   Object.assign(session, noCounts, { messages: [], context });
-  session.sheetAliases = compileVbaHostSheetAliases(context.hostSheetAliases);
+  session.currentSheetAliases = compileVbaHostSheetAliases(context.hostSheetAliases);
   clearErr(session.err);
   const previous = session.model;
   const kept = session.initialized ? keptObjects(session) : [];

@@ -74,7 +74,7 @@ export type SessionState = {
   model: DocumentModel | undefined;
   host: VbaHost;
   context: VbaRunContext;
-  sheetAliases: ReadonlyMap<string, string>;
+  currentSheetAliases: ReadonlyMap<string, string>;
   readonly hostModules: Map<VbaModule, VbaOfficeObject>;
   readonly err: ErrState;
   messages: VbaMessage[];

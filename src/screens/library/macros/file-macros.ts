@@ -4,7 +4,7 @@
 import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type {
-  MacroInspection,
+  VbaInspectResult,
   MacroOutcome,
   MacroSource,
   VbaModuleSource,
@@ -61,7 +61,7 @@ type MacrosState = {
   modules: readonly VbaModuleSource[]; // of local files
   module: string | undefined; // its name
   compilerArguments: string;
-  entries: MacroInspection["entries"];
+  entries: VbaInspectResult["entries"];
   entry: string | undefined; // its id
   nameForm: { kind: "add" | "rename"; name: string } | null;
   isBusy: boolean;
@@ -71,7 +71,7 @@ type MacrosState = {
 };
 
 /** What the panel knows of the answer beside its macros. */
-type ProjectInspection = MacroInspection & {
+type ProjectInspection = VbaInspectResult & {
   modules?: ModuleSource[];
   compilerConstants?: CompilerConstants;
   sourceEditing?: SourceEditing;
@@ -437,7 +437,7 @@ export class FileMacros {
   }
 }
 
-function inspectionStatus({ entries, unsupported }: MacroInspection): string {
+function inspectionStatus({ entries, unsupported }: VbaInspectResult): string {
   if (unsupported) return "This source uses VBA that Tamwick does not support yet.";
   const { length } = entries;
   if (length === 0) return "No public macros without arguments were found.";

@@ -33,7 +33,7 @@ type WordObjects = {
     options: FindOptions;
     found: boolean;
     /** Whether a search of the Selection has gone round the story. */
-    wrapped: boolean;
+    selectionWrapped: boolean;
   };
   wordReplacement: { find: WordObject<"wordFind"> };
   wordWords: UnitScope;
@@ -47,7 +47,7 @@ type WordObjects = {
   wordTextColumns: object;
 };
 
-type UnitScope = { range: TextRange; ofDocument: boolean };
+type UnitScope = { range: TextRange; documentParent: boolean };
 
 export type WordKind = keyof WordObjects;
 

@@ -1,12 +1,12 @@
 // Tells what is in a project: its macros, its source, and what may be edited there.
 
-import type { MacroInspection } from "../../../core/model/macro";
+import type { VbaInspectResult } from "../../../core/model/macro";
 import type { VbaProject } from "../../host";
 import { compileVbaProject } from "../../runtime/compile-project";
 import { vbaProjectEditingInfo } from "../storage/write-project";
 import type { VbaWorkerRequest } from "./messages";
 
-export function inspectProject(project: VbaProject, request: VbaWorkerRequest): MacroInspection {
+export function inspectProject(project: VbaProject, request: VbaWorkerRequest): VbaInspectResult {
   return {
     ...runnableMacros(project),
     modules: project.modules.map(({ name, source = "" }) => ({ name, source })),
@@ -19,7 +19,7 @@ export function inspectProject(project: VbaProject, request: VbaWorkerRequest): 
 }
 
 /** A project that doesn't compile has none, and the reason is part of the answer. */
-function runnableMacros(project: VbaProject): Pick<MacroInspection, "entries" | "unsupported"> {
+function runnableMacros(project: VbaProject): Pick<VbaInspectResult, "entries" | "unsupported"> {
   try {
     return { entries: [...compileVbaProject(project).entries] };
   } catch (error) {

@@ -16,16 +16,16 @@ export type EmbeddedSource = {
 };
 
 /** A project can also come as source files, or as one typed module. */
-export type ProjectSource =
+export type VbaWorkerInput =
   | EmbeddedSource
   | { modules: readonly VbaModuleSource[]; compilerConstants: CompilerConstants }
   | { source: string };
 
 /** A new project for a worker. A "session" keeps it for runs to come; all others are answered. */
 export type VbaWorkerRequest =
-  | (ProjectSource & { operation: "inspect"; changes?: readonly VbaModuleChange[] | undefined })
-  | (ProjectSource & { operation: "session" })
-  | (ProjectSource & { operation: "run" } & VbaRun)
+  | (VbaWorkerInput & { operation: "inspect"; changes?: readonly VbaModuleChange[] | undefined })
+  | (VbaWorkerInput & { operation: "session" })
+  | (VbaWorkerInput & { operation: "run" } & VbaRun)
   | (EmbeddedSource & { operation: "rewrite"; changes: readonly VbaModuleChange[] });
 
 export type VbaRun = {

@@ -7,7 +7,7 @@ import { commasAt, isSlot, scaled } from "./numeric-mask";
 
 const separators = " ()+-/:";
 
-export function interleavedMask(
+export function numericSlots(
   numerator: bigint,
   denominator: bigint,
   tokens: Section,

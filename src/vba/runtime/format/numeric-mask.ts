@@ -5,7 +5,7 @@
 import { vbaFailure } from "../values/failures";
 import { grouped, rounded } from "./display-formats";
 import { isSpecial, type MaskToken, openText, type Section, shownText } from "./mask";
-import { interleavedMask } from "./interleaved-mask";
+import { numericSlots } from "./interleaved-mask";
 
 const mostPercents = 4;
 
@@ -72,7 +72,7 @@ export function numericMask(
   const hasEarlyPoint = tokens.slice(0, first).some((token) => isSpecial(token, "."));
   const isInterleaved =
     body.some(({ literal }) => literal) || (!scientific && !plain) || !isOrdered || hasEarlyPoint;
-  if (isInterleaved) return interleavedMask(numerator, denominator, tokens, automaticSign);
+  if (isInterleaved) return numericSlots(numerator, denominator, tokens, automaticSign);
   const commas = commasAt(tokens, last + 1);
   const hasPoint = plain?.[2] !== undefined;
   const value = numerator * percentFactor(tokens);

@@ -20,7 +20,7 @@ import {
 } from "./builtin-function";
 import { conversionFunctions } from "./conversion-functions";
 import { clockText, dateFunctions } from "./date-functions";
-import { financialFunctions, renamedArguments } from "./financial-functions";
+import { financialFunctions, financialNamedArguments } from "./financial-functions";
 import { formatFunctions } from "./format-functions";
 import { informationFunctions } from "./information-functions";
 import { interactionFunctions } from "./interaction-functions";
@@ -63,7 +63,7 @@ export function callBuiltin(
   const { name, stringReturn } = callee;
   const row = functions.get(name)!;
   const names = row.positional ? undefined : row.signature.names;
-  const nodes = orderedArguments(renamedArguments(name, args), names);
+  const nodes = orderedArguments(financialNamedArguments(name, args), names);
   const result = bounded(computed(row, { session, frame, callee, nodes }));
   if (stringReturn) return clockText(name) ?? text(result);
   return typeof result === "number" ? coerceNumeric(row.gives ?? "double", result) : result;

@@ -56,7 +56,10 @@ function flows(value: VbaValue, charge: () => void): number[] {
 }
 
 /** Type and Values are names that the table has others for. */
-export function renamedArguments(name: string, args: readonly Argument[]): readonly Argument[] {
+export function financialNamedArguments(
+  name: string,
+  args: readonly Argument[],
+): readonly Argument[] {
   const takes = specs.get(name)?.takes;
   if (!takes) return args;
   const otherNames: Readonly<Record<string, string>> = { type: "due", values: "valuearray" };

@@ -36,12 +36,12 @@ export function bindHostModules(session: SessionState): void {
 
 /** Worksheets may have been renamed, by the user or by the macro before. */
 function currentBinding(
-  { sheetAliases, hostSheetNames }: SessionState,
+  { currentSheetAliases, hostSheetNames }: SessionState,
   module: VbaModule,
   binding: VbaHostBinding,
 ): VbaHostBinding {
   if (binding.kind !== "sheet") return binding;
-  const alias = sheetAliases.get(binding.sheetName.toLowerCase());
+  const alias = currentSheetAliases.get(binding.sheetName.toLowerCase());
   const sheetName = alias ?? hostSheetNames.get(module) ?? binding.sheetName;
   return { kind: "sheet", sheetName };
 }

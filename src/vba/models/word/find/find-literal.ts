@@ -30,7 +30,7 @@ function isWholeWord(story: string, { start, end }: Span): boolean {
 
 type Search = Query & Pick<FindOptions, "forward" | "wrap">;
 
-type Found = { hit: Span | undefined; wrapped: boolean };
+type Found = { hit: Span | undefined; selectionWrapped: boolean };
 
 /**
  * Finds the next hit from the range. The Selection goes round the story once, until wrapping
@@ -40,7 +40,7 @@ export function findWordLiteral(
   story: string,
   range: Span,
   search: Search,
-  { isSelection, wrapped }: { isSelection: boolean; wrapped: boolean },
+  { isSelection, selectionWrapped }: { isSelection: boolean; selectionWrapped: boolean },
   tick: () => void,
 ): Found {
   const { forward, wrap } = search;
@@ -50,15 +50,15 @@ export function findWordLiteral(
   });
   for (const [at, segment] of segments.entries()) {
     const isRound = at === segments.length - 1;
-    if ((wrap === 0 && at > 0) || (isRound && isSelection && wrapped)) break;
+    if ((wrap === 0 && at > 0) || (isRound && isSelection && selectionWrapped)) break;
     if (segment.start === segment.end) continue;
     tick();
-    if (isRound) wrapped = true;
+    if (isRound) selectionWrapped = true;
     const hits = literalMatches(story, search, segment, tick);
     const hit = forward ? hits.next().value : [...hits].at(-1);
-    if (hit) return { hit, wrapped };
+    if (hit) return { hit, selectionWrapped };
   }
-  return { hit: undefined, wrapped };
+  return { hit: undefined, selectionWrapped };
 }
 
 /** In the order in which they are searched. The last one goes round the story. */

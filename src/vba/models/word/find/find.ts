@@ -24,7 +24,12 @@ type Find = WordObject<"wordFind">;
 /** A range keeps its Find, with all its options. The whole story has a new one each time. */
 export function findOf(run: DocumentRun, range: TextRange): Find {
   const placed = isPlaced(range) ? range : makeRange(run, boundsOf(run, range));
-  const fields = { range: placed, options: { ...usualOptions }, found: false, wrapped: false };
+  const fields = {
+    range: placed,
+    options: { ...usualOptions },
+    found: false,
+    selectionWrapped: false,
+  };
   return (placed.find ??= wordObject("wordFind", fields));
 }
 
@@ -74,7 +79,7 @@ function option(name: FindOption): Member<DocumentRun, Find> {
 
 function set(find: Find, name: FindOption, value: VbaValue): void {
   setOption(find.options, name, value);
-  if (name === "wrap") find.wrapped = false;
+  if (name === "wrap") find.selectionWrapped = false;
 }
 
 function execute(run: DocumentRun, find: Find, args: readonly VbaValue[]): boolean {
@@ -101,11 +106,11 @@ function assertSupported({ options }: Find): void {
 }
 
 function findNext(run: DocumentRun, find: Find): boolean {
-  const { range, options, wrapped } = find;
+  const { range, options, selectionWrapped } = find;
   const isSelection = range.kind === "wordSelection";
   const { text } = run.story;
-  const found = findWordLiteral(text, range, options, { isSelection, wrapped }, run.tick);
-  find.wrapped = found.wrapped;
+  const found = findWordLiteral(text, range, options, { isSelection, selectionWrapped }, run.tick);
+  find.selectionWrapped = found.selectionWrapped;
   if (found.hit) Object.assign(range, found.hit);
   return found.hit !== undefined;
 }

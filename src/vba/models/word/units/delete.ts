@@ -8,7 +8,7 @@ import { boundsOf, place } from "../text/places";
 import { isPlaced, type Span, type WordMember } from "../word-object";
 import { wholeNumber } from "../word-values";
 import { lowerBound } from "./division";
-import { moveBy, type Steps } from "./movement";
+import { moveWordCharacters, type Steps } from "./movement";
 
 export const deleteMember: WordMember = {
   call(run, range, [unit = 1, countGiven = 1]) {
@@ -42,13 +42,13 @@ function besideCursor(steps: Steps, position: number, count: number): Deletion {
   if (count === 0) return { start: position, end: position, result: 0 };
   const isEdge = position === 0 || ends[lowerBound(ends, position, true)] === position;
   const from = isEdge ? position : ends[lowerBound(ends, position, false)]!;
-  const { position: to, moved } = moveBy(steps, position, count);
+  const { position: to, moved } = moveWordCharacters(steps, position, count);
   if (count < 0) return { start: to, end: from, result: moved };
   // Inside a character, the first one counted is the rest of it.
   const isStuck = moved > 0 && to <= from && from < last;
   return {
     start: from,
-    end: isStuck ? moveBy(steps, from, 1).position : Math.max(from, to),
+    end: isStuck ? moveWordCharacters(steps, from, 1).position : Math.max(from, to),
     result: moved,
   };
 }
@@ -59,10 +59,10 @@ function selected(text: string, steps: Steps, bounds: Span, count: number): Dele
   const span = smartSelection(text, { start: bounds.start, end });
   const further = Math.max(0, Math.abs(count) - 1);
   if (count < 0) {
-    const { position, moved } = moveBy(steps, span.start, -further);
+    const { position, moved } = moveWordCharacters(steps, span.start, -further);
     return { start: position, end: span.end, result: moved - 1 };
   }
-  const { position, moved } = moveBy(steps, span.end, further);
+  const { position, moved } = moveWordCharacters(steps, span.end, further);
   return { start: span.start, end: position, result: moved + 1 };
 }
 

@@ -19,7 +19,7 @@ export const movementMembers: Record<string, WordMember> = {
     const all = run.units.endsOf(unit);
     const steps = { ends: cutAt(all, last), last, tick: run.tick };
     const towardsStart = count < 0 && unit !== "characters";
-    const { position, moved } = moveRange(steps, boundsOf(run, range), count, (point) =>
+    const { position, moved } = moveWordRange(steps, boundsOf(run, range), count, (point) =>
       unitEdge(all, point, towardsStart),
     );
     place(run, range, position, position);
@@ -29,7 +29,7 @@ export const movementMembers: Record<string, WordMember> = {
     const last = run.story.text.length - 1;
     const { start, end } = boundsOf(run, range);
     const steps = { ends: cutAt(run.units.endsOf(unit), last), last, tick: run.tick };
-    const { position, moved } = moveBy(steps, start, count);
+    const { position, moved } = moveWordCharacters(steps, start, count);
     place(run, range, position, Math.max(position, end));
     return moved;
   }),
@@ -40,7 +40,7 @@ export const movementMembers: Record<string, WordMember> = {
       last: run.story.text.length,
       tick: run.tick,
     };
-    const { position, moved } = moveBy(steps, end, count);
+    const { position, moved } = moveWordCharacters(steps, end, count);
     place(run, range, Math.min(start, position), position);
     return moved;
   }),
@@ -64,7 +64,7 @@ function movement(move: Move): WordMember {
   };
 }
 
-/** The units without what lies behind the place. `moveBy` passes no place but the last one. */
+/** The units without what lies behind the place: moves pass no place but the last one. */
 function cutAt(ends: UnitEnds, place: number): UnitEnds {
   if (ends.at(-2) === place) return ends;
   const whole = ends.subarray(0, lowerBound(ends, place, true));
@@ -75,7 +75,11 @@ export type Steps = { ends: UnitEnds; last: number; tick: () => void };
 type Moved = { position: number; moved: number };
 
 /** Forward to the ends of units, and never behind the last place; backward to their starts. */
-export function moveBy({ ends, last, tick }: Steps, position: number, count: number): Moved {
+export function moveWordCharacters(
+  { ends, last, tick }: Steps,
+  position: number,
+  count: number,
+): Moved {
   if (count > 0) {
     const first = lowerBound(ends, position, false, tick);
     const moved = Math.min(count, Math.max(0, lowerBound(ends, last, false, tick) - first));
@@ -92,17 +96,18 @@ export function moveBy({ ends, last, tick }: Steps, position: number, count: num
 }
 
 /** A range that covers text first collapses in the direction of the move: that is one unit. */
-function moveRange(
+function moveWordRange(
   steps: Steps,
   { start, end }: Span,
   count: number,
   edgeOf: (point: number) => number,
 ): Moved {
   const { last } = steps;
-  if (start === end) return moveBy(steps, count > 0 ? Math.min(start, last) : start, count);
+  if (start === end)
+    return moveWordCharacters(steps, count > 0 ? Math.min(start, last) : start, count);
   const direction = Math.sign(count);
   const edge = Math.min(edgeOf(count > 0 ? Math.min(end, last) : start), last);
-  const { position, moved } = moveBy(steps, edge, count - direction);
+  const { position, moved } = moveWordCharacters(steps, edge, count - direction);
   return { position, moved: moved + direction };
 }
 

@@ -24,10 +24,10 @@ const unitOf = {
 
 /** The collections as members of a range, or of the document. */
 export function unitMembers(
-  ofDocument: boolean,
+  documentParent: boolean,
 ): Record<"words" | "characters" | "sentences", Member<DocumentRun, TextRange>> {
   const of = (kind: UnitKind): Member<DocumentRun, TextRange> => ({
-    read: (_run, range) => wordObject(kind, { range, ofDocument }),
+    read: (_run, range) => wordObject(kind, { range, documentParent }),
   });
   return {
     words: of("wordWords"),
@@ -40,7 +40,7 @@ function collectionKind<Kind extends UnitKind>(name: string): WordObjectKind<Kin
   return {
     members: members<DocumentRun, WordObject<Kind>>({
       ...ownerMembers,
-      parent: { read: (run, { ofDocument, range }) => (ofDocument ? run.document : range) },
+      parent: { read: (run, { documentParent, range }) => (documentParent ? run.document : range) },
       count: { read: (run, units) => longNumber(itemsOf(run, units).count) },
       item: { call: item, takes: ["index"] },
       first: { read: (run, units) => item(run, units, [1]) },
