@@ -27,6 +27,8 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
     services.organizer.confirmCalendarDelete(token),
   organizerSave: ({ services }, { kind, value, shown, remove }) =>
     services.organizer.save(kind, value, { remove: remove === true, shown }),
+  organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
+  organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
   organizerResolve: ({ services }, { operationId, choice }) =>
     services.organizer.resolve(operationId, choice),

@@ -13,6 +13,18 @@ export type OrganizerItem = {
   [field: string]: unknown;
 };
 
+/** A form that somebody is writing in. */
+export type FormInWork = {
+  kind: OrganizerKind;
+  /** The item as the form showed it at first. */
+  shown: OrganizerItem;
+  item: OrganizerItem;
+  /** As the fields show them. */
+  times: { start_time?: string; end_time?: string; due_date?: string };
+  /** Which of its fields has the keyboard. */
+  place: number;
+};
+
 /** A change of the user's that the server refused, with the user's version of the item. */
 export type OrganizerConflict = {
   operationId: string;

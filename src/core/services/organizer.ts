@@ -11,6 +11,7 @@ import type {
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  FormInWork,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync,
@@ -45,6 +46,9 @@ export interface OrganizerStore {
     value: Partial<OrganizerItem>,
     options: { remove: boolean; shown?: OrganizerItem | undefined },
   ): Promise<OrganizerItem>;
+  /** For the next start, should the application end before the form is saved. */
+  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void>;
+  keptForm(kind: OrganizerKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
   resolve(operationId: string, choice: "server" | "copy"): Promise<true>;
   deleteProviderTask(id: string): Promise<void>;

@@ -56,7 +56,7 @@ export class AccountStore {
 
   readonly #connection: OrganizerConnection;
   readonly #folders: OrganizerFolders;
-  readonly #vault: PatientVault;
+  protected readonly vault: PatientVault;
   readonly #closing = new AbortController();
   #loaded: LoadedAccount | undefined;
   #loading: { context: AccountContext; account: Promise<LoadedAccount> } | undefined;
@@ -66,7 +66,7 @@ export class AccountStore {
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     this.#connection = connection;
     this.#folders = folders;
-    this.#vault = new PatientVault(connection);
+    this.vault = new PatientVault(connection);
     for (const file of [this.#fileOf("local"), this.#fileOf("")])
       if (entryAt(path.dirname(file))?.isDirectory()) removeUnfinishedFiles(path.dirname(file));
   }
@@ -93,7 +93,7 @@ export class AccountStore {
 
   /** Why work that runs by itself should leave the credential store alone for now. */
   get refusal(): Error | undefined {
-    return this.identity() === "local" ? undefined : this.#vault.refusal;
+    return this.identity() === "local" ? undefined : this.vault.refusal;
   }
 
   /** There is an account, but nobody has unlocked the credential store that knows it. */
@@ -147,7 +147,7 @@ export class AccountStore {
       if (!stamp.isFile() || stamp.size > largestFile)
         throw new Error("The organizer cache is invalid. Your files are preserved.");
       const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
-      const text = key === "local" ? bytes.toString() : await this.#vault.unseal(bytes);
+      const text = key === "local" ? bytes.toString() : await this.vault.unseal(bytes);
       await othersTurn(); // each step may take its time with a full cache
       cache = await cacheOf(text);
     }
@@ -207,7 +207,7 @@ export class AccountStore {
     const { kept, text } = await fittingText(cache);
     await othersTurn();
     this.requireContext(context, true);
-    const bytes = key === "local" ? Buffer.from(text) : await this.#vault.seal(text);
+    const bytes = key === "local" ? Buffer.from(text) : await this.vault.seal(text);
     this.requireContext(context, true);
     try {
       const staged = await stageFile(file, bytes);

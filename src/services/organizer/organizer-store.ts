@@ -6,6 +6,7 @@ import type { MailMessage, MailView } from "../../core/model/mail";
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  FormInWork,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync as SyncOutcome,
@@ -17,6 +18,7 @@ import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
 import { AccountStore, type OrganizerConnection, type OrganizerFolders } from "./account-store";
 import { CalendarDeletion } from "./calendar-deletion";
+import { KeptForms } from "./kept-forms";
 import { editItem, isKind, organizerView } from "./organizer-items";
 import { OrganizerSync } from "./organizer-sync";
 import { resolveConflict } from "./resolve-conflict";
@@ -27,12 +29,14 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   readonly #sync: OrganizerSync;
   readonly #mail: MailStore;
   readonly #deletion = new CalendarDeletion(this);
+  readonly #forms: KeptForms;
   readonly #timer: NodeJS.Timeout;
 
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     super(connection, folders);
     this.#sync = new OrganizerSync(this, connection);
     this.#mail = new MailStore(this, connection);
+    this.#forms = new KeptForms(this, this.vault, folders.dataDirectory);
     this.#timer = setInterval(() => this.#syncByItself(), timeBetweenSyncs).unref();
   }
 
@@ -57,6 +61,14 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
       (cache) => editItem(cache, { kind, value, remove, shown, isLocal }),
       context,
     );
+  }
+
+  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
+    return this.#forms.keep(kind, form);
+  }
+
+  keptForm(kind: OrganizerKind): Promise<FormInWork | null> {
+    return this.#forms.kept(kind);
   }
 
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {

@@ -1,36 +1,68 @@
 // The form that somebody is writing in. Its panel goes whenever the connection changes, as when
-// the credential store is unlocked: the words wait here for the next one.
+// the credential store is unlocked: the words wait here for the next one. The main process keeps
+// them, too, should the application end.
 
-import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { useEffect, useEffectEvent, useState } from "react";
+import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
+import { zezavavRequest } from "../../zezavav-request";
 import { organizerKinds } from "./organizer-items";
 
-export type FormInWork = {
-  kind: OrganizerKind;
-  /** The item as the form showed it at first. */
-  shown: OrganizerItem;
-  item: OrganizerItem;
-  /** As the fields show them. */
-  times: Partial<Record<TimeName, string>>;
-  /** Which of its fields has the keyboard. */
-  place: number;
-};
-
-export type TimeName = "start_time" | "end_time" | "due_date";
+const pause = 600; // ms
 
 let inWork: FormInWork | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** What the main process was told last. Never fails. */
+let lastTold: Promise<unknown> = Promise.resolve();
 
 export function formInWork(kind: OrganizerKind): FormInWork | undefined {
   return inWork?.kind === kind ? inWork : undefined;
 }
 
 export function keepForm(form: FormInWork | undefined): void {
+  const { kind } = form ?? inWork ?? {};
   inWork = form;
+  clearTimeout(timer);
+  if (!kind) return;
+  if (form) timer = setTimeout(() => void tell(kind), pause);
+  else void tell(kind);
+}
+
+function tell(kind: OrganizerKind): Promise<unknown> {
+  clearTimeout(timer);
+  const keep = () => zezavavRequest("organizerKeepForm", { kind, form: formInWork(kind) ?? null });
+  // Where that fails, the words are still in the form, and closing the window asks about them.
+  lastTold = lastTold.then(keep).catch(() => {});
+  return lastTold;
+}
+
+/**
+ * Opens the form that the application ended with. False until that is known: another form
+ * would take its place.
+ */
+export function useKeptForm(kind: OrganizerKind, open: (form: FormInWork) => void): boolean {
+  const [isKnown, setKnown] = useState(() => inWork !== undefined);
+  const take = useEffectEvent((form: FormInWork | null) => {
+    if (form && !inWork) open((inWork = form));
+    setKnown(true);
+  });
+  useEffect(() => {
+    if (isKnown) return undefined;
+    let isShown = true;
+    const ask = () => zezavavRequest("organizerKeptForm", { kind });
+    lastTold
+      .then(ask)
+      .catch(() => null) // what can't be read holds nobody up
+      .then((form) => isShown && take(form));
+    return () => void (isShown = false);
+  }, [kind, isKnown]);
+  return isKnown;
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement | null;
 
 /** Before the window closes: only the user can say what becomes of the words. */
 export async function assertNoForm(): Promise<void> {
+  await (inWork ? tell(inWork.kind) : lastTold);
   if (!inWork) return;
   const { kind } = inWork;
   throw new Error(

@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from "react";
 import { calendarTime } from "../../../core/model/calendar-time";
-import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import type { FormInWork, OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
 import { DialogForm } from "../../editors/dialogs/dialog-form";
 import { useDialogWork, type Refusal } from "../../editors/dialogs/dialog-work";
 import {
@@ -13,14 +13,7 @@ import {
 } from "../../editors/dialogs/form-fields";
 import { dayTitle } from "./calendar/calendar-days";
 import { ContactMonogram } from "./contact-monogram";
-import {
-  formInWork,
-  keepForm,
-  keyboardPlace,
-  resumeTyping,
-  type FormInWork,
-  type TimeName,
-} from "./form-in-work";
+import { formInWork, keepForm, keyboardPlace, resumeTyping } from "./form-in-work";
 import { shownTime, storedTime } from "./local-time";
 import { labelOf, lineIn, organizerKinds, textIn, wordsOf } from "./organizer-items";
 import { TimeField } from "./time-field";
@@ -29,6 +22,8 @@ const longestEmail = 254;
 const longestLine = 200;
 const longestNotes = 5_000;
 const longestReading = 20_000; // a field of a million words would hold up the window
+
+type TimeName = keyof FormInWork["times"];
 
 type OrganizerItemFormProps = {
   kind: OrganizerKind;

@@ -2,7 +2,12 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../../core/model/organizer";
+import type {
+  FormInWork,
+  OrganizerItem,
+  OrganizerKind,
+  OrganizerView,
+} from "../../../core/model/organizer";
 import type { Flush } from "../../editors/editor-props";
 import { alertText, button, dialog, fieldValue, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
@@ -23,11 +28,14 @@ async function panel(
   kind: OrganizerKind,
   items: OrganizerItem[],
   more: Partial<OrganizerView> = {},
+  kept: FormInWork | null = null,
 ) {
   const view = { items, conflicts: [], pending: 0, updated: 1, status: "", local: false, ...more };
   const tamwick = fakeTamwick({
     organizerView: () => view,
     organizerSave: ({ value }) => ({ id: "new", ...value }),
+    organizerKeptForm: () => kept,
+    organizerKeepForm: () => {},
     organizerSync: () => ({ synced: true }),
     organizerResolve: () => true,
     deleteProviderTask: () => {},
@@ -165,6 +173,24 @@ test("what is being written outlives the panel, which goes with its connection",
   const last = await panel("contacts", []);
   expect(dialog()).toBeNull();
   await last.close();
+});
+
+test("a form opens again with which the application ended, until it is saved", async () => {
+  const shown = { id: "a", name: "Ada", email: "", notes: "Sings" };
+  const item = { ...shown, notes: "Sings in the" };
+  const kept = { kind: "contacts", shown, item, times: {}, place: 0 } as const;
+  const { flush, sent } = await panel("contacts", [shown], {}, kept);
+  expect([dialog()!.ariaLabel, fieldValue("Notes")]).toEqual(["Edit contact", "Sings in the"]);
+  await fill({ Notes: "Sings in the choir" });
+  await expect(flush()).rejects.toThrow("isn’t saved yet");
+  expect(sent("organizerKeepForm")).toMatchObject([
+    { kind: "contacts", form: { shown, item: { notes: "Sings in the choir" } } },
+  ]);
+  await press("Save");
+  await flush();
+  const value = { id: "a", notes: "Sings in the choir" };
+  expect(sent("organizerSave")).toEqual([{ kind: "contacts", value, shown }]);
+  expect(sent("organizerKeepForm").at(-1)).toEqual({ kind: "contacts", form: null });
 });
 
 test("a task of a connected account can only be read, and deleted there, too", async () => {

@@ -18,7 +18,7 @@ import { CalendarView } from "./calendar/calendar-view";
 import { ConflictNotices } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
-import { assertNoForm, formInWork } from "./form-in-work";
+import { assertNoForm, formInWork, useKeptForm } from "./form-in-work";
 import { ItemList } from "./item-list";
 import { OrganizerItemForm } from "./organizer-item-form";
 import { changedFields, organizerItemDefaults, organizerKinds } from "./organizer-items";
@@ -36,12 +36,14 @@ type OpenDialog =
 const noItems: readonly OrganizerItem[] = [];
 
 export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelProps) {
-  const { view, failure, reload } = useOrganizerView(kind, report);
+  const { view: latest, failure, reload } = useOrganizerView(kind, report);
   const [search, setSearch] = useState("");
   const [dialog, setDialog] = useState<OpenDialog>(() => {
     const kept = formInWork(kind);
     return kept ? { action: "edit", item: kept.shown } : null;
   });
+  const isReady = useKeptForm(kind, ({ shown }) => setDialog({ action: "edit", item: shown }));
+  const view = isReady ? latest : undefined;
   const [isSyncing, setSyncing] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
   const { onFocus } = useKeptPlace(panel, !dialog && !isSyncing, ".open-item");
@@ -125,6 +127,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
         <button
           type="button"
           className="primary"
+          disabled={!isReady}
           onClick={() => open({ ...organizerItemDefaults[kind] })}
         >
           <Plus size={18} aria-hidden="true" />

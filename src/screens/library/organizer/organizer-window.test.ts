@@ -77,3 +77,20 @@ test("what was planned without a connection is on the same day everywhere", asyn
     .toBe("2026-05-01");
   expect(await accessibilityFaults(berlin)).toEqual([]);
 });
+
+test("a contact that is being written outlives the application", async () => {
+  const { open } = await userComputer();
+  const first = await open();
+  await press(first.page, "Contacts");
+  await press(first.page, "New contact");
+  await type(first.page, "Ada Winter");
+  await first.page.keyboard.type("ada@");
+  await first.end(); // as at a log-out
+
+  const { page } = await open();
+  await press(page, "Contacts");
+  await page.getByRole("dialog", { name: "New contact" }).waitFor();
+  await page.keyboard.type("example.com");
+  await page.keyboard.press("Enter");
+  await page.locator(".open-item").getByText("ada@example.com").waitFor();
+});

@@ -1,0 +1,35 @@
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { OrganizerComputer } from "./testing/organizer-computer";
+
+const shown = { id: "", name: "" };
+const form = {
+  ...{ kind: "contacts", shown, times: {}, place: 0 },
+  item: { id: "", name: "Ada Winter" },
+} as const;
+
+test.each([false, true])(
+  "what is being written waits for the next start, with an account: %s",
+  async (isPaired) => {
+    const office = new OrganizerComputer(await serverForTest(), scratchFolder(), { isPaired });
+    await office.store.keepForm("contacts", form);
+    const file = path.join(office.folders.dataDirectory, "organizer-form-contacts.json");
+    expect(readFileSync(file, "utf8").includes("Ada")).toBe(!isPaired);
+    office.restart();
+    expect(await office.store.keptForm("contacts")).toEqual(form);
+    expect(await office.store.keptForm("tasks")).toBeNull();
+    await office.store.keepForm("contacts", null);
+    expect(await office.store.keptForm("contacts")).toBeNull();
+  },
+);
+
+test("nobody is asked for a refused password at each pause of the typing", async () => {
+  const office = new OrganizerComputer(await serverForTest(), scratchFolder());
+  office.vault.isLocked = true;
+  await expect(office.store.keepForm("contacts", form)).rejects.toThrow("Unlock");
+  await expect(office.store.keepForm("contacts", form)).rejects.toThrow("Unlock");
+  expect(office.vault.asked).toBe(1);
+});

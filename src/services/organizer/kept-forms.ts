@@ -1,0 +1,65 @@
+// Contacts, appointments and tasks that somebody is still writing, for the case that the
+// application ends under him. They are nobody's items yet: they lie in the data directory of this
+// computer, and as well protected as the account's own.
+
+import { rmSync } from "node:fs";
+import path from "node:path";
+import { atomicFile } from "../../core/files/atomic-file";
+import { entryAt } from "../../core/files/entry-at";
+import { readRegularFile } from "../../core/files/read-regular-file";
+import { isRecord } from "../../core/model/is-record";
+import type { FormInWork, OrganizerKind } from "../../core/model/organizer";
+import type { AccountStore } from "./account-store";
+import { isKind } from "./organizer-items";
+import type { PatientVault } from "./patient-vault";
+
+/** What a file holds. An account's form is sealed, in Base64. */
+type KeptForm = { form: unknown } | { sealed: string };
+
+export class KeptForms {
+  readonly #store: AccountStore;
+  readonly #vault: PatientVault;
+  readonly #folder: string;
+
+  constructor(store: AccountStore, vault: PatientVault, folder: string) {
+    this.#store = store;
+    this.#vault = vault;
+    this.#folder = folder;
+  }
+
+  /** With nothing, the form was saved or given up. */
+  async keep(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
+    const file = this.#fileOf(kind);
+    if (!form) return rmSync(file, { force: true });
+    if (this.#store.refusal) throw this.#store.refusal; // nobody wants to be asked at each pause
+    const isLocal = this.#store.identity() === "local";
+    const kept: KeptForm = isLocal ? { form } : { sealed: await this.#sealed(form) };
+    atomicFile(file, JSON.stringify(kept));
+  }
+
+  /** Nothing where no form waits, or the credential store is needed for it and locked. */
+  async kept(kind: OrganizerKind): Promise<FormInWork | null> {
+    const file = this.#fileOf(kind);
+    if (!entryAt(file)) return null;
+    const kept = JSON.parse(readRegularFile(file).toString()) as KeptForm;
+    if ("form" in kept) return isFormOf(kind, kept.form) ? kept.form : null;
+    if (this.#store.isLocked || this.#store.refusal) return null;
+    const form: unknown = JSON.parse(await this.#vault.unseal(Buffer.from(kept.sealed, "base64")));
+    return isFormOf(kind, form) ? form : null;
+  }
+
+  async #sealed(form: FormInWork): Promise<string> {
+    return Buffer.from(await this.#vault.seal(JSON.stringify(form))).toString("base64");
+  }
+
+  #fileOf(kind: OrganizerKind): string {
+    if (!isKind(kind)) throw new Error("Choose an organizer.");
+    return path.join(this.#folder, `organizer-form-${kind}.json`);
+  }
+}
+
+function isFormOf(kind: OrganizerKind, form: unknown): form is FormInWork {
+  return (
+    isRecord(form) && form.kind === kind && [form.shown, form.item, form.times].every(isRecord)
+  );
+}
