@@ -5,13 +5,13 @@ import { hasName } from "../folder-names";
 
 /**
  * The workspace path for a new name in a folder, where nothing has that name yet in any
- * letter case. Only the letter case of a `renamed` entry's own name may change.
+ * letter case. Only the letter case of the `renamedFile` itself may change.
  */
 export async function freePlace(
   workspace: string,
   folder: unknown,
   name: unknown,
-  renamed?: string,
+  renamedFile?: string,
 ): Promise<string> {
   if (typeof folder !== "string" || typeof name !== "string" || /[/\\]/.test(name))
     throw new Error("Choose an existing destination folder and one filename.");
@@ -22,11 +22,11 @@ export async function freePlace(
 
   const inAnyCase = (text: string) => text.toLowerCase();
   const changesOnlyCase =
-    renamed !== undefined &&
-    renamed !== destination &&
-    inAnyCase(renamed) === inAnyCase(destination) &&
-    path.posix.dirname(renamed) === path.posix.dirname(destination);
-  const own = changesOnlyCase ? path.posix.basename(renamed) : undefined;
+    renamedFile !== undefined &&
+    renamedFile !== destination &&
+    inAnyCase(renamedFile) === inAnyCase(destination) &&
+    path.posix.dirname(renamedFile) === path.posix.dirname(destination);
+  const own = changesOnlyCase ? path.posix.basename(renamedFile) : undefined;
   const wanted = inAnyCase(name);
   if (await hasName(place, (other) => other !== own && inAnyCase(other) === wanted))
     throw new Error("That name already exists. Choose a different name to keep both files.");

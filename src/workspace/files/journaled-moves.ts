@@ -20,7 +20,7 @@ import {
   hasBegunHistory,
   prepareWorkspaceHistory,
 } from "./history-relocation";
-import { assertClosed, type OpenFiles } from "./open-files";
+import { closedSelection, type OpenFiles } from "./open-files";
 import { OperationJournal, type JournalEntry, type JournalPlaces } from "./operation-journal";
 import type { WorkspaceOperation } from "./workspace-operation";
 
@@ -70,7 +70,7 @@ export class JournaledMoves {
         assertCurrent: async () => {
           await check();
           this.journal.guard();
-          assertClosed(sessions, ends);
+          closedSelection(sessions, ends);
         },
         assertReady: async () => {
           await assertTree(tree, check);

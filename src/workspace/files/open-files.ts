@@ -5,7 +5,7 @@ import type { DocumentSession } from "../../core/model/document-session";
 export type OpenFiles = ReadonlyMap<string, Pick<DocumentSession, "path">>;
 
 /** Refuses to take a file away from under an open tab. */
-export function assertClosed(sessions: OpenFiles, places: readonly string[]): void {
+export function closedSelection(sessions: OpenFiles, places: readonly string[]): void {
   if (isOpen(sessions, places))
     throw new Error(
       "Close the affected document tabs before moving or removing this file or folder.",

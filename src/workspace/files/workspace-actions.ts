@@ -36,7 +36,7 @@ import { copyTree } from "./copy-tree";
 import { assertTree, filesOf, selectedEntry, walkTree } from "./entry-tree";
 import { freePlace } from "./free-place";
 import { JournaledMoves, type Documents } from "./journaled-moves";
-import { assertClosed } from "./open-files";
+import { closedSelection } from "./open-files";
 import { RemoteChanges } from "./remote-changes";
 import type { WorkspaceOperation } from "./workspace-operation";
 
@@ -237,7 +237,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       operationPath(workspace, place, privatePayloads),
     );
     const status = selectedEntry(ends[0]!);
-    assertClosed(sessions, ends);
+    closedSelection(sessions, ends);
     if (isAtOrBelow(destination, source) || isBelowInAnyCase(destination, source))
       throw new Error("Choose a different destination outside the selected folder.");
 
@@ -342,7 +342,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
     try {
       await make(place, onBegin);
       const tree = await walkTree(place, { paths: [destination], check });
-      assertClosed(sessions, [safePath(workspace, destination)]);
+      closedSelection(sessions, [safePath(workspace, destination)]);
       return await this.#moves.commit({ ...record!, state: "prepared" }, tree, check);
     } catch (error) {
       // What was made so far goes into the Trash.

@@ -6,14 +6,14 @@
 
 import { join } from "node:path";
 import common from "./linux/common.py" with { type: "text" };
-import moveOnLinux from "./linux/move.py" with { type: "text" };
-import retireOnLinux from "./linux/retire.py" with { type: "text" };
-import moveOnWindows from "./windows/move.cs" with { type: "text" };
-import retireOnWindows from "./windows/retire.cs" with { type: "text" };
+import linuxWorkspaceMoveSource from "./linux/move.py" with { type: "text" };
+import linuxRetirementSource from "./linux/retire.py" with { type: "text" };
+import windowsWorkspaceMoveSource from "./windows/move.cs" with { type: "text" };
+import windowsRetirementSource from "./windows/retire.cs" with { type: "text" };
 
 export type HelperCommand = { command: string; args: string[] };
 
-type MoveRequest = {
+type WorkspaceMoveRequest = {
   /** The workspace folder. Paths of entries lie below it, separated by "/". */
   root: string;
   source: string;
@@ -43,10 +43,13 @@ export type RetirementRequest = {
 };
 
 /** Nothing where no helper can work safely. */
-export function moveCommand(request: MoveRequest, platform: string): HelperCommand | undefined {
-  if (platform === "linux") return python(moveOnLinux, request);
+export function moveCommand(
+  request: WorkspaceMoveRequest,
+  platform: string,
+): HelperCommand | undefined {
+  if (platform === "linux") return python(linuxWorkspaceMoveSource, request);
   if (platform !== "win32") return undefined;
-  return powerShell(moveOnWindows, request, {
+  return powerShell(windowsWorkspaceMoveSource, request, {
     call: "[TamwickWorkspaceMove]::Move($r.root,$r.source,$r.destination,$r.inode,$r.device,$r.directory)",
     done: '{"moved":true,"protectedBy":"windows-opened-handle-nonreplacement"}',
     failed:
@@ -58,9 +61,9 @@ export function retirementCommand(
   request: RetirementRequest,
   platform: string,
 ): HelperCommand | undefined {
-  if (platform === "linux") return python(retireOnLinux, request);
+  if (platform === "linux") return python(linuxRetirementSource, request);
   if (platform !== "win32") return undefined;
-  return powerShell(retireOnWindows, request, {
+  return powerShell(windowsRetirementSource, request, {
     call: "[TamwickVerifiedRetirement]::Remove($r.root,$r.relative,$r.hash,$r.size,$r.inode)",
     done: '{"removed":true,"protectedBy":"windows-exclusive-handle-disposition"}',
     failed: `'{"removed":false,"retained":true}'`,

@@ -2,16 +2,19 @@
 // ignores case the old and the new name are one, so the file is renamed here as well.
 
 import { safePath } from "../../core/files/safe-path";
-import { isBase } from "./local-operations";
-import { adoptRemoteCaseFolders } from "./folders/case-folders";
-import { isCaseChange } from "./folders/folder-rows";
+import { validBase } from "./local-operations";
+import { reconcileRemoteCaseFolders } from "./folders/case-folders";
+import { caseOnly } from "./folders/folder-rows";
 import { hasOnlyMoved } from "./folders/move-folders";
 import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
-export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSides): Promise<void> {
+export async function reconcileRemoteCasePaths(
+  client: WorkspaceSync,
+  sides: BothSides,
+): Promise<void> {
   // A server that lists its folders has told of them already.
-  if (!client.serverKnowsFolders) await adoptRemoteCaseFolders(client, sides);
+  if (!client.serverKnowsFolders) await reconcileRemoteCaseFolders(client, sides);
   const { local, remote } = sides;
   const { memory, modeFor } = client;
   const gone = [...memory.files].filter(([file]) => !remote.has(file));
@@ -19,7 +22,7 @@ export async function adoptRemoteCaseNames(client: WorkspaceSync, sides: BothSid
   const byId = new Map([...remote.values()].map((row) => [row.id, row]));
   for (const [source, base] of gone) {
     const row = byId.get(base.id);
-    if (!row || row.path === source || !isCaseChange(source, row.path) || !isBase(base)) continue;
+    if (!row || row.path === source || !caseOnly(source, row.path) || !validBase(base)) continue;
     const destination = row.path;
     const isTwoWay = modeFor(source) === "two-way" && modeFor(destination) === "two-way";
     if (row.revision <= base.revision || !isTwoWay) continue;

@@ -42,7 +42,7 @@ function isReceipt(value: unknown): value is LocalOperationReceipt {
   const { operation, kind, destination, base } = value;
   const hasPlace = kind === "trash" ? destination === null : typeof destination === "string";
   return (
-    isOperationId(operation) && (kind === "move" || kind === "trash") && hasPlace && isBase(base)
+    isOperationId(operation) && (kind === "move" || kind === "trash") && hasPlace && validBase(base)
   );
 }
 
@@ -50,7 +50,7 @@ function isOperationId(value: unknown): value is string {
   return typeof value === "string" && /^[0-9a-f-]{36}$/.test(value);
 }
 
-export function isBase(value: unknown): value is FileBase {
+export function validBase(value: unknown): value is FileBase {
   if (!isRecord(value)) return false;
   const { id, revision, hash } = value;
   return (
@@ -153,7 +153,7 @@ function* receiptsAfter(
   if (kind === "restore") return;
   for (const file of covered.has(source) ? covered : memory.files.keys()) {
     const known = memory.files.get(file);
-    if (!isAtOrBelow(file, source) || !isBase(known) || modeFor(file, selections) !== "two-way")
+    if (!isAtOrBelow(file, source) || !validBase(known) || modeFor(file, selections) !== "two-way")
       continue;
     // What stands there now is another file than the one that the receipt tells of.
     if (memory.localOperations.has(file)) continue;

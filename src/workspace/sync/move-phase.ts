@@ -16,7 +16,7 @@ import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
 const firstPause = 60_000; // ms
 
 /** A file that can't be moved is told and tried again later; it never ends the cycle. */
-export async function moveFilesToServer(
+export async function moveCycle(
   client: WorkspaceSync,
   { local, remote }: BothSides,
 ): Promise<SyncIssue[]> {

@@ -1,7 +1,7 @@
 // Two names that differ only in letter case can't stand beside each other on every computer.
 // The cycle that finds them ends and says so. It leaves them so that the next one goes on.
 
-import { isBase } from "./local-operations";
+import { validBase } from "./local-operations";
 import { conflictCopy } from "./put-aside";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
@@ -19,7 +19,7 @@ export function assertSameSpelling(client: WorkspaceSync, { local, remote }: Bot
     const { id, revision } = remote.get(there)!;
     const base = files.get(there);
     const isRenamed =
-      isBase(base) &&
+      validBase(base) &&
       base.id === id &&
       base.revision === revision &&
       !local.has(there) &&

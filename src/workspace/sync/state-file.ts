@@ -38,7 +38,7 @@ export function readSyncState(
 ): Record<string, unknown> {
   checkLimit(limit);
   const file = path.resolve(filename);
-  const folder = guardedFolder(path.dirname(file), platform);
+  const folder = parentGuard(path.dirname(file), platform);
   const before = privateFile(file);
   if (!before) throw failure("The saved sync-state file disappeared.");
   if (before.size > limit) throw failure("The saved sync state exceeds its safe size limit.");
@@ -58,7 +58,7 @@ export function readSyncState(
   } finally {
     closeSync(opened);
   }
-  guardedFolder(path.dirname(file), platform, folder);
+  parentGuard(path.dirname(file), platform, folder);
   return parsed(bytes);
 }
 
@@ -88,7 +88,7 @@ export function* writingSyncState(
   const file = path.resolve(filename);
   const directory = path.dirname(file);
   mkdirSync(directory, { recursive: true, mode: 0o700 });
-  const folder = guardedFolder(directory, platform);
+  const folder = parentGuard(directory, platform);
   const before = privateFile(file);
 
   const temporary = path.join(directory, `.tamwick-sync-state-${crypto.randomUUID()}.tmp`);
@@ -113,7 +113,7 @@ export function* writingSyncState(
     } finally {
       closeSync(staged);
     }
-    guardedFolder(directory, platform, folder);
+    parentGuard(directory, platform, folder);
     const status = lstatSync(temporary, { bigint: true, throwIfNoEntry: false });
     if (
       !isOne(status, made) ||
@@ -133,7 +133,7 @@ export function* writingSyncState(
 }
 
 /** The folder that holds the state, as it really is; with `expected`, still the same one. */
-function guardedFolder(
+function parentGuard(
   directory: string,
   platform: string = process.platform,
   expected?: BigIntStats,
@@ -208,7 +208,7 @@ function removeStaged(
   made: BigIntStats,
   { folder, platform }: { folder: BigIntStats; platform: string },
 ) {
-  guardedFolder(path.dirname(temporary), platform, folder);
+  parentGuard(path.dirname(temporary), platform, folder);
   if (isOne(lstatSync(temporary, { bigint: true, throwIfNoEntry: false }), made)) rmSync(temporary);
 }
 

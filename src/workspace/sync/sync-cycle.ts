@@ -8,7 +8,7 @@ import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
 import { takeTurns } from "../turns";
-import { adoptRemoteCaseNames } from "./adopt-case-names";
+import { reconcileRemoteCasePaths } from "./adopt-case-names";
 import { download } from "./download";
 import {
   areFoldersInStep,
@@ -16,9 +16,9 @@ import {
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
-import { removeLeftFolders } from "./folders/remove-folders";
+import { finishWorkspaceFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
-import { moveFilesToServer } from "./move-phase";
+import { moveCycle } from "./move-phase";
 import { conflictCopy, recycle } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
@@ -127,15 +127,15 @@ async function bringSidesTogether(
 ): Promise<void> {
   const folders = await prepareWorkspaceFolders(client, sides, here);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
-  await adoptRemoteCaseNames(client, sides);
+  await reconcileRemoteCasePaths(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
   assertSameSpelling(client, sides);
-  const moveIssues = await moveFilesToServer(client, sides);
+  const moveIssues = await moveCycle(client, sides);
   issues.push(...client.waiting.issues, ...moveIssues, ...replayIssues);
   assertNoMassDeletion(client, sides, authorized);
   await bringFilesTogether(client, sides, issues);
-  if (syncsFolders) await removeLeftFolders(folders);
+  if (syncsFolders) await finishWorkspaceFolders(folders);
 }
 
 function isSame(

@@ -16,7 +16,7 @@ import {
   isSameDirectory,
   workspaceRootProof,
 } from "./folders/directory-generation";
-import { parentsOf } from "./folders/folder-cycle";
+import { parentPaths } from "./folders/folder-context";
 import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
@@ -51,7 +51,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   waiting = new WaitingPlaces();
 
   serverKnowsFolders = false;
-  folderMoveTime: number | null = null;
+  serverFolderMoveServerTime: number | null = null;
   activeWorkspaceRoot: WorkspaceSync["activeWorkspaceRoot"];
   activeWorkspaceGeneration: WorkspaceSync["activeWorkspaceGeneration"];
 
@@ -137,7 +137,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       this.activeWorkspaceGeneration ??
       (folderHead?.version === 2 ? workspaceRootProof(folderHead.generation) : undefined);
     if (proof) assertWorkspaceRoot(this.root, proof);
-    for (const path of this.#transfers.keys()) this.#assertParents(path);
+    for (const path of this.#transfers.keys()) this.#assertTrackedParentGenerations(path);
   }
 
   async transferring<Result>(path: string, transfer: () => Promise<Result>): Promise<Result> {
@@ -219,8 +219,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   }
 
   /** A file must not end up in a folder that has taken the place of the synced one. */
-  #assertParents(path: string) {
-    for (const folder of parentsOf(path)) {
+  #assertTrackedParentGenerations(path: string) {
+    for (const folder of parentPaths(path)) {
       const receipt = this.memory.folders.get(folder);
       if (!receipt || this.memory.folderHead?.version !== 2) continue;
       const status = lstatSync(safePath(this.root, folder), {

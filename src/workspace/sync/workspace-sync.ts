@@ -127,7 +127,7 @@ export interface WorkspaceSync extends ConnectedSync {
   /** The latest list came from a server that knows folders. */
   serverKnowsFolders: boolean;
   /** The clock of a server that moves folders as a whole, in its latest list of folders. */
-  folderMoveTime: number | null;
+  serverFolderMoveServerTime: number | null;
 
   /** The workspace's folder on the server, which every request then names. */
   activeWorkspaceRoot: Pick<FolderRow, "id" | "path"> | undefined;

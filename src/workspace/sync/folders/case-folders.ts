@@ -6,12 +6,12 @@ import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
 import { isAtOrBelow } from "../../sync-rules";
 import { isServerId } from "../file-list";
-import { isBase, isSameBase } from "../local-operations";
+import { validBase, isSameBase } from "../local-operations";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
-import { isWithin, rebased } from "./folder-cycle";
-import { isCaseChange, isMissingRoute } from "./folder-rows";
+import { isWithin, rebased } from "./folder-context";
+import { caseOnly, isMissingRoute } from "./folder-rows";
 
 const mostFiles = 10_000;
 
@@ -44,7 +44,7 @@ export function isWholeCaseRename(
   source: string,
   destination: string,
 ): boolean {
-  if (!isCaseChange(source, destination)) return false;
+  if (!caseOnly(source, destination)) return false;
   const files = [...memory.files].filter(([file]) => isWithin(file, source));
   const operations = new Set<string>();
   const isWhole = files.every(([file, base]) => {
@@ -52,7 +52,7 @@ export function isWholeCaseRename(
     const target = rebased(file, source, destination);
     operations.add(operation?.operation ?? "");
     return (
-      isBase(base) &&
+      validBase(base) &&
       operation?.destination === target &&
       isSameBase(operation.base, base) &&
       isSameVersion(remote.get(file), base) &&
@@ -177,7 +177,7 @@ function renamedFiles(files: unknown[]): Map<string, Record<string, unknown>> {
 }
 
 /** Renames folders here that were renamed on the server, where only their files tell of it. */
-export async function adoptRemoteCaseFolders(
+export async function reconcileRemoteCaseFolders(
   client: WorkspaceSync,
   sides: BothSides,
 ): Promise<void> {
@@ -188,7 +188,7 @@ export async function adoptRemoteCaseFolders(
     const row = byId.get(base.id);
     const change =
       row && row.revision > base.revision ? caseFolderChange(file, row.path) : undefined;
-    if (change && isBase(base)) changes.set(`${change.source}/${change.destination}`, change);
+    if (change && validBase(base)) changes.set(`${change.source}/${change.destination}`, change);
   }
   for (const change of changes.values()) await adoptCaseFolder(client, sides, { ...change, byId });
 }
@@ -221,7 +221,7 @@ async function adoptCaseFolder(
     const row = byId.get(base.id);
     const isAtOnePlace = local.has(file) !== local.has(target);
     const isUnchanged =
-      isBase(base) &&
+      validBase(base) &&
       row?.path === target &&
       row.revision > base.revision &&
       !remote.has(file) &&

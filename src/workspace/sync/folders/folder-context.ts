@@ -5,7 +5,7 @@ import type { DirectoryProof, FolderReceipt } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import { folderRole, type LocalFolders } from "./local-folders";
 
-export type FolderCycle = {
+export type FolderContext = {
   client: WorkspaceSync;
   sides: BothSides;
   /** The folders here, and those of the server, by workspace path. */
@@ -73,7 +73,7 @@ export function parentOf(relative: string): string {
 }
 
 /** "A", "A/B" for "A/B/C". */
-export function parentsOf(relative: string): string[] {
+export function parentPaths(relative: string): string[] {
   const names = relative.split("/");
   return names.slice(1).map((_, index) => names.slice(0, index + 1).join("/"));
 }

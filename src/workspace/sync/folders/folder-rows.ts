@@ -63,7 +63,7 @@ export async function readSyncFolders(client: WorkspaceSync): Promise<FolderRow[
     if (page.next === null) {
       if (rows.length !== page.total) throw preserved("Incomplete sync folder list");
       checkParents(rows);
-      client.folderMoveTime = first.moveTime;
+      client.serverFolderMoveServerTime = first.moveTime;
       return rows;
     }
     if (page.folders.length === 0 || page.next !== cursor || rows.length >= page.total)
@@ -118,7 +118,7 @@ function preserved(what: string): Error {
 }
 
 /** Creates the folder for a workspace path. The empty one is the workspace itself. */
-export async function createFolderThere(
+export async function createRemote(
   client: WorkspaceSync,
   relative: string,
   parentId: string | null,
@@ -176,7 +176,7 @@ export async function moveEmptyFolderThere(
     Array.isArray(reply.files) &&
     reply.files.length === 0;
 
-  if (isCaseChange(source, destination)) {
+  if (caseOnly(source, destination)) {
     const reply = await asked(client, "PATCH", "/folders/case-path", {
       source,
       destination,
@@ -220,7 +220,7 @@ export async function moveEmptyFolderThere(
 }
 
 /** Whether only the letter case of the last name changes. */
-export function isCaseChange(source: string, destination: string): boolean {
+export function caseOnly(source: string, destination: string): boolean {
   return (
     source !== destination &&
     source.toLowerCase() === destination.toLowerCase() &&

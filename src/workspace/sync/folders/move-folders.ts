@@ -17,17 +17,17 @@ import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
 import { isWholeCaseRename, type FolderChange } from "./case-folders";
 import {
   isWithin,
-  parentsOf,
+  parentPaths,
   placesByProof,
   placesById,
   proofKey,
   rebased,
   selectedRoot,
   selectedRows,
-  type FolderCycle,
-} from "./folder-cycle";
+  type FolderContext,
+} from "./folder-context";
 import { canonicalFolderMoveRequest, verifyFolderMoveReceipt } from "./folder-move-request";
-import { createFolderThere, isCaseChange, isMissingRoute, readSyncFolders } from "./folder-rows";
+import { createRemote, caseOnly, isMissingRoute, readSyncFolders } from "./folder-rows";
 import { assertSelectedTree, byDepth, localFolderList } from "./local-folders";
 
 /** A folder that both sides have, with its places: as saved, here and on the server. */
@@ -40,7 +40,7 @@ export function savedMoveNeedsAttention(): Error {
 }
 
 /** Each step changes what the next one finds, so all is looked at anew after it. */
-export async function carryFolderMoves(cycle: FolderCycle): Promise<void> {
+export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise<void> {
   for (let step = nextStep(cycle); step; step = nextStep(cycle)) {
     cycle.client.assertLocalCommit();
     await step();
@@ -55,7 +55,7 @@ export async function carryFolderMoves(cycle: FolderCycle): Promise<void> {
 }
 
 /** What the server has moved while a file in it is open here, with all whose places meet it. */
-function openFolders(cycle: FolderCycle, folders: MovedFolder[]): WaitingPlaces {
+function openFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
   const { client } = cycle;
   const waiting = new WaitingPlaces();
   const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
@@ -72,7 +72,7 @@ function placesOf({ saved, here, there }: MovedFolder): string[] {
   return [saved, there, ...(here === undefined ? [] : [here])];
 }
 
-function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined {
+function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefined {
   const all = movedFolders(cycle);
   const waiting = openFolders(cycle, all);
   const [other] = otherSpellings(cycle).filter(({ source }) => !waiting.has(source));
@@ -106,7 +106,7 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
     const isStuck =
       isWithin(there, here) ||
       isTakenHere(cycle, here, there) ||
-      parentsOf(there).some((parent) => isElsewhere(folders, parent));
+      parentPaths(there).some((parent) => isElsewhere(folders, parent));
     if (isStuck) blocked.push(folder);
     else return () => moveHere(cycle, { saved, here, there });
   }
@@ -115,7 +115,7 @@ function nextStep(cycle: FolderCycle): (() => Promise<void> | void) | undefined 
 }
 
 /** Two folders made by the same name in another letter case are one. The server's spelling counts. */
-function otherSpellings({ client, here, there }: FolderCycle): FolderChange[] {
+function otherSpellings({ client, here, there }: FolderContext): FolderChange[] {
   const spellings = new Map([...there.keys()].map((path) => [path.toLowerCase(), path]));
   const byId = placesById(there);
   const known = new Set(
@@ -123,12 +123,12 @@ function otherSpellings({ client, here, there }: FolderCycle): FolderChange[] {
   );
   return [...here].flatMap(([source, stamp]) => {
     const destination = spellings.get(source.toLowerCase());
-    const isOther = destination && isCaseChange(source, destination) && !known.has(proofKey(stamp));
+    const isOther = destination && caseOnly(source, destination) && !known.has(proofKey(stamp));
     return isOther ? [{ source, destination }] : [];
   });
 }
 
-function movedFolders({ client, here, there }: FolderCycle): MovedFolder[] {
+function movedFolders({ client, here, there }: FolderContext): MovedFolder[] {
   const byProof = placesByProof(here);
   const byId = placesById(there);
   const moved: MovedFolder[] = [];
@@ -143,7 +143,7 @@ function movedFolders({ client, here, there }: FolderCycle): MovedFolder[] {
 
 /** Empty folders follow later, and so do those whose name only changed its letter case. */
 function isLeftForLater(
-  cycle: FolderCycle,
+  cycle: FolderContext,
   { saved, here }: { saved: string; here: string },
 ): boolean {
   const { client, sides } = cycle;
@@ -169,13 +169,17 @@ export function hasAnyWithin(files: ReadonlyMap<string, unknown>, folder: string
 }
 
 /** In any letter case. The folder itself may only change its own. */
-function isTakenThere({ sides, there }: FolderCycle, saved: string, destination: string): boolean {
+function isTakenThere(
+  { sides, there }: FolderContext,
+  saved: string,
+  destination: string,
+): boolean {
   const lower = destination.toLowerCase();
   const isOther = (path: string) => path !== saved && path.toLowerCase() === lower;
   return [...there.keys()].some(isOther) || [...sides.remote.keys()].some(isOther);
 }
 
-function isTakenHere({ sides, here }: FolderCycle, place: string, destination: string): boolean {
+function isTakenHere({ sides, here }: FolderContext, place: string, destination: string): boolean {
   const lower = destination.toLowerCase();
   const isOther = (path: string) => path !== place && path.toLowerCase() === lower;
   return [...here.keys()].some(isOther) || [...sides.local.keys()].some(isOther);
@@ -188,17 +192,17 @@ function isElsewhere(folders: MovedFolder[], place: string): boolean {
 
 /** A folder around the new place has itself still to move on one side. */
 function waitsForParent(folders: MovedFolder[], destination: string): boolean {
-  const parents = new Set(parentsOf(destination));
+  const parents = new Set(parentPaths(destination));
   return folders.some(
     ({ here, there }) => here !== undefined && parents.has(here) && here !== there,
   );
 }
 
-async function moveThere(cycle: FolderCycle, source: string, destination: string): Promise<void> {
+async function moveThere(cycle: FolderContext, source: string, destination: string): Promise<void> {
   const { client, sides, there } = cycle;
   assertSelectedTree(client, source);
   assertSelectedTree(client, destination);
-  if (client.folderMoveTime === null)
+  if (client.serverFolderMoveServerTime === null)
     throw new Error(
       "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
     );
@@ -210,7 +214,7 @@ async function moveThere(cycle: FolderCycle, source: string, destination: string
     request = canonicalFolderMoveRequest({
       version: 2,
       operationId: crypto.randomUUID(),
-      issuedAt: client.folderMoveTime,
+      issuedAt: client.serverFolderMoveServerTime,
       source: client.serverPath(source),
       destination: client.serverPath(destination),
       folderId,
@@ -229,7 +233,7 @@ async function moveThere(cycle: FolderCycle, source: string, destination: string
   }
   client.memory.folderHead = { ...client.memory.folderHead!, pendingMove: request };
   try {
-    await finishPendingMove(cycle);
+    await finishPending(cycle);
   } catch (error) {
     if (!isUnfit(error)) throw error;
     dissolve(cycle, { saved: source, here: destination, there: source });
@@ -238,12 +242,12 @@ async function moveThere(cycle: FolderCycle, source: string, destination: string
 
 /** The server's folder around a place, made where it is missing. */
 export async function parentThere(
-  { client, there, root }: FolderCycle,
+  { client, there, root }: FolderContext,
   relative: string,
 ): Promise<string> {
   let parentId = root!.id;
-  for (const folder of parentsOf(relative)) {
-    if (!there.has(folder)) there.set(folder, await createFolderThere(client, folder, parentId));
+  for (const folder of parentPaths(relative)) {
+    if (!there.has(folder)) there.set(folder, await createRemote(client, folder, parentId));
     parentId = there.get(folder)!.id;
   }
   return parentId;
@@ -253,12 +257,12 @@ export async function parentThere(
  * Sends a saved move, perhaps once more after a lost answer: the server then tells what came
  * of it. It stays saved until that is known.
  */
-export async function finishPendingMove(cycle: FolderCycle): Promise<void> {
+export async function finishPending(cycle: FolderContext): Promise<void> {
   const { client, sides } = cycle;
   const { memory } = client;
   const request = memory.folderHead?.pendingMove;
   if (!request) return;
-  if (client.folderMoveTime === null)
+  if (client.serverFolderMoveServerTime === null)
     throw new Error(
       "The saved folder move needs the updated Tamwick server. All copies are preserved.",
     );
@@ -319,7 +323,7 @@ function belowWorkspace(client: WorkspaceSync, request: FolderMoveRequest) {
 }
 
 async function moveHere(
-  cycle: FolderCycle,
+  cycle: FolderContext,
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
   assertSelectedTree(cycle.client, saved);
@@ -330,11 +334,15 @@ async function moveHere(
 }
 
 /** Moves a folder of the workspace, and with it all that this cycle knows of its files. */
-async function renameHere(cycle: FolderCycle, source: string, destination: string): Promise<void> {
+async function renameHere(
+  cycle: FolderContext,
+  source: string,
+  destination: string,
+): Promise<void> {
   const { client, sides } = cycle;
   const { localCaseDirectoryRename, localDirectoryMove } = client.options;
   const check = () => client.assertLocalCommit();
-  if (isCaseChange(source, destination)) {
+  if (caseOnly(source, destination)) {
     if (!localCaseDirectoryRename)
       throw new Error(
         "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
@@ -362,9 +370,9 @@ async function renameHere(cycle: FolderCycle, source: string, destination: strin
   cycle.here = await localFolderList(client);
 }
 
-async function makeParentsHere(cycle: FolderCycle, relative: string): Promise<void> {
+async function makeParentsHere(cycle: FolderContext, relative: string): Promise<void> {
   const { client } = cycle;
-  for (const folder of parentsOf(relative)) {
+  for (const folder of parentPaths(relative)) {
     if (cycle.here.has(folder)) continue;
     await makeFolderHere(client, folder);
     client.memory.folders.delete(folder);
@@ -392,7 +400,7 @@ type SettledMove = {
 
 /** Both sides have the folder at its new place: all that is known of its files goes there, too. */
 function settle(
-  cycle: FolderCycle,
+  cycle: FolderContext,
   { source, destination, isServerMove = false }: SettledMove,
 ): void {
   const { client, sides, there } = cycle;
@@ -438,7 +446,10 @@ export function hasOnlyMoved(
 }
 
 /** Files without a file action of their own get one, as far as they have moved along. */
-function dissolve({ client, sides, dissolved }: FolderCycle, { saved, here, there }: MovedFolder) {
+function dissolve(
+  { client, sides, dissolved }: FolderContext,
+  { saved, here, there }: MovedFolder,
+) {
   const { files, folders, localOperations } = client.memory;
   dissolved.set(saved, folders.get(saved)!);
   folders.delete(saved);

@@ -8,7 +8,7 @@ import { isWorkspacePath } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
 import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
-import { isBase, isSameBase } from "../local-operations";
+import { validBase, isSameBase } from "../local-operations";
 import { assertRemoteSelectionSpelling } from "../selection-spelling";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
@@ -23,20 +23,20 @@ import {
 } from "./directory-generation";
 import {
   parentOf,
-  parentsOf,
+  parentPaths,
   placesByProof,
   proofKey,
   rebased,
   selectedRoot,
   selectedRows,
   workspaceRows,
-  type FolderCycle,
-} from "./folder-cycle";
+  type FolderContext,
+} from "./folder-context";
 import { readSyncFolders } from "./folder-rows";
 import type { LocalFolders } from "./local-folders";
 import {
-  carryFolderMoves,
-  finishPendingMove,
+  prepareWorkspaceFolderMoves,
+  finishPending,
   pendingFolderMove,
   savedMoveNeedsAttention,
 } from "./move-folders";
@@ -52,7 +52,7 @@ export async function prepareWorkspaceFolders(
   client: WorkspaceSync,
   sides: BothSides,
   here: LocalFolders,
-): Promise<FolderCycle | undefined> {
+): Promise<FolderContext | undefined> {
   const { memory, selections } = client;
   await checkSavedState(client);
   const selectionKey = JSON.stringify(selections);
@@ -77,15 +77,15 @@ export async function prepareWorkspaceFolders(
   if (!isEnabled) return undefined;
 
   assertNoSharedNames(sides, here, there);
-  const generation = await provenRoot(client, { sides, here });
+  const generation = await prepareWorkspaceGeneration(client, { sides, here });
   const isSameSelection = head?.selectionKey === selectionKey;
   if (head?.identityOnly && missingFiles(memory, sides).next().value)
     throw generationAttention(
       "Server folder support changed while tracked local files are missing. Restore the copies before syncing.",
     );
-  if (head && !isSameSelection) assertFoldersOfMissingFiles(client, sides, here);
+  if (head && !isSameSelection) assertReselectionLocations(client, sides, here);
   if (!isSameSelection || head.identityOnly) memory.folders.clear();
-  else assertInSelection(memory, rows, there);
+  else assertTrackedFolderLocations(memory, rows, there);
 
   if (head && root)
     memory.folderHead = {
@@ -98,7 +98,7 @@ export async function prepareWorkspaceFolders(
     };
   else memory.folderHead = undefined;
   memory.save();
-  const cycle: FolderCycle = {
+  const cycle: FolderContext = {
     client,
     sides,
     here,
@@ -109,9 +109,9 @@ export async function prepareWorkspaceFolders(
     removedThere: new Map(),
   };
   if (canChangeFolders(client)) {
-    await finishPendingMove(cycle);
+    await finishPending(cycle);
     forgetReplacedFolders(cycle);
-    await carryFolderMoves(cycle);
+    await prepareWorkspaceFolderMoves(cycle);
   }
   return cycle;
 }
@@ -174,7 +174,7 @@ async function checkFiles({ memory, assertOpen }: WorkspaceSync): Promise<void> 
   for (const [file, base] of memory.files) {
     await turn();
     if (!isWorkspacePath(file)) throw new Error(`Unsafe or unsupported file name: ${file}`);
-    if (!isBase(base)) throw generationAttention("A saved file receipt is invalid.");
+    if (!validBase(base)) throw generationAttention("A saved file receipt is invalid.");
   }
 }
 
@@ -194,7 +194,7 @@ function checkReceipts(folders: Map<string, FolderReceipt>, version: 1 | 2) {
 }
 
 /** The workspace folder, which is proven when sync begins with it and stays the same from then on. */
-async function provenRoot(
+async function prepareWorkspaceGeneration(
   client: WorkspaceSync,
   { sides, here }: { sides: BothSides; here: LocalFolders },
 ): Promise<DirectoryProof> {
@@ -208,7 +208,7 @@ async function provenRoot(
     assertWorkspaceRoot(root, proof);
   } else {
     completeOlderReceipts(memory, here);
-    assertExplained(client, sides, here);
+    assertLegacyCopies(client, sides, here);
     proof = await verifyRootCreationTime(root, () => client.assertLocalCommit());
   }
   client.activeWorkspaceGeneration = proof;
@@ -232,10 +232,14 @@ function completeOlderReceipts({ folders }: SyncMemory, here: LocalFolders) {
 }
 
 /** Before the root was ever proven, missing files could mean that another folder is in its place. */
-function assertExplained({ memory, modeFor }: WorkspaceSync, sides: BothSides, here: LocalFolders) {
+function assertLegacyCopies(
+  { memory, modeFor }: WorkspaceSync,
+  sides: BothSides,
+  here: LocalFolders,
+) {
   const places = placesByProof(here);
   const isRelocated = (file: string) =>
-    parentsOf(file).some((folder) => {
+    parentPaths(file).some((folder) => {
       const receipt = memory.folders.get(folder);
       const place = receipt && places.get(proofKey(receipt));
       if (!place || place === folder) return false;
@@ -257,7 +261,7 @@ function* missingFiles(
   for (const [file, base] of files) {
     if (local.has(file) || remote.get(file)?.id !== base.id) continue;
     const operation = localOperations.get(file);
-    if (!operation || !isBase(base) || !isSameBase(operation.base, base)) yield file;
+    if (!operation || !validBase(base) || !isSameBase(operation.base, base)) yield file;
   }
   return undefined;
 }
@@ -266,12 +270,12 @@ function* missingFiles(
  * A folder that is gone, or has another one in its place, while its files were not moved or
  * trashed here: an unplugged drive looks just like that. Otherwise the place is free.
  */
-function forgetReplacedFolders({ client: { memory }, sides, here, there }: FolderCycle) {
+function forgetReplacedFolders({ client: { memory }, sides, here, there }: FolderContext) {
   const places = placesByProof(here);
   const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
   if (gone.size === 0) return;
   for (const file of missingFiles(memory, sides)) {
-    const folder = parentsOf(file).find((parent) => gone.has(parent));
+    const folder = parentPaths(file).find((parent) => gone.has(parent));
     if (folder && here.has(folder))
       throw new Error(
         `${folder}: A tracked local folder identity changed. Its server files are preserved; confirm the replacement folder before syncing.`,
@@ -302,7 +306,7 @@ function assertNoSharedNames(
 }
 
 /** The server lists the folder, but no longer among those that are synced. */
-function assertInSelection(
+function assertTrackedFolderLocations(
   { folders }: SyncMemory,
   rows: { id: string }[],
   there: Map<string, { id: string }>,
@@ -317,7 +321,7 @@ function assertInSelection(
 }
 
 /** With other rules than before, nobody could follow a folder that has moved meanwhile. */
-function assertFoldersOfMissingFiles(
+function assertReselectionLocations(
   { memory, modeFor }: WorkspaceSync,
   { local }: BothSides,
   here: LocalFolders,
@@ -326,7 +330,7 @@ function assertFoldersOfMissingFiles(
     const operation = memory.localOperations.get(file);
     const isTrashed = operation?.kind === "trash" && isSameBase(operation.base, base);
     if (local.has(file) || modeFor(file) !== "two-way" || isTrashed) continue;
-    for (const folder of parentsOf(file)) {
+    for (const folder of parentPaths(file)) {
       const receipt = memory.folders.get(folder);
       if (receipt && here.get(folder)?.identity !== receipt.identity)
         throw new Error(
@@ -346,10 +350,10 @@ async function rememberLocalFolders(
   here: LocalFolders,
 ): Promise<void> {
   const { memory, config, selections } = client;
-  const root = await provenRoot(client, { sides, here });
+  const root = await prepareWorkspaceGeneration(client, { sides, here });
   const places = placesByProof(here);
   for (const file of missingFiles(memory, sides))
-    for (const folder of parentsOf(file)) {
+    for (const folder of parentPaths(file)) {
       const receipt = memory.folders.get(folder);
       if (!receipt) continue;
       const place = places.get(proofKey(receipt));

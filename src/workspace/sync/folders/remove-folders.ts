@@ -8,11 +8,11 @@ import { safePath } from "../../../core/files/safe-path";
 import { folderNames } from "../../folder-names";
 import type { FolderRow } from "../server-rows";
 import { directoryStamp } from "./directory-generation";
-import { isWithin, selectedRoot, selectedRows, type FolderCycle } from "./folder-cycle";
+import { isWithin, selectedRoot, selectedRows, type FolderContext } from "./folder-context";
 import { deleteFolderThere, readSyncFolders } from "./folder-rows";
 import { byDepth } from "./local-folders";
 
-export async function removeLeftFolders(cycle: FolderCycle): Promise<void> {
+export async function finishWorkspaceFolders(cycle: FolderContext): Promise<void> {
   const { client, removedHere, removedThere } = cycle;
   if (removedHere.size + removedThere.size === 0) return;
   client.assertLocalCommit();
@@ -32,7 +32,7 @@ export async function removeLeftFolders(cycle: FolderCycle): Promise<void> {
   for (const relative of inTurn(removedHere.keys())) await removeThere(cycle, relative, files);
 }
 
-async function removeHere({ client, there, removedThere }: FolderCycle, relative: string) {
+async function removeHere({ client, there, removedThere }: FolderContext, relative: string) {
   const { memory, options, root } = client;
   client.assertLocalCommit();
   memory.folders.delete(relative);
@@ -54,7 +54,7 @@ function hasContent(folder: string): boolean {
 }
 
 async function removeThere(
-  { client, there, removedHere }: FolderCycle,
+  { client, there, removedHere }: FolderContext,
   relative: string,
   files: { path: string }[],
 ) {

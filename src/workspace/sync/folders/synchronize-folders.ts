@@ -8,15 +8,15 @@ import type { FolderReceipt } from "../sync-state";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
   parentOf,
-  parentsOf,
+  parentPaths,
   placesById,
   proofKey,
   rebased,
   selectedRoot,
   selectedRows,
-  type FolderCycle,
-} from "./folder-cycle";
-import { createFolderThere, moveEmptyFolderThere, readSyncFolders } from "./folder-rows";
+  type FolderContext,
+} from "./folder-context";
+import { createRemote, moveEmptyFolderThere, readSyncFolders } from "./folder-rows";
 import {
   areStillThere,
   byDepth,
@@ -27,12 +27,12 @@ import {
 import { hasAnyWithin, makeFolderHere, parentThere } from "./move-folders";
 import { replaceReceipts } from "./prepare-folders";
 
-export async function synchronizeWorkspaceFolders(cycle: FolderCycle): Promise<void> {
+export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise<void> {
   const { client } = cycle;
   const { memory, config, selections } = client;
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
-  cycle.root = selectedRoot(client, rows) ?? (await createFolderThere(client, "", null));
+  cycle.root = selectedRoot(client, rows) ?? (await createRemote(client, "", null));
   cycle.there = selectedRows(client, rows);
   client.activeWorkspaceRoot = { id: cycle.root.id, path: cycle.root.path };
   if (!areStillThere(client, cycle.here)) cycle.here = await localFolderList(client);
@@ -54,7 +54,7 @@ export async function synchronizeWorkspaceFolders(cycle: FolderCycle): Promise<v
 }
 
 /** What has moved since the cycle began would pass for removed. The next cycle carries it over. */
-function assertUnmoved({ client, there }: FolderCycle) {
+function assertUnmoved({ client, there }: FolderContext) {
   const places = placesById(there);
   for (const [relative, { id }] of client.memory.folders)
     if ((places.get(id) ?? relative) !== relative)
@@ -62,7 +62,7 @@ function assertUnmoved({ client, there }: FolderCycle) {
 }
 
 /** Those on both sides, and those that are still to be moved or removed. */
-function currentReceipts(cycle: FolderCycle): Map<string, FolderReceipt> {
+function currentReceipts(cycle: FolderContext): Map<string, FolderReceipt> {
   const { client, here, there, removedHere, removedThere } = cycle;
   const receipts = new Map<string, FolderReceipt>();
   for (const [relative, { identity, birthNs }] of here) {
@@ -76,7 +76,7 @@ function currentReceipts(cycle: FolderCycle): Map<string, FolderReceipt> {
   return receipts;
 }
 
-async function makeFoldersThere(cycle: FolderCycle): Promise<void> {
+async function makeFoldersThere(cycle: FolderContext): Promise<void> {
   const { client, here, there, dissolved, removedThere } = cycle;
   const { folders } = client.memory;
   const known = new Map(
@@ -101,12 +101,12 @@ async function makeFoldersThere(cycle: FolderCycle): Promise<void> {
       folders.delete(place!);
     }
     const parentId = await parentThere(cycle, relative);
-    there.set(relative, await createFolderThere(client, relative, parentId));
+    there.set(relative, await createRemote(client, relative, parentId));
   }
 }
 
 /** Tells folders that hold more than both sides had, at any depth. */
-function foldersWithNews({ client, sides, here }: FolderCycle): (folder: string) => boolean {
+function foldersWithNews({ client, sides, here }: FolderContext): (folder: string) => boolean {
   const { files, folders } = client.memory;
   let filled: Set<string> | undefined;
   const find = () => {
@@ -115,14 +115,14 @@ function foldersWithNews({ client, sides, here }: FolderCycle): (folder: string)
       ...[...sides.local].filter(([file, { hash }]) => files.get(file)?.hash !== hash),
       ...[...here].filter(([, stamp]) => !known.has(proofKey(stamp))),
     ];
-    return new Set(news.flatMap(([relative]) => parentsOf(relative)));
+    return new Set(news.flatMap(([relative]) => parentPaths(relative)));
   };
   return (folder) => (filled ??= find()).has(folder);
 }
 
 /** False for a folder that can't move as it is. */
 async function moveEmptyThere(
-  cycle: FolderCycle,
+  cycle: FolderContext,
   source: string,
   destination: string,
 ): Promise<boolean> {
@@ -157,7 +157,7 @@ async function makeFoldersHere({
   there,
   dissolved,
   removedHere,
-}: FolderCycle): Promise<void> {
+}: FolderContext): Promise<void> {
   const { folders } = client.memory;
   const dissolvedIds = new Set([...dissolved.values()].map(({ id }) => id));
   const onlyThere = [...there].filter(([relative]) => !here.has(relative));
@@ -169,7 +169,10 @@ async function makeFoldersHere({
   }
 }
 
-async function madeHere(client: FolderCycle["client"], relative: string): Promise<DirectoryStamp> {
+async function madeHere(
+  client: FolderContext["client"],
+  relative: string,
+): Promise<DirectoryStamp> {
   await makeFolderHere(client, relative);
   const place = safePath(client.root, relative);
   const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
