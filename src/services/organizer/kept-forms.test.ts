@@ -2,14 +2,17 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { FormInWork } from "../../core/model/organizer";
 import { serverForTest } from "../../testing/server/server-for-test";
 import { OrganizerComputer } from "./testing/organizer-computer";
 
-const shown = { id: "", name: "" };
-const form = {
-  ...{ kind: "contacts", shown, times: {}, place: 0 },
+const form: FormInWork = {
+  kind: "contacts",
+  shown: { id: "", name: "" },
   item: { id: "", name: "Ada Winter" },
-} as const;
+  times: {},
+  place: 0,
+};
 
 test.each([false, true])(
   "what is being written waits for the next start, with an account: %s",
