@@ -75,6 +75,7 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
     headings: 0,
   };
   const blocks = [
+    ...(look.isPaper && doc.content?.[0]?.type === "pageBreak" ? [emptyPage] : []),
     ...blocksHtml(doc.content, page),
     ...endnotesHtml(page),
     ...commentsHtml(document, page),
@@ -136,6 +137,9 @@ const lines = (text: string) => htmlEscape(text).replaceAll("\n", "<br>");
 // ── Page breaks ──────────────────────────────────────────────────────────────
 
 const pageBreak = `<div class="page-break"></div>`;
+
+/** Browsers pass over a page break with nothing before it. */
+const emptyPage = "<p><br></p>";
 
 /**
  * Within columns, browsers begin no new page before an element. There an empty block across

@@ -133,3 +133,15 @@ test("contents name the page on which each heading stands", async () => {
   }
   expect(first!.text).toContain(`1 / ${pages.length}`);
 });
+
+test.each([{}, { columns: 2 }])(
+  "a page break at the start leaves a page empty %o",
+  async (layout) => {
+    const pageBreak: BlockNode = { type: "pageBreak" };
+    for (const note of [0, 5]) {
+      const document = { ...documentOf(pageBreak, pageBreak, numbered(0, { note })), layout };
+      const pages = await printedPages(document);
+      expect(pages.map(({ text }) => text.includes("first0;"))).toEqual([false, false, true]);
+    }
+  },
+);
