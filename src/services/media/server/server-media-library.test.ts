@@ -5,6 +5,7 @@ import { serverMedia } from "../testing/server-media";
 import { zezavavArtwork } from "./artwork";
 
 const film = readFileSync(clip("film.mp4").file);
+const offers = "GET /api/native/zezavav/video/:source/:id/offer";
 const tickets = "POST /api/native/zezavav/video/:source/:id/ticket";
 
 test("films and songs play in ranges, and only what is queued", async () => {
@@ -111,14 +112,26 @@ test("a film that must be prepared lets another one play meanwhile", async () =>
   media.addFilm({ title: "B" });
   const [slow, quick] = await queueAll("video");
   const waiting = library.prepare(slow.id);
-  const isAsked = () =>
-    expect(server.requests("GET /api/native/zezavav/video/:source/:id/offer")).not.toEqual([]);
+  const isAsked = () => expect(server.requests(offers)).not.toEqual([]);
   await vi.waitFor(isAsked);
   expect(await library.prepare(quick.id)).toMatchObject({ name: "B" });
   server.forward(60_000);
   await expect(waiting).rejects.toThrow("The play queue changed.");
   expect(await library.prepare(slow.id)).toMatchObject({ name: "A" });
   expect(await library.videoOffer(slow.id)).toMatchObject({ format: "mp4" });
+});
+
+test("a film without an offer yet is prepared, and one that is gone is not waited for", async () => {
+  const { library, media, queueAll, server } = await serverMedia();
+  const film = media.addFilm({ plays: "prepared" });
+  const [{ id }] = await queueAll("video");
+  server.inject({ kind: "status", status: 404, on: offers, times: 2 });
+  const offer = library.videoOffer(id);
+  await vi.waitFor(() => expect(server.requests(offers)).toHaveLength(2));
+  server.forward(60_000);
+  expect(await offer).toMatchObject({ format: "mp4" });
+  media.remove(film);
+  expect(await library.videoOffer(id)).toBeNull();
 });
 
 test("a queue that is replaced while its ticket is on the way gives it back", async () => {

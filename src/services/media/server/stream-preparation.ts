@@ -4,6 +4,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { MediaKind } from "../../../core/model/media";
+import type { LibraryRequest } from "../../../core/services/workspace";
 import { permittedMediaPath } from "../../transport/permitted-path";
 import { askLibrary, field, libraries, refusal, type MediaConnection } from "./library-requests";
 import { hasStream, type PlaybackGrant } from "./playback-grant";
@@ -39,20 +40,26 @@ export class StreamPreparation {
     grant.checkedOffer = true;
     const { source, itemId, playbackReady } = grant.row;
     const film = `/video/${source}/${itemId}`;
-    const ask = async () => (await askLibrary(this.#connection, `${film}/offer`)) as object | null;
+    const ask = async () => ((await this.#unlessMissing(`${film}/offer`)) ?? null) as object | null;
+    let offer = await ask();
+    if (offer || playbackReady) return offer;
+    const begun = await this.#unlessMissing(`${film}/prepare`, { method: "POST", body: {} });
+    if (begun === undefined) return null; // an older server, or a film that is gone
+    const giveUp = Date.now() + longestWait;
+    for (let wait = firstPause; !offer && Date.now() < giveUp; wait *= 2) {
+      await pause(Math.min(wait, longestPause), undefined, { ref: false });
+      this.#assertQueued(grant);
+      offer = await ask();
+    }
+    return offer;
+  }
+
+  /** Nothing for what the server doesn't have, or not yet. */
+  async #unlessMissing(route: string, options?: LibraryRequest): Promise<unknown> {
     try {
-      let offer = await ask();
-      if (offer || playbackReady) return offer;
-      await askLibrary(this.#connection, `${film}/prepare`, { method: "POST", body: {} });
-      const giveUp = Date.now() + longestWait;
-      for (let wait = firstPause; !offer && Date.now() < giveUp; wait *= 2) {
-        await pause(Math.min(wait, longestPause), undefined, { ref: false });
-        this.#assertQueued(grant);
-        offer = await ask();
-      }
-      return offer;
+      return await askLibrary(this.#connection, route, options);
     } catch (error) {
-      if (refusal(error) === 404) return null;
+      if (refusal(error) === 404) return undefined;
       throw error;
     }
   }
