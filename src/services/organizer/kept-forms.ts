@@ -31,7 +31,6 @@ export class KeptForms {
   async keep(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
     const file = this.#fileOf(kind);
     if (!form) return rmSync(file, { force: true });
-    if (this.#store.refusal) throw this.#store.refusal; // nobody wants to be asked at each pause
     const isLocal = this.#store.identity() === "local";
     const kept: KeptForm = isLocal ? { form } : { sealed: await this.#sealed(form) };
     atomicFile(file, JSON.stringify(kept));
@@ -43,12 +42,13 @@ export class KeptForms {
     if (!entryAt(file)) return null;
     const kept = JSON.parse(readRegularFile(file).toString()) as KeptForm;
     if ("form" in kept) return isFormOf(kind, kept.form) ? kept.form : null;
-    if (this.#store.isLocked || this.#store.refusal) return null;
+    if (this.#store.isLocked || this.#vault.refusal) return null;
     const form: unknown = JSON.parse(await this.#vault.unseal(Buffer.from(kept.sealed, "base64")));
     return isFormOf(kind, form) ? form : null;
   }
 
   async #sealed(form: FormInWork): Promise<string> {
+    if (this.#vault.refusal) throw this.#vault.refusal; // nobody wants to be asked at each pause
     return Buffer.from(await this.#vault.seal(JSON.stringify(form))).toString("base64");
   }
 
