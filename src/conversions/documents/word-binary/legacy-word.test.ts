@@ -104,6 +104,15 @@ test.each<[string, Piece[], string]>([
     [{ text: "a\x13 LINK \x13 inner \x14x\x15\x14b\x15\x13 none \x15c\x15\x14" }],
     "abc",
   ],
+  [
+    "words with their reading above them",
+    [
+      {
+        text: '\x13 EQ \\* "Font:MS Mincho" \\o\\ad(\\s\\up 9(とう),東)\x15京\x13 EQ \\f(1,2)\x15',
+      },
+    ],
+    "東京",
+  ],
   ["hyphens of both kinds", [{ text: "A\x1e4 co\x1fop" }], "A\u20114 co\u00adop"],
   ["cell ends, and no anchors", [{ text: "a\x07b\x01\x02" }], "a\tb"],
   ["a deleted piece", [{ text: "9", change: 0x0182 }, { text: "12 days" }], "12 days"],

@@ -63,7 +63,7 @@ export function legacyWordStoryText(bytes: Uint8Array): string {
 
   const deleted = deletedBytes(document, table, header);
   const kept = texts.map((text, i) => withoutDeleted(text, pieces[i]!, deleted)).join("");
-  return withoutFieldCodes(kept)
+  return withoutFieldCodes(withAnnotatedWords(kept))
     .replaceAll("\x07", "\t")
     .replaceAll("\x1e", "\u2011") // a hyphen that keeps its word on one line
     .replaceAll("\x1f", "\u00ad") // one that shows only where its word is divided
@@ -125,6 +125,19 @@ function withoutDeleted(text: string, piece: Piece, deleted: Uint8Array | undefi
     piece.isDeleted || deleted![piece.start + at * piece.width] ? "\0" : character,
   );
 }
+
+/**
+ * A word with its reading above it, as in Japanese, has no result: it stands in the code of a
+ * field, as in `EQ \o\ad(\s\up 9(reading),word)`.
+ */
+function withAnnotatedWords(text: string): string {
+  return text.replace(
+    /\x13([^\x13-\x15]*)\x15/g,
+    (field, code: string) => annotatedWord.exec(code)?.[1] ?? field,
+  );
+}
+
+const annotatedWord = /^ *EQ [^()]*\(\\s\\up *\d*\([^()]*\)[,;](.*)\) *$/is;
 
 /** A field shows its result and not how it came about. */
 function withoutFieldCodes(text: string): string {
