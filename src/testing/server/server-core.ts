@@ -2,12 +2,14 @@
 // tokens with their scopes, the clock, the log and the faults. Families of routes are
 // tables that it serves, and each request takes exactly one route of them.
 
+import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { createServer, type Server } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { pause, send, type Answer } from "./answers";
 import { certificatesFor, type Certificates, type ShownCertificate } from "./certificates";
 import { Contents } from "./contents";
@@ -141,10 +143,7 @@ export class ServerCore {
     // Neither a slow upload nor an idle connection ends by itself.
     server.requestTimeout = 0;
     server.keepAliveTimeout = 0;
-    await new Promise<void>((resolve, reject) => {
-      server.once("error", reject);
-      server.listen(this.#options.port, address, resolve);
-    });
+    await listening(server, this.#options.port, address);
     this.#server = server;
     this.#options.port = (server.address() as AddressInfo).port;
     this.origin = new URL(`https://${name}:${this.#options.port}`).origin;
@@ -306,5 +305,19 @@ export class ServerCore {
     const breach = `${method} ${address}: ${text}`;
     this.breaches.push(breach);
     this.#options.onBreach(breach);
+  }
+}
+
+/** While a server was offline, another program may have got its port for a moment. */
+async function listening(server: Server, port: number, address: string): Promise<void> {
+  for (const giveUp = Date.now() + 30_000; ;) {
+    server.listen(port, address);
+    try {
+      return void (await once(server, "listening"));
+    } catch (error) {
+      const isTaken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+      if (!isTaken || Date.now() > giveUp) throw error;
+      await wait(100);
+    }
   }
 }
