@@ -80,7 +80,7 @@ test("a page that fails comes back and offers its drafts", async () => {
   await ask("draft", { id, model: text("typed") });
   const load = vi.spyOn(window, "load");
   window.crash();
-  await vi.waitFor(() => expect(load).toHaveBeenCalled());
+  await expect.poll(() => load.mock.calls).not.toEqual([]);
   expect(await ask("state")).toMatchObject({ recovery: [{ id }] });
   expect(await ask("recover", { id })).toMatchObject({ model: text("typed") });
   expect(shell.hasQuit).toBe(false);
@@ -93,7 +93,7 @@ test("log-out asks nothing and keeps the latest edits", async () => {
   await ask("draft", { id, model: text("typed") });
   const send = answerFlush();
   shell.requestEnd();
-  await vi.waitFor(() => expect(shell.hasQuit).toBe(true));
+  await expect.poll(() => shell.hasQuit).toBe(true);
   expect(send).toHaveBeenCalledWith("zezavav:flush", expect.any(String));
   expect(shell.shownDialogs).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { serverForTest } from "../../testing/server/server-for-test";
 import type { CacheEdit } from "./organizer-cache";
@@ -44,7 +44,7 @@ test("a local file that sync replaces is read again, and one that is gone writte
 
   rmSync(file);
   expect(await names(office)).toEqual(["Eve", "Cem"]);
-  await vi.waitFor(() => expect(existsSync(file)).toBe(true));
+  await expect.poll(() => existsSync(file)).toBe(true);
   office.restart();
   expect(await names(office)).toEqual(["Eve", "Cem"]);
 });

@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { build } from "esbuild";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { DocumentContent } from "../../core/model/document-model";
 import type { MacroSource } from "../../core/model/macro";
@@ -25,7 +25,10 @@ const playedSession = `export function createVbaSession() {
   return {
     close() {},
     run(entry, model, { context }) {
-      if (entry === "loops") for (;;);
+      if (entry === "loops") {
+        new BroadcastChannel("looping macros").postMessage("one more");
+        for (;;);
+      }
       if (entry === "floods") for (const kept = []; ; ) kept.push(new Array(1000).fill(runs));
       if (entry === "ends") process.exit(3);
       if (entry === "fails") throw new Error("x".repeat(5000));
@@ -116,6 +119,17 @@ test("a result waits until it is applied, and the project goes on", async () => 
 
 const wasReset = " VBA project state was reset.";
 
+/** For a macro that loops, its time is over at once. All others have as much as they need. */
+function endTimeOfLoops(timeout: number) {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const loops = new BroadcastChannel("looping macros");
+  loops.onmessage = () => vi.advanceTimersByTime(timeout);
+  onTestFinished(() => {
+    loops.close();
+    vi.useRealTimers();
+  });
+}
+
 test.each([
   ["loops", "Macro time limit reached; no changes were applied."],
   ["floods", "Macro memory limit reached; no changes were applied."],
@@ -123,8 +137,9 @@ test.each([
   ["fails", "x".repeat(2000)],
   ["spoils", "Document body is missing."],
 ])("a macro that %s leaves the file alone, and the next one runs", async (entry, sentence) => {
-  const { store, open, run } = controlled({ timeout: entry === "loops" ? 1_500 : 20_000 });
+  const { store, open, run } = controlled({ timeout: 20_000 });
   const id = open("a.docm");
+  if (entry === "loops") endTimeOfLoops(20_000);
   const { model } = store.session(id);
   await expect(run(id, entry, false)).rejects.toThrow(sentence);
   await expect(run(id, entry)).rejects.toThrow(wasReset);

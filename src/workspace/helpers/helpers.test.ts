@@ -8,9 +8,11 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { open } from "node:fs/promises";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { sha256 } from "../../core/files/sha256";
@@ -118,13 +120,15 @@ test("another program that opens the file for writing gets it back", async () =>
   const assertCurrent = async () => {
     const held = readdirSync(root).find((name) => name.startsWith(".tamwick-retire-"));
     if (!held || writing) return;
-    const { open } = await import("node:fs/promises");
-    writing = open(path.join(root, held, "payload"), "a").then(async (file) => {
+    const payload = path.join(root, held, "payload");
+    const { ino } = statSync(payload);
+    writing = open(payload, "a").then(async (file) => {
       await file.write("!");
       await file.close();
     });
-    // The system tells the helper about it.
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    // The system lets the program wait, and tells the helper about it.
+    const isWaiting = new RegExp(`LEASE +BREAKING.*:${ino} `);
+    await expect.poll(() => readFileSync("/proc/locks", "utf8")).toMatch(isWaiting);
   };
   await expect(retireVerifiedFile(root, letter, verified, { assertCurrent })).rejects.toThrow(
     inUse,

@@ -1,4 +1,4 @@
-import { chmodSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { atEachStep, countSteps, failing } from "../../core/files/testing/file-faults";
@@ -363,6 +363,21 @@ test("the record of an older version is taken over", async () => {
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
+test("names that are no proper text are told of, and hold up nothing", async () => {
+  const { server, computer } = await serverAndComputer();
+  const place = (name: string) =>
+    Buffer.concat([Buffer.from(`${computer.workspace}/`), Buffer.from(name, "latin1")]);
+  mkdirSync(place("B\u00fccher"));
+  writeFileSync(place("M\u00fcller.txt"), "text");
+  computer.write("Old/a.txt", "a");
+  await computer.sync();
+  server.files.move(`${folder}/Old`, `${folder}/New`);
+  const error = "This filename cannot be represented safely.";
+  const issues = ["B\ufffdcher", "M\ufffdller.txt"].map((path) => ({ path, error }));
+  expect((await computer.sync()).issues).toEqual(expect.arrayContaining(issues));
+  expect(computer.read("New/a.txt")).toBe("a");
+});
+
 test("a damaged record deletes nothing and says what is wrong", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");
@@ -385,10 +400,12 @@ test("a change of the network ends a transfer", async () => {
     interfaces: () => ({ home: [{ family: "IPv4", internal: false, address, netmask } as never] }),
   });
   server.files.save(`${folder}/a.txt`, "a long text");
-  server.inject({ kind: "stalled body", after: 3, on: "GET /api/native/files/:id" });
-  const cycle = computer.sync();
-  setTimeout(() => (address = "10.9.8.1"), 500);
-  await expect(cycle).rejects.toThrow("Network changed.");
+  const on = "GET /api/native/files/:id";
+  server.inject({ kind: "stalled body", after: 3, on });
+  const cycle = expect(computer.sync()).rejects.toThrow("Network changed.");
+  await expect.poll(() => server.requests(on)[0]?.sent).toBe(3);
+  address = "10.9.8.1";
+  await cycle;
   address = "";
   await new Promise((resolve) => setTimeout(resolve, 100)); // the way to the server is looked up again
   await computer.sync();

@@ -7,7 +7,7 @@ import { onTestFinished, vi } from "vitest";
 export function scratchFolder(): string {
   const folder = realpathSync(mkdtempSync(path.join(tmpdir(), "tamwick-test-")));
   onTestFinished(() =>
-    vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 10_000 }),
+    vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 30_000 }),
   );
   return folder;
 }

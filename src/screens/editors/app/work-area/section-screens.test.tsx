@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, useEffect } from "react";
 import { createRoot } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
 import { AppRoot } from "../app-root";
 import { AppWindow } from "../app-window";
@@ -48,6 +48,7 @@ const screens: HostedScreens = {
 };
 
 beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   [tamwick, seen, locations] = [fakeTamwick(), [], []];
   app = new AppWindow(tamwick);
   const root = createRoot(document.body.appendChild(document.createElement("div")));
@@ -55,7 +56,10 @@ beforeEach(async () => {
   await act(async () => root.render(<AppRoot app={app} screens={screens} />));
 });
 
-afterEach(() => act(close));
+afterEach(async () => {
+  await act(close);
+  vi.useRealTimers();
+});
 
 const show = (section: Section) => act(async () => app.chooseSection(section));
 const isVisible = (text: string) =>
@@ -63,7 +67,7 @@ const isVisible = (text: string) =>
 
 test("mail begins out of sight, soon after the start", async () => {
   expect(seen).toEqual([]);
-  await act(() => new Promise((resolve) => setTimeout(resolve, quietStart)));
+  await act(async () => void vi.advanceTimersByTime(quietStart));
   expect(seen).toContain("mail comes");
   expect(isVisible("A half-written letter")).toBe(false);
 });

@@ -2,7 +2,7 @@
 // everything that the real one has but the screen around it.
 
 import type { Editor } from "@tiptap/core";
-import { onTestFinished } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { createEditor } from "../create-editor";
 import { toModel } from "../model/to-model";
@@ -15,8 +15,13 @@ export type OpenEditor = {
   messages: string[];
 };
 
-/** It closes when the test ends. */
+/**
+ * It closes when the test ends. Its clock stands still: undo takes back together what was
+ * written within half a second, and a busy machine may need more between two letters.
+ */
 export function openEditor(model: RichDocument, { editable = true } = {}): OpenEditor {
+  vi.setSystemTime(Date.now());
+  onTestFinished(() => void vi.useRealTimers());
   const messages: string[] = [];
   const editor = createEditor(model, editable, {
     report: (message) => messages.push(message),
