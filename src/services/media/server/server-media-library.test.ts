@@ -112,8 +112,7 @@ test("a film that must be prepared lets another one play meanwhile", async () =>
   media.addFilm({ title: "B" });
   const [slow, quick] = await queueAll("video");
   const waiting = library.prepare(slow.id);
-  const isAsked = () => expect(server.requests(offers)).not.toEqual([]);
-  await vi.waitFor(isAsked);
+  await expect.poll(() => server.requests(offers)).not.toEqual([]);
   expect(await library.prepare(quick.id)).toMatchObject({ name: "B" });
   server.forward(60_000);
   await expect(waiting).rejects.toThrow("The play queue changed.");
@@ -127,7 +126,7 @@ test("a film without an offer yet is prepared, and one that is gone is not waite
   const [{ id }] = await queueAll("video");
   server.inject({ kind: "status", status: 404, on: offers, times: 2 });
   const offer = library.videoOffer(id);
-  await vi.waitFor(() => expect(server.requests(offers)).toHaveLength(2));
+  await expect.poll(() => server.requests(offers)).toHaveLength(2);
   server.forward(60_000);
   expect(await offer).toMatchObject({ format: "mp4" });
   media.remove(film);
