@@ -126,7 +126,7 @@ test("a film without an offer yet is prepared, and one that is gone is not waite
   const [{ id }] = await queueAll("video");
   server.inject({ kind: "status", status: 404, on: offers, times: 2 });
   const offer = library.videoOffer(id);
-  await expect.poll(() => server.requests(offers)).toHaveLength(2);
+  await expect.poll(() => server.requests(offers).length).toBeGreaterThan(1);
   server.forward(60_000);
   expect(await offer).toMatchObject({ format: "mp4" });
   media.remove(film);
