@@ -5,6 +5,7 @@
 import { lstatSync } from "node:fs";
 import path from "node:path";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
+import type { SyncIssue } from "../../core/model/connection-view";
 import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
 import type { Check } from "../../core/services/workspace";
 import { folderNames } from "../folder-names";
@@ -13,15 +14,20 @@ import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
+export type LocalScan = {
+  files: Map<string, LocalEntry>;
+  folders: LocalFolders;
+  /** What can't take part in sync, though nobody said that it shouldn't. */
+  issues: SyncIssue[];
+};
+
 /** `check` throws as soon as the cycle has to end. A file that is still the same has the same entry. */
-export async function scanFiles(
-  client: WorkspaceSync,
-  check: Check,
-): Promise<{ files: Map<string, LocalEntry>; folders: LocalFolders }> {
+export async function scanFiles(client: WorkspaceSync, check: Check): Promise<LocalScan> {
   client.assertLocalCommit();
   const { root, selections, fingerprints } = client;
   const files = new Map<string, HashedFile>();
   const list = new FolderList(client);
+  const issues: SyncIssue[] = [];
   const afterLook = takeTurns(check, 20);
   const afterReading = takeTurns(check);
   const hashedElsewhere = filesByIdentity(fingerprints);
@@ -46,6 +52,9 @@ export async function scanFiles(
       const status = lstatSync(full, { throwIfNoEntry: false });
       if (status?.isSymbolicLink())
         throw new Error(`Remove links from the sync folder: ${relative}`);
+      // A name that isn't proper text doesn't lead back to its entry.
+      if (!status && name.includes("\ufffd"))
+        issues.push({ path: relative, error: "This filename cannot be represented safely." });
       if (status?.isDirectory()) {
         list.add(relative);
         await visit(relative);
@@ -71,7 +80,7 @@ export async function scanFiles(
     fingerprints.clear();
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
-  return { files, folders: list.folders };
+  return { files, folders: list.folders, issues };
 }
 
 /**

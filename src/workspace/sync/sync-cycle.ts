@@ -44,12 +44,11 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   client.waiting = new WaitingPlaces();
   const before = foundInStep.get(client);
   foundInStep.delete(client);
-  const { rows, local, here } = await lookAtBothSides(client);
+  const { rows, local, here, issues } = await lookAtBothSides(client);
   const isQuiet =
     (await areFilesInStep(client, { local, rows }, before)) &&
     (await areFoldersInStep(client, here));
   if (isQuiet) foundInStep.set(client, { local, rows });
-  const issues: SyncIssue[] = [];
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(client, rows) };
     await bringSidesTogether(client, sides, { here, issues });
@@ -71,13 +70,13 @@ async function lookAtBothSides(client: WorkspaceSync) {
   const listing = client.fileList();
   const withoutList = new AbortController();
   listing.catch((error) => withoutList.abort(error));
-  const { files: local, folders: here } = await scanFiles(client, () => {
+  const { files, folders, issues } = await scanFiles(client, () => {
     client.assertOpen();
     withoutList.signal.throwIfAborted();
   });
   const rows = await listing;
   const isOld = Date.now() - begun > longestScan;
-  return { rows: isOld ? await client.fileList() : rows, local, here };
+  return { rows: isOld ? await client.fileList() : rows, local: files, here: folders, issues };
 }
 
 /**

@@ -2,6 +2,7 @@
 
 import { lstatSync, opendirSync, type Dirent } from "node:fs";
 import path from "node:path";
+import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
 import { isReservedName } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
@@ -94,6 +95,8 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
       if (entry.isFile()) continue;
       const relative = folder ? `${folder}/${entry.name}` : entry.name;
       if (!folderRole(client, relative)) continue;
+      // The scan has told of names that aren't proper text.
+      if (relative.includes("\ufffd") && !entryAt(path.join(client.root, relative))) continue;
       if (!entry.isDirectory())
         throw new Error(`${relative}: Folder sync does not follow links or unsupported entries.`);
       list.add(relative);
