@@ -19,7 +19,7 @@ export type FormInWork = {
   /** The item as the form showed it at first. */
   shown: OrganizerItem;
   item: OrganizerItem;
-  /** As the fields show them. */
+  /** Those that were changed, as the fields show them. The others follow the time zone. */
   times: { start_time?: string; end_time?: string; due_date?: string };
   /** Which of its fields has the keyboard. */
   place: number;

@@ -38,9 +38,10 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
   const [given] = useState(() => shownTimes(value));
   const [kept] = useState(() => formInWork(kind));
   const [form, setForm] = useState(
-    kept ?? { kind, shown: value, item: value, times: given, place: 0 },
+    kept ?? { kind, shown: value, item: value, times: {}, place: 0 },
   );
-  const { item, times } = form;
+  const { item } = form;
+  const times = { ...given, ...form.times };
   const isDay = !!item.all_day;
   const readOnly = !!value.readOnly;
   const action = readOnly ? "View" : value.id ? "Edit" : "New";
@@ -94,7 +95,7 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
   const time = (name: TimeName) => ({
     value: times[name] ?? "",
     readOnly,
-    onChange: (text: string) => change({ times: { ...times, [name]: text } }),
+    onChange: (text: string) => change({ times: { ...form.times, [name]: text } }),
   });
   const choice = (name: string, usual: string[]) => ({
     value: textIn(item, name),

@@ -193,6 +193,26 @@ test("a form opens again with which the application ended, until it is saved", a
   expect(sent("organizerKeepForm").at(-1)).toEqual({ kind: "contacts", form: null });
 });
 
+test("after a journey, a kept form changes no time that nobody touched", async () => {
+  const first = await panel("calendar", []);
+  vi.stubEnv("TZ", "Europe/Berlin");
+  await press("New event");
+  await fill({ Title: "Call", Start: "2026-05-01T14:00" });
+  await expect(first.flush()).rejects.toThrow("isn’t saved yet");
+  const [{ form }] = first.sent("organizerKeepForm") as [{ form: FormInWork }];
+  await press("Cancel");
+  await first.close();
+
+  vi.stubEnv("TZ", "America/New_York");
+  const kept = { ...form, shown: call, item: { ...call, title: "Call Ada" }, times: {} };
+  expect(form.times).toEqual({ start_time: "2026-05-01T14:00" });
+  const { sent } = await panel("calendar", [call], {}, kept);
+  expect(fieldValue("Start")).toBe("2026-05-01T08:00");
+  await press("Save");
+  const value = { id: "call", title: "Call Ada" };
+  expect(sent("organizerSave")).toEqual([{ kind: "calendar", value, shown: call }]);
+});
+
 test("a task of a connected account can only be read, and deleted there, too", async () => {
   const stamps = { id: "s", title: "Stamps", listName: "Errands", external: true, readOnly: true };
   const { text, sent } = await panel("tasks", [
