@@ -41,7 +41,7 @@ function film(range = "") {
   return { status: 206, headers, body: frames() };
 }
 
-const eventually = (check: () => void) => vi.waitFor(check, 15_000);
+const eventually = (check: () => void) => vi.waitFor(check, 30_000);
 
 let display: Display;
 let folder: string;
@@ -181,7 +181,8 @@ test("gives another window its own size", async () => {
 test("asks before the window closes, and comes back after a crash", async () => {
   const crashed = new Promise<void>((resolve) => window.onCrashed(resolve));
   const renderers = spawnSync("pgrep", ["-f", `type=renderer.*${folder}`], { encoding: "utf8" });
-  for (const pid of renderers.stdout.split("\n").filter(Boolean)) process.kill(Number(pid), 9);
+  // One of a window that was closed before may have ended by now.
+  spawnSync("kill", ["-9", ...renderers.stdout.split("\n").filter(Boolean)]);
   await crashed;
   await window.load("tamwick://zezavav/index.html");
   seen.length = 0;

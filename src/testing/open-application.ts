@@ -3,7 +3,6 @@
 
 import { spawn, type ChildProcess } from "node:child_process";
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { chromium, type Page } from "playwright-core";
@@ -35,17 +34,16 @@ export async function openApplication(
   profile: string,
   ...args: string[]
 ): Promise<OpenedApplication> {
-  const port = await freePort();
   const tools = path.join(profile, "tools");
   mkdirSync(tools, { recursive: true });
   const startBrowser = path.join(tools, "browser");
   writeFileSync(
     startBrowser,
-    `#!/bin/sh\necho $$ > "${tools}/browser-id"\nexec "${browser}" --remote-debugging-port=${port} "$@"\n`,
+    `#!/bin/sh\necho $$ > "${tools}/browser-id"\nexec "${browser}" --remote-debugging-port=0 "$@"\n`,
   );
   chmodSync(startBrowser, 0o755);
   const { child, ...opened } = await open(
-    port,
+    path.join(profile, "shell", "browser"),
     "text=Settings & connection",
     [process.execPath, program, `--tamwick-profile=${profile}`, ...args],
     { TAMWICK_BROWSER: startBrowser, PATH: `${tools}:${process.env.PATH}` },
@@ -60,10 +58,9 @@ export async function openApplication(
 }
 
 export async function openBareBrowser(profile: string): Promise<Opened> {
-  const port = await freePort();
-  return open(port, "text=Empty", [
+  return open(profile, "text=Empty", [
     browser!,
-    `--remote-debugging-port=${port}`,
+    "--remote-debugging-port=0",
     `--user-data-dir=${profile}`,
     "--no-first-run",
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
@@ -71,31 +68,43 @@ export async function openBareBrowser(profile: string): Promise<Opened> {
   ]);
 }
 
+/** `browserProfile` is the folder in which the browser keeps its data. */
 async function open(
-  port: number,
+  browserProfile: string,
   content: string,
   [command, ...args]: string[],
   environment: NodeJS.ProcessEnv = {},
 ): Promise<Opened & { child: ChildProcess }> {
+  const portFile = path.join(browserProfile, "DevToolsActivePort");
+  rmSync(portFile, { force: true }); // of the last start
   const started = Date.now();
   const child = spawn(command, args, {
     stdio: "ignore",
     env: { ...process.env, ...environment },
   });
-  const connected = await untilItWorks(() => chromium.connectOverCDP(`http://127.0.0.1:${port}`));
+  const connected = await untilItWorks(() => {
+    const [port] = readFileSync(portFile, "utf8").split("\n");
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  });
   const page = await untilItWorks(async () => {
     const [first] = connected.contexts()[0].pages();
     await first.waitForSelector(content, { timeout: 1_000 });
     return first;
   });
-  const shown = await page.evaluate(
-    () =>
-      performance.timeOrigin + performance.getEntriesByName("first-contentful-paint")[0].startTime,
+  // What stands in the page may not be drawn yet.
+  const shown = await untilItWorks(() =>
+    page.evaluate(
+      () =>
+        performance.timeOrigin +
+        performance.getEntriesByName("first-contentful-paint")[0].startTime,
+    ),
   );
   return { child, page, shownAfter: shown - started, end: () => ended(child, "SIGTERM") };
 }
 
-export async function untilItWorks<Result>(attempt: () => Promise<Result>): Promise<Result> {
+export async function untilItWorks<Result>(
+  attempt: () => Result | Promise<Result>,
+): Promise<Result> {
   for (const giveUp = Date.now() + 30_000; ;) {
     try {
       return await attempt();
@@ -111,14 +120,5 @@ function ended(child: ChildProcess, signal: NodeJS.Signals): Promise<void> {
     if (child.exitCode !== null || child.signalCode !== null) return resolve();
     child.on("exit", () => resolve());
     child.kill(signal);
-  });
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const server = createServer().listen(0, "127.0.0.1", () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
   });
 }

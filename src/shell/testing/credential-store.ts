@@ -1,11 +1,12 @@
 // A credential store for tests that start the application: it knows nothing of the
 // user's own, and the test locks and unlocks it.
 
-import { spawn, type ChildProcess } from "node:child_process";
+import { spawn, spawnSync, type ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Readable } from "node:stream";
+import { setTimeout as pause } from "node:timers/promises";
 
 // Knows no services, or it would start a store of its own as soon as somebody asks for one.
 const busConfiguration = `<busconfig>
@@ -48,6 +49,7 @@ export async function provideCredentialStore(folder: string): Promise<TestCreden
       );
       store.stdin!.end("password of a test");
       await once(store.stdout!, "data");
+      while (!canBeFound()) await pause(20); // it says that it runs a moment before that
     },
     async lock() {
       await ended(store);
@@ -62,6 +64,23 @@ export async function provideCredentialStore(folder: string): Promise<TestCreden
   };
   await result.unlock();
   return result;
+}
+
+function canBeFound(): boolean {
+  const call = "org.freedesktop.DBus.NameHasOwner";
+  const { stdout, error } = spawnSync(
+    "dbus-send",
+    [
+      "--print-reply",
+      "--dest=org.freedesktop.DBus",
+      "/org/freedesktop/DBus",
+      call,
+      "string:org.freedesktop.secrets",
+    ],
+    { encoding: "utf8" },
+  );
+  if (error) throw error;
+  return stdout.includes("true");
 }
 
 async function ended(child: ChildProcess | undefined): Promise<void> {
