@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => display.end());
 
-test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, async () => {
+test("what was typed survives a power cut, and is saved", async () => {
   const profile = scratchFolder();
   const start = async (...args: string[]) => {
     const application = await openApplication(profile, ...args);
@@ -28,7 +28,7 @@ test("what was typed survives a power cut, and is saved", { timeout: 120_000 }, 
   await before.page.locator("textarea").press("Control+End");
   await before.page.keyboard.type("typed");
   const recovery = path.join(profile, "recovery");
-  await expect.poll(() => drafts(recovery), { timeout: 10_000 }).toContain("typed");
+  await expect.poll(() => drafts(recovery)).toContain("typed");
   const socket = readlinkSync(path.join(profile, "shell", "browser", "SingletonSocket"));
   await before.kill();
   expect(readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\n");

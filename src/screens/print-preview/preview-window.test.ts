@@ -41,5 +41,7 @@ test("a preview zooms, exports, prints and closes", async () => {
   await untilItWorks(async () => {
     if (!readFileSync(at("printed")).equals(readFileSync(at("letter.pdf")))) throw new Error();
   });
-  await Promise.all([preview.waitForEvent("close"), press("Close preview")]);
+  const closed = preview.waitForEvent("close");
+  await press("Close preview").catch(() => {}); // its window may be gone before the click has ended
+  await closed;
 });

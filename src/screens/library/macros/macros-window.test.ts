@@ -60,7 +60,7 @@ test.each([
     await page.keyboard.press("Control+s");
     const savedPart = () =>
       partText(readOfficeArchive(readFileSync(file), { allowMacros: true }), part);
-    await expect.poll(savedPart, { timeout: 10_000 }).toContain(stored);
+    await expect.poll(savedPart).toContain(stored);
     const project = macroProjectBytes(readFileSync(file), extension);
     expect(project).toEqual(macroProjectBytes(original, extension));
   },

@@ -36,15 +36,34 @@ function plays(page: Page, name: string, second = 0) {
   });
 }
 
+/** A busy machine may need some seconds for a click, and the film has few. */
+function playSlowly() {
+  const slowDown = ({ target }: Event) => ((target as HTMLMediaElement).playbackRate = 0.5);
+  document.addEventListener("play", slowDown, true);
+}
+
+/** Notes what plays from now on: a short song may be over before anybody looks. */
+function notePlayed(page: Page) {
+  return page.evaluate(() => {
+    const played: string[] = [];
+    Object.assign(window, { played });
+    const note = ({ target }: Event) => {
+      const { ariaLabel, currentTime } = target as HTMLMediaElement;
+      if (currentTime > 0 && played.at(-1) !== ariaLabel) played.push(ariaLabel!);
+    };
+    document.addEventListener("timeupdate", note, true);
+  });
+}
+
 test("songs of the disk follow each other, and are there after a restart", async () => {
   const { choose, open } = await computer();
   const first = await open("Music");
+  await notePlayed(first.page);
   choose(clip("song.wav").file, clip("song.opus").file, clip("song-alac.m4a").file);
   await first.press("Open music");
   await first.press(/song\.wav/);
-  await plays(first.page, "song.wav");
-  await plays(first.page, "song.opus");
   await first.page.getByText("Its codec may be unsupported").waitFor();
+  expect(await first.page.evaluate("played")).toEqual(["song.wav", "song.opus"]);
   await first.press("Save playlist");
   await first.page.getByLabel("Playlist name").fill("Evening");
   await first.page.keyboard.press("Enter");
@@ -72,6 +91,8 @@ test(
     server.media.addFilm({ title: "Harbour" });
 
     const first = await open("Video");
+    await first.page.context().addInitScript(playSlowly);
+    await first.page.evaluate(playSlowly);
     await pairInWindow(first.page, server);
     await first.press("Browse server library");
     await first.press("Play: Estuary");

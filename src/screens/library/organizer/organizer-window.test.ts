@@ -34,9 +34,11 @@ async function type(page: Page, ...fields: string[]) {
 test("what was planned without a connection is on the same day everywhere", async () => {
   const { server, computer } = await office();
   // Strangers send invitations, too: as it is written, this one would freeze the window.
-  const start_time = new Date().toISOString();
+  const [start_time, end_time] = [0, 1].map(
+    (day) => new Date(Date.now() + day * 86_400_000).toISOString(), // also there when today ends meanwhile
+  );
   const title = `Dinne${"\u0301".repeat(60_000)}r`;
-  const invitation = { title, start_time, end_time: start_time, external: true, readOnly: true };
+  const invitation = { title, start_time, end_time, external: true, readOnly: true };
   server.organizer.connectedCalendar.push({ id: "invitation", ...invitation });
   const newYork = await computer("America/New_York");
   await press(newYork, "Calendar");

@@ -49,15 +49,18 @@ function showsPictures(page: Page, tiles: number) {
   });
 }
 
-const lookedAt = (page: Page) =>
-  untilItWorks(() =>
-    page.evaluate(() => {
-      const picture = document.querySelector<HTMLImageElement>(".photo-stage img")!;
-      if (!picture.naturalWidth) throw new Error("not shown yet");
-      const { width, height } = picture.getBoundingClientRect();
-      return `${picture.alt} ${Math.round((100 * width) / height)}`;
-    }),
-  );
+/** Waits until this photo is the one that is looked at, so much wider than high in percent. */
+const looksAt = (page: Page, photo: string) =>
+  expect
+    .poll(() =>
+      page.evaluate(() => {
+        const picture = document.querySelector<HTMLImageElement>(".photo-stage img");
+        if (!picture?.naturalWidth) return "not shown yet";
+        const { width, height } = picture.getBoundingClientRect();
+        return `${picture.alt} ${Math.round((100 * width) / height)}`;
+      }),
+    )
+    .toBe(photo);
 
 test("a folder of photos is scrolled, looked through with the keyboard and added to", async () => {
   const { folder, photos, choose, open } = await computer();
@@ -74,12 +77,12 @@ test("a folder of photos is scrolled, looked through with the keyboard and added
 
   await page.getByLabel("Open IMG_2.jpg").focus();
   await page.keyboard.press("Enter");
-  expect(await lookedAt(page)).toBe("IMG_2.jpg 67"); // upright: two to three
+  await looksAt(page, "IMG_2.jpg 67"); // upright: two to three
   await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("ArrowLeft");
-  expect(await lookedAt(page)).toBe("IMG_150.jpg 67");
+  await looksAt(page, "IMG_150.jpg 67");
   await press("Rotate photo clockwise");
-  expect(await lookedAt(page)).toBe("IMG_150.jpg 150");
+  await looksAt(page, "IMG_150.jpg 150");
   expect(await accessibilityFaults(page)).toEqual([]);
   const copy = path.join(folder, "Copy.jpg");
   choose(copy);
@@ -115,7 +118,7 @@ test("photos and files of the server are searched, paged and saved", async () =>
   await page.keyboard.press("Enter");
   await page.getByLabel("Open Dunes.jpg").waitFor({ state: "detached" });
   await press("Open Pier.jpg");
-  expect(await lookedAt(page)).toBe("Pier.jpg 67");
+  await looksAt(page, "Pier.jpg 67");
   await page.keyboard.press("Escape");
 
   await page.getByRole("button", { name: "Files", exact: true }).click();
@@ -136,5 +139,5 @@ test("a photo that the system hands over opens at once", async () => {
   const photo = path.join(folder, "From the desktop.jpg");
   writeFileSync(photo, phonePhoto);
   const { page } = await open("", "--tamwick-open", photo);
-  expect(await lookedAt(page)).toBe("From the desktop.jpg 67");
+  await looksAt(page, "From the desktop.jpg 67");
 });

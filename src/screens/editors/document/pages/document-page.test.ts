@@ -110,8 +110,11 @@ function readLines(): Promise<Lines> {
   return page.evaluate(`(${read})(${applyDocumentLineMetrics})`);
 }
 
+/** Lines are measured a moment after they changed. */
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, 30_000);
+
 async function expectMeasuredLines() {
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const { shown, expected } = await readLines();
     expect(shown.length).toBeGreaterThan(0);
     for (const [i, line] of shown.entries())
@@ -179,7 +182,7 @@ test("paper has the same lines as the page, as far apart", async () => {
   const [sheet] = await printedPages(model);
   const printed = linesOf(sheet!.items.sort((a, b) => a.y - b.y || a.x - b.x));
   await open(model);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const shown = linesOf(await page.evaluate(readWords));
     expect(printed.map(({ text }) => text)).toEqual(shown.map(({ text }) => text));
     for (const [i, { text, y }] of shown.entries()) {
@@ -235,7 +238,7 @@ test("while page numbers show, text after a page break begins on the next page",
     await button("Reset zoom").click();
     for (let i = 0; i < Math.abs(clicks); i += 1)
       await button(clicks > 0 ? "Zoom in" : "Zoom out").click();
-    await vi.waitFor(async () => {
+    await eventually(async () => {
       const [second, fourth, last, count] = await page.evaluate((zoom) => {
         const surface = document.querySelector(".editor-panel:not([hidden]) .document-content")!;
         const sheet = surface.closest(".document-page")!;
@@ -250,7 +253,7 @@ test("while page numbers show, text after a page break begins on the next page",
       expect(Math.abs(fourth! - 3 * 1056 - 72)).toBeLessThan(1.5);
       expect(Math.abs(last! - (count! - 1) * 1056 - 72)).toBeLessThan(1.5);
       expect(count).toBeGreaterThan(20);
-    }, 10_000);
+    });
   }
 });
 
@@ -264,7 +267,7 @@ test("lines stay in sight below the one that is written, and a click moves nothi
   await page.mouse.click(middle, y + height - 40);
   expect(await scrolled()).toBe(0);
   await page.keyboard.type("a");
-  expect(await scrolled()).toBeGreaterThan(20);
+  await expect.poll(scrolled).toBeGreaterThan(20);
 });
 
 test("typing goes on at its place after each dialog, also below a table of contents", async () => {
