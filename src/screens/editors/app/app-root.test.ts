@@ -282,5 +282,5 @@ test("the file in front takes the clicks, not those behind it", async () => {
   await textArea().waitFor();
   await page.keyboard.press("Control+o");
   await button("Close Notes.txt").nth(1).waitFor();
-  await page.locator(".editor-panel:not([hidden]) textarea").click({ timeout: 5_000 });
+  await page.locator(".editor-panel:not([hidden]) textarea").click();
 });

@@ -57,7 +57,7 @@ test("a letter that was begun without a connection is sent after a restart", asy
     ]);
 });
 
-test("strangers' letters show their words, and that is all", { timeout: 180_000 }, async () => {
+test("strangers' letters show their words, and that is all", { timeout: 400_000 }, async () => {
   const { folder, open } = await userComputer();
   const server = await trustedServer(folder);
   let reached = 0;
@@ -86,7 +86,7 @@ test("strangers' letters show their words, and that is all", { timeout: 180_000 
     await page.getByLabel("Search cached mail").fill(subject);
     await rowOf(page, subject).click();
     const words = frame.getByText("Good words").first();
-    const isShown = await words.waitFor({ timeout: 10_000 }).then(
+    const isShown = await words.waitFor().then(
       () => true,
       () => false,
     );

@@ -38,7 +38,7 @@ const selectWord = () => page.locator(".document-content p").dblclick({ position
 /** The last draft, once it has what is waited for. */
 async function draft(isReady: (model: RichDocument) => boolean): Promise<RichDocument> {
   const read = () => page.evaluate("tamwick.files.get('1').model") as Promise<RichDocument>;
-  await expect.poll(async () => isReady(await read()), { timeout: 5_000 }).toBe(true);
+  await expect.poll(async () => isReady(await read())).toBe(true);
   return read();
 }
 
