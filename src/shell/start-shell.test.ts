@@ -75,7 +75,7 @@ beforeAll(async () => {
   });
   window.onCloseRequest(closeRequest);
   await window.load("tamwick://zezavav/index.html");
-}, 60_000);
+});
 
 afterAll(async () => {
   await shell?.quit();

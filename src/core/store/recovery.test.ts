@@ -31,7 +31,6 @@ import { fakeModel, fakePackage, textOf, unpacked } from "./testing/fake-formats
 import { openedStore } from "./testing/opened-store";
 
 skipSyncing();
-vi.setConfig({ testTimeout: 60_000 }); // for hundreds of saves on a busy machine
 
 const text = (text: string): DocumentModel => ({ kind: "text", text });
 

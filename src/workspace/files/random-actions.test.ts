@@ -13,7 +13,7 @@ vi.spyOn(console, "error").mockImplementation(() => {}); // a dead process has n
 const kinds = ["rename", "move", "move", "trash", "restore", "mkdir", "copy"] as const;
 
 // In these, files also leave folders that are moved later.
-test.each([18, 21, 37, 57])("series %i", { timeout: 60_000 }, async (seed) => {
+test.each([18, 21, 37, 57])("series %i", async (seed) => {
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const newName = () => pick(["a", "b", "c"]) + pick([".txt", "1.txt", "2.txt"]);

@@ -12,7 +12,7 @@ let page: Page;
 
 beforeAll(async () => {
   screens = await screensInBrowser();
-}, 60_000);
+});
 
 afterEach(() => page?.close());
 afterAll(() => screens?.close());

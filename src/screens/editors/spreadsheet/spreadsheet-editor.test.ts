@@ -6,7 +6,7 @@ import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/work
 import { spreadsheetInBrowser, type SpreadsheetInBrowser } from "./testing/spreadsheet-in-browser";
 
 let browser: SpreadsheetInBrowser;
-beforeAll(async () => void (browser = await spreadsheetInBrowser()), 60_000);
+beforeAll(async () => void (browser = await spreadsheetInBrowser()));
 afterAll(() => browser?.close());
 
 const workbook = (sheet: Partial<WorksheetModel> = {}): WorkbookModel => ({

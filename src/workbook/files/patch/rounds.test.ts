@@ -4,7 +4,7 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import fc from "fast-check";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { skipSyncing } from "../../../core/files/testing/file-faults";
 import { scratchFolder } from "../../../core/files/testing/scratch-folder";
 import { workbookStatePart } from "../../../core/office/state-part";
@@ -22,7 +22,6 @@ import { workbookStore } from "../../testing/workbook-store";
 import { importWorkbook } from "../import/import-workbook";
 
 skipSyncing();
-vi.setConfig({ testTimeout: 60_000 });
 
 // --- What people do ---------------------------------------------------------
 

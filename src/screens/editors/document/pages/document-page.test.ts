@@ -23,7 +23,7 @@ let page: Page;
 beforeAll(async () => {
   screens = await screensInBrowser();
   page = await screens.open({ width: 1380, height: 900 });
-}, 60_000);
+});
 afterAll(() => screens?.close());
 
 /** Outside the text, where looking for roles would take seconds. */

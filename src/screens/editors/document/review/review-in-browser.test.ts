@@ -29,7 +29,7 @@ beforeAll(async () => {
   await button("Documents").click();
   await button("New document").first().click();
   await button("Review").click();
-}, 60_000);
+});
 afterAll(() => screens?.close());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });

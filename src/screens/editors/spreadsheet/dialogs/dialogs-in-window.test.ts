@@ -20,7 +20,7 @@ beforeAll(async () => {
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(checker);
   await page.locator('[data-cell="B2"]').click();
-}, 60_000);
+});
 afterAll(() => browser?.close());
 
 test.each([

@@ -4,7 +4,7 @@ import type { WorksheetModel } from "../../../../workbook/model/workbook-model";
 import { spreadsheetInBrowser, type SpreadsheetInBrowser } from "../testing/spreadsheet-in-browser";
 
 let browser: SpreadsheetInBrowser;
-beforeAll(async () => void (browser = await spreadsheetInBrowser()), 60_000);
+beforeAll(async () => void (browser = await spreadsheetInBrowser()));
 afterAll(() => browser.close());
 
 const open = (sheet: Partial<WorksheetModel>) =>
