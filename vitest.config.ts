@@ -14,7 +14,7 @@ export default defineConfig({
     include: ["src/**/*.test.{ts,tsx}"],
     setupFiles: ["src/testing/same-cases.ts"],
     // Far more than is ever needed, so that a busy machine fails no test.
-    testTimeout: 120_000,
+    testTimeout: 400_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
   },

@@ -457,38 +457,33 @@ test("a folder that the server spells unlike its rule is told, though nothing is
 /** What takes a file from one place to another. */
 const moves = ["linkSync", "mkdirSync", "renameSync", "rmSync", "rmdirSync"] as const;
 
-test(
-  "killed at any step, sync finds every file whole and goes on",
-  { timeout: 120_000 },
-  async () => {
-    vi.spyOn(console, "error").mockImplementation(() => {}); // the file actions tell of it, too
-    const server = await serverForTest();
-    let remoteFolder = "";
-    async function prepared(step: number) {
-      remoteFolder = `Step ${step}`;
-      const computer = new Computer(server, scratchFolder(), { remoteFolder });
-      for (const place of ["a.txt", "b.txt", "Old/c.txt"]) computer.write(place, `first ${place}`);
-      await computer.sync();
-      server.files.save(`${remoteFolder}/a.txt`, "second a.txt");
-      server.files.remove(`${remoteFolder}/b.txt`);
-      server.files.move(`${remoteFolder}/Old`, `${remoteFolder}/New`);
-      await computer.move("Old/c.txt", "c.txt");
-      computer.write("d.txt", "first d.txt");
-      return computer;
-    }
-    const sample = await prepared(0);
-    const steps = await countSteps(() => sample.sync(), moves);
-    for (let step = 1; step <= steps; step += 1) {
-      const computer = await prepared(step);
-      await atEachStep(failing(step, "EIO", true), () => computer.sync().catch(() => {}), moves);
-      await computer.restart();
-      await computer.sync();
-      await computer.sync();
-      expect(computer.contents(), `killed at step ${step}`).toEqual(sample.contents());
-      const texts = computer.texts();
-      for (const place of ["a.txt", "b.txt", "Old/c.txt"])
-        expect(texts).toContain(`first ${place}`);
-      computer.client.close();
-    }
-  },
-);
+test("killed at any step, sync finds every file whole and goes on", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {}); // the file actions tell of it, too
+  const server = await serverForTest();
+  let remoteFolder = "";
+  async function prepared(step: number) {
+    remoteFolder = `Step ${step}`;
+    const computer = new Computer(server, scratchFolder(), { remoteFolder });
+    for (const place of ["a.txt", "b.txt", "Old/c.txt"]) computer.write(place, `first ${place}`);
+    await computer.sync();
+    server.files.save(`${remoteFolder}/a.txt`, "second a.txt");
+    server.files.remove(`${remoteFolder}/b.txt`);
+    server.files.move(`${remoteFolder}/Old`, `${remoteFolder}/New`);
+    await computer.move("Old/c.txt", "c.txt");
+    computer.write("d.txt", "first d.txt");
+    return computer;
+  }
+  const sample = await prepared(0);
+  const steps = await countSteps(() => sample.sync(), moves);
+  for (let step = 1; step <= steps; step += 1) {
+    const computer = await prepared(step);
+    await atEachStep(failing(step, "EIO", true), () => computer.sync().catch(() => {}), moves);
+    await computer.restart();
+    await computer.sync();
+    await computer.sync();
+    expect(computer.contents(), `killed at step ${step}`).toEqual(sample.contents());
+    const texts = computer.texts();
+    for (const place of ["a.txt", "b.txt", "Old/c.txt"]) expect(texts).toContain(`first ${place}`);
+    computer.client.close();
+  }
+});

@@ -92,4 +92,4 @@ test("any edits leave a document that can be saved, and can all be undone", asyn
     }),
     { numRuns: 60 },
   );
-}, 120_000);
+});

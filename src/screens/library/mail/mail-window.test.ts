@@ -57,7 +57,7 @@ test("a letter that was begun without a connection is sent after a restart", asy
     ]);
 });
 
-test("strangers' letters show their words, and that is all", { timeout: 400_000 }, async () => {
+test("strangers' letters show their words, and that is all", async () => {
   const { folder, open } = await userComputer();
   const server = await trustedServer(folder);
   let reached = 0;

@@ -80,47 +80,43 @@ test("songs of the disk follow each other, and are there after a restart", async
   expect(await accessibilityFaults(second.page)).toEqual([]);
 });
 
-test(
-  "a film of the server moves between the windows, and goes on after a restart",
-  { timeout: 120_000 },
-  async () => {
-    const { folder, open } = await computer();
-    const server = await trustedServer(folder);
-    server.streams.ticketLasts = 16_000; // soon to be renewed
-    const film = server.media.addFilm({ title: "Estuary", plays: "stream", duration: 6 });
-    server.media.addFilm({ title: "Harbour" });
+test("a film of the server moves between the windows, and goes on after a restart", async () => {
+  const { folder, open } = await computer();
+  const server = await trustedServer(folder);
+  server.streams.ticketLasts = 16_000; // soon to be renewed
+  const film = server.media.addFilm({ title: "Estuary", plays: "stream", duration: 6 });
+  server.media.addFilm({ title: "Harbour" });
 
-    const first = await open("Video");
-    await first.page.context().addInitScript(playSlowly);
-    await first.page.evaluate(playSlowly);
-    await pairInWindow(first.page, server);
-    await first.press("Browse server library");
-    await first.press("Play: Estuary");
-    await plays(first.page, "Estuary", 1);
+  const first = await open("Video");
+  await first.page.context().addInitScript(playSlowly);
+  await first.page.evaluate(playSlowly);
+  await pairInWindow(first.page, server);
+  await first.press("Browse server library");
+  await first.press("Play: Estuary");
+  await plays(first.page, "Estuary", 1);
 
-    const opened = first.page.context().waitForEvent("page");
-    await first.press("Open in separate window");
-    const window = await opened;
-    await plays(window, "Estuary", 2);
-    const video = window.locator("video");
-    await video.evaluate((film: HTMLVideoElement) => film.pause());
-    expect(await accessibilityFaults(window)).toEqual([]);
-    const place = await video.evaluate(async (film: HTMLVideoElement) => {
-      await film.play();
-      await new Promise((resolve) => setTimeout(resolve, 400)); // too soon for the next report
-      return film.currentTime;
-    });
-    await window.close();
-    await first.page.getByLabel("Estuary", { exact: true }).waitFor();
-    expect(await accessibilityFaults(first.page)).toEqual([]);
-    await first.press("Play: Harbour"); // another one, and its place is kept
-    await plays(first.page, "Harbour");
-    await first.end();
-    expect((film as Film).position).toBeGreaterThanOrEqual(place);
+  const opened = first.page.context().waitForEvent("page");
+  await first.press("Open in separate window");
+  const window = await opened;
+  await plays(window, "Estuary", 2);
+  const video = window.locator("video");
+  await video.evaluate((film: HTMLVideoElement) => film.pause());
+  expect(await accessibilityFaults(window)).toEqual([]);
+  const place = await video.evaluate(async (film: HTMLVideoElement) => {
+    await film.play();
+    await new Promise((resolve) => setTimeout(resolve, 400)); // too soon for the next report
+    return film.currentTime;
+  });
+  await window.close();
+  await first.page.getByLabel("Estuary", { exact: true }).waitFor();
+  expect(await accessibilityFaults(first.page)).toEqual([]);
+  await first.press("Play: Harbour"); // another one, and its place is kept
+  await plays(first.page, "Harbour");
+  await first.end();
+  expect((film as Film).position).toBeGreaterThanOrEqual(place);
 
-    const second = await open("Video");
-    await second.press("Browse server library");
-    await second.press("Play: Estuary");
-    await plays(second.page, "Estuary", place);
-  },
-);
+  const second = await open("Video");
+  await second.press("Browse server library");
+  await second.press("Play: Estuary");
+  await plays(second.page, "Estuary", place);
+});

@@ -67,4 +67,4 @@ test("whatever is clicked leaves a document that can be saved, and can be undone
     { numRuns: 60 },
   );
   expect(controls.length).toBeGreaterThan(30);
-}, 120_000);
+});
