@@ -21,7 +21,10 @@ export function FileTabs() {
   const selected = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
-    selected.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const show = () => selected.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    show();
+    addEventListener("resize", show);
+    return () => removeEventListener("resize", show);
   }, [visible?.id, visible?.name, section, files.length]);
 
   if (files.length === 0) return null;
