@@ -89,23 +89,20 @@ function cellText(cell: XmlElement): string {
   return text;
 }
 
-/** Several blanks in the file stand for one: those that count are elements. */
+/** Line breaks in the file are layout. Blanks are not: LibreOffice writes and shows all of them. */
 function paragraphText(paragraph: XmlElement): string {
   let text = "";
-  let afterBlank = false;
   const add = (node: XmlElement) => {
     for (const inner of node.children) {
       if (text.length > longestText) return;
-      const space = inner.kind === "element" ? writtenSpace(inner) : undefined;
-      if (space !== undefined) {
-        text += space;
-        afterBlank = false;
-      } else if (inner.kind === "element") {
-        add(inner);
+      if (inner.kind === "element") {
+        const space = writtenSpace(inner);
+        if (space === undefined) add(inner);
+        else text += space;
       } else if (inner.kind === "text" || inner.kind === "cdata") {
-        const blanks = inner.text.replace(/[ \t\r\n]+/g, " ");
-        text += afterBlank && blanks.startsWith(" ") ? blanks.slice(1) : blanks;
-        afterBlank = text.endsWith(" ");
+        text += inner.text.replace(/[ \t\r\n]+/g, (blanks) =>
+          /[\t\r\n]/.test(blanks) ? " " : blanks,
+        );
       }
     }
   };

@@ -54,7 +54,7 @@ test("values are what the other program shows", () => {
       cell('office:value-type="boolean" office:boolean-value="true"'),
       cell(
         'office:value-type="string"',
-        "<text:p>a <text:s/>\n b</text:p><text:p>c<text:tab/></text:p>",
+        "<text:p>a <text:s/>\n b</text:p><text:p><text:span>c  </text:span>d<text:tab/></text:p>",
       ),
       cell('office:value-type="string"', "<text:p/>"),
       cell('office:value-type="string"', "<text:p/><text:p/>"),
@@ -68,7 +68,7 @@ test("values are what the other program shows", () => {
   );
   expect(lines(file)).toEqual([
     ...["Data!A1 45351 {m/d/yy}", "Data!A2 -1.5208333333333333 {h:mm:ss}", "Data!A3 TRUE"],
-    ...['Data!A4 "a   b\\nc\\t"', 'Data!A5 ""', 'Data!A6 "\\n"'],
+    ...['Data!A4 "a   b\\nc  d\\t"', 'Data!A5 ""', 'Data!A6 "\\n"'],
     ...["Data!A7 #DIV/0! =1/0", "Data!A8 #VALUE! =A1", "Data!A9 #N/A =#N/A"],
   ]);
 });
