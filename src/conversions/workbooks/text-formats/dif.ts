@@ -8,7 +8,7 @@ import {
 } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { usedRange } from "../cells/used-range";
-import type { GridSheet, GridValue } from "../grid-workbook";
+import type { GridCell, GridSheet, GridValue } from "../grid-workbook";
 import {
   decodeTableText,
   failIncomplete,
@@ -63,7 +63,7 @@ function textValue(text: string): GridValue {
   return value === "" ? { type: "blank" } : { type: "text", value: withoutGuard(value) };
 }
 
-function numberValue(number: string, indicator: string): GridValue | undefined {
+function numberValue(number: string, indicator: string): GridCell | undefined {
   switch (indicator.toUpperCase()) {
     case "TRUE":
       return { type: "boolean", value: true };
@@ -76,9 +76,14 @@ function numberValue(number: string, indicator: string): GridValue | undefined {
   }
   if (number === "") return undefined;
   if (number === "TRUE" || number === "FALSE") return { type: "boolean", value: number === "TRUE" };
-  const value = Number(number.replace(/^(-?\d+),(\d+)$/, "$1.$2")); // as some countries write it
-  // Some programs write dates as they look, in the order of their country.
-  return Number.isFinite(value) ? { type: "number", value } : { type: "text", value: number };
+  // LibreOffice writes numbers as they look.
+  const [, digits = "", percent] = /^([^%]+)(%?)$/.exec(number) ?? [];
+  const value = Number(digits.replace(/^(-?\d+),(\d+)$/, "$1.$2")); // as some countries write it
+  // So are dates, in the order of their country, which nobody knows.
+  if (digits === "" || !Number.isFinite(value)) return { type: "text", value: number };
+  return percent
+    ? { type: "number", value: value / 100, formatCode: "0.00%" }
+    : { type: "number", value };
 }
 
 /** In windows-1252, as other programs expect it. */

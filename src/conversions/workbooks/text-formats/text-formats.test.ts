@@ -148,10 +148,11 @@ test.each([
 
 test("files of LibreOffice in another language hold the same values", () => {
   const pair = (line: string) => `${line}\r\nV\r\n`;
-  const pairs = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023"].map(pair).join("");
+  const pairs = ["0,1,19", "0,-1234,5", "0,TRUE", "0,22.03.2023", "0,81,25%"].map(pair).join("");
   const dif = `TABLE\r\n0,1\r\n""\r\nDATA\r\n0,0\r\n""\r\n-1,0\r\nBOT\r\n${pairs}-1,0\r\nEOD\r\n`;
   expect(linesOf(dif, "dif")).toEqual([
     ...["Sheet1!A1 1.19", "Sheet1!B1 -1234.5", "Sheet1!C1 TRUE", 'Sheet1!D1 "22.03.2023"'],
+    "Sheet1!E1 0.8125 {0.00%}",
   ]);
 
   const slk = `ID;PCALCOOO32\r\nC;X1;Y1;K5\r\nC;X2;Y1;K5;EIF(A1>1;;A1;;"a;;b")\r\nC;X3;Y1;K7;E$More.B2+C2\r\nE\r\n`;
