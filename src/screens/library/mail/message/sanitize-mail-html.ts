@@ -11,6 +11,8 @@ import { linkMark, styleLinks } from "./style-links";
 
 /** In columns and rows. Thousands of cells that span thousands take a browser minutes. */
 const widestCell = 100;
+/** How many places all cells together may take beyond their own: far more than any letter needs. */
+const mostSpanned = 100_000;
 
 type PreparedMail = {
   fragment: DocumentFragment;
@@ -22,15 +24,22 @@ export function sanitizeMailHtml(html: string, sources: ImageSources): PreparedM
   const fragment = parseMailDocument(html);
   releaseScrollLimits(fragment);
   removeEffects(fragment);
-  for (const cell of fragment.querySelectorAll<HTMLTableCellElement>("td, th")) {
-    if (cell.colSpan > widestCell) cell.colSpan = widestCell;
-    if (cell.rowSpan > widestCell) cell.rowSpan = widestCell;
-  }
+  limitSpans(fragment);
   const native = fragment.querySelector('[data-mail-presentation="native"]') !== null;
   showBackgrounds(fragment, sources);
   disableLinks(fragment, { native, isStyled: !native && styleLinks(fragment) });
   for (const image of fragment.querySelectorAll("img")) showImage(image, sources);
   return { fragment, native };
+}
+
+function limitSpans(fragment: DocumentFragment) {
+  let spanned = 0;
+  for (const cell of fragment.querySelectorAll<HTMLTableCellElement>("td, th")) {
+    const widest = spanned < mostSpanned ? widestCell : 1;
+    if (cell.colSpan > widest) cell.colSpan = widest;
+    if (cell.rowSpan > widest) cell.rowSpan = widest;
+    spanned += cell.colSpan * cell.rowSpan - 1;
+  }
 }
 
 function showBackgrounds(fragment: DocumentFragment, sources: ImageSources) {
