@@ -8,6 +8,7 @@ export type GridWorkbook = {
   sheets: GridSheet[]; // in tab order
   date1904: boolean;
   names: ConvertedNameRecord[];
+  lacksFormulas?: true; // all cells have their values alone
 };
 
 export type GridSheet = {

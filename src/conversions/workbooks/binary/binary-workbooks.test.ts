@@ -153,6 +153,13 @@ test("formulas that were filled down in XLSB are seen from their own cells", () 
   ]);
 });
 
+test("a formula that the library can't read doesn't take its worksheet away", () => {
+  const file = written({ Data: { A1: 5, A2: "=A1*2", A3: "=SUM(1:A1)" }, More: { A1: 7 } }, "xlsb");
+  const { lines, reason } = read(file, "xlsb");
+  expect(lines).toEqual(["Data!A1 5", "Data!A2 10 =A1*2", "Data!A3 #VALUE!", "More!A1 7"]);
+  expect(reason).toContain(" 1 unsupported formulas were imported as values.");
+});
+
 test("a workbook that reads others is refused, though their names are not beside the cells", () => {
   const sheets = { Data: { A1: "=Prices!A1" }, Prices: { A1: 5 } };
   const otherBook = Buffer.from("0200050000" + "422e786c73" + "01000041" + "01000042", "hex");

@@ -43,6 +43,7 @@ export type FunctionKind = "numbered" | "future" | "addin";
 
 type Call = Extract<FormulaAstNode, { kind: "call" }>;
 type Range = Extract<FormulaAstNode, { kind: "range" }>;
+type Binary = Extract<FormulaAstNode, { kind: "binary" }>;
 
 /** Where an expression stands in the tree: nodes and calls around it. */
 type Depth = { nodes: number; calls: number };
@@ -79,6 +80,7 @@ export abstract class FormulaCompiler {
 
   // --- What the formats write differently ---
 
+  protected abstract lastColumn: number; // from 0
   protected abstract text(value: string): void;
   protected abstract errorSentence: string;
   /** The columns of each point, with the marks of what is relative, follow the rows. */
@@ -150,6 +152,8 @@ export abstract class FormulaCompiler {
         this.#node(node.value, "value", below);
         return output.byte(unaryTokens[node.operator]);
       case "binary": {
+        const rows = this.#wholeRows(node);
+        if (rows) return this.#area(undefined, ...rows, context);
         const operands = node.operator === ":" ? "reference" : "value";
         this.#node(node.left, operands, below);
         this.#node(node.right, operands, below);
@@ -179,6 +183,19 @@ export abstract class FormulaCompiler {
   }
 
   // --- References ---
+
+  /** The ends of `1:3`, which reads as a range between two numbers. */
+  #wholeRows({ operator, left, right }: Binary): [CellPoint, CellPoint] | undefined {
+    if (operator !== ":" || left.kind !== "number" || right.kind !== "number") return undefined;
+    const rows = [left.value, right.value];
+    if (!rows.every((row) => Number.isInteger(row) && row >= 1 && row <= gridRows))
+      return undefined;
+    const [first, last] = rows.map((row) => ({ row: row - 1, lockRow: false, lockColumn: true }));
+    return [
+      { ...first!, col: 0 },
+      { ...last!, col: this.lastColumn },
+    ];
+  }
 
   #cell(sheet: string | undefined, point: CellPoint, context: Context): void {
     const inClass = context === "value" ? valueClass : 0;

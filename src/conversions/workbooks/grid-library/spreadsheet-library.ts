@@ -53,10 +53,10 @@ const mostSheets = 50;
 
 // --- Reading ------------------------------------------------------------------
 
-const readingOptions = (): ParsingOptions => ({
+const readingOptions = (cellFormula: boolean): ParsingOptions => ({
   type: "buffer",
   dense: true, // a twentieth of the time for XLSB
-  cellFormula: true,
+  cellFormula,
   cellNF: true,
   cellText: false,
   cellHTML: false,
@@ -69,24 +69,33 @@ const readingOptions = (): ParsingOptions => ({
 
 /** Reads all cells of a workbook. Formulas and names are as good as the library has them. */
 export function readGrid(bytes: Uint8Array): GridWorkbook {
-  const book = openBook(bytes);
+  const { book, hasFormulas } = openBook(bytes);
   const names = book.SheetNames;
   if (names.length < 1 || names.length > mostSheets) throw new Error("Use 1–50 worksheets.");
   return {
     sheets: names.map((name) => gridSheet(name, book.Sheets[name])),
     date1904: book.Workbook?.WBProps?.date1904 === true,
     names: (book.Workbook?.Names ?? []).map((name) => ({ ...name })),
+    ...(!hasFormulas && { lacksFormulas: true }),
   };
 }
 
-function openBook(bytes: Uint8Array): WorkBook {
+/**
+ * A formula that the library doesn't understand ends the reading, or takes its whole worksheet
+ * away without a word. Then the values are read alone.
+ */
+function openBook(bytes: Uint8Array): { book: WorkBook; hasFormulas: boolean } {
   const content = bareWorkbook(bytes);
-  try {
-    return read(Buffer.from(content), readingOptions());
-  } catch (error) {
-    if (/password|encrypt/i.test((error as Error)?.message)) failLocked();
-    throw new Error("This workbook is damaged. The original file is unchanged.", { cause: error });
-  }
+  let cause: unknown;
+  for (const hasFormulas of [true, false])
+    try {
+      const book = read(Buffer.from(content), readingOptions(hasFormulas));
+      if (book.SheetNames.every((name) => book.Sheets[name])) return { book, hasFormulas };
+    } catch (error) {
+      if (/password|encrypt/i.test((error as Error)?.message)) failLocked();
+      cause = error;
+    }
+  throw new Error("This workbook is damaged. The original file is unchanged.", { cause });
 }
 
 function gridSheet(name: string, stored: WorkSheet | undefined): GridSheet {

@@ -30,6 +30,7 @@ export class XlsFormulaCompiler extends FormulaCompiler {
   /** Whether a name was called with the worksheet that it belongs to. */
   qualifiedNamesUsed = false;
 
+  protected lastColumn = xlsColumns - 1;
   protected errorSentence = "Unsupported XLS error literal.";
   protected futureConflict = "A workbook name conflicts with an XLS future function.";
 

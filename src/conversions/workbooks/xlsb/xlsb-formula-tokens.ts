@@ -1,5 +1,6 @@
 // Compiles formulas for XLSB.
 
+import { lastGridColumn } from "../../../core/model/cell-address";
 import type { CellPoint } from "../../../formula/types";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import {
@@ -21,6 +22,7 @@ const mostFutureArguments = 254;
 export const firstSheetEntry = 2;
 
 export class XlsbFormulaCompiler extends FormulaCompiler {
+  protected lastColumn = lastGridColumn;
   protected errorSentence = "Unsupported XLSB formula error.";
   protected futureConflict = "A workbook name conflicts with a future function.";
 

@@ -10,7 +10,7 @@ import {
   type BinaryBook,
   type StoredFormula,
 } from "./binary-book";
-import { FormulaReader } from "./formula-reader";
+import { FormulaReader, notUnderstood } from "./formula-reader";
 
 /** What the library writes where it doesn't find a name. */
 const placeholder = /SH33TJSNAME\d/i;
@@ -43,7 +43,8 @@ export function repairFormulas(
   const usesSameSheet = book.links.some(({ kind }) => kind === "same");
   if (usesNames && (usesSameSheet || texts.some((text) => placeholder.test(text))))
     readStrictly(grid, book, formulas());
-  else if (book.format === "XLSB" || texts.some(isDoubtful)) readDoubtful(grid, book, formulas());
+  else if (book.format === "XLSB" || grid.lacksFormulas || texts.some(isDoubtful))
+    readDoubtful(grid, book, formulas());
 }
 
 /** All formulas are read anew, and what isn't known refuses the file. */
@@ -63,13 +64,16 @@ function isDoubtful(text: string): boolean {
 function readDoubtful(grid: GridWorkbook, book: BinaryBook, formulas: Iterable<StoredFormula>) {
   for (const formula of formulas) {
     const cell = cellOf(grid, book, formula);
-    if (!cell || !(formula.isShared || isDoubtful(cell.formula ?? ""))) continue;
+    const isWrong = formula.isShared || grid.lacksFormulas;
+    if (!cell || !(isWrong || isDoubtful(cell.formula ?? ""))) continue;
     try {
       cell.formula = new FormulaReader(book, formula.tokens, formula).read();
     } catch (error) {
       if (!(error instanceof UnreadFormula)) throw error;
-      // The library's text is judged like any other, but a place in it may be wrong.
-      if (formula.isShared) cell.inArray = true;
+      // The library's text is judged like any other, unless a place in it may be wrong.
+      if (!isWrong) continue;
+      cell.formula ??= notUnderstood;
+      cell.inArray = true;
     }
   }
 }

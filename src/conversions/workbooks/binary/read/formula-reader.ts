@@ -41,7 +41,8 @@ const bindings = { sign: 6, percent: 7, range: 8, whole: 9, enclosed: 10 };
 
 const deletedCell = "#REF!";
 const otherWorkbook = "'[1]'!"; // refused wherever it stands
-const notUnderstood = "{}";
+/** A formula with this text leaves its value behind. */
+export const notUnderstood = "{}";
 
 /** Their bytes in each format, and the text that takes their place. */
 const otherTokens = new Map<number, { XLS: number; XLSB: number; gives?: string }>([
