@@ -139,7 +139,8 @@ export class RecoveryDrafts {
     return this.#items().find((draft) => {
       const isHere = (draft.path ?? draft.sourcePath) === file;
       if (draft.hash === hash) return isHere || hasMoved(draft.path);
-      return isHere && draft.updated > modified;
+      // Drafts know whole milliseconds. Within the same one, nobody has gone on with the file.
+      return isHere && draft.updated >= Math.floor(modified);
     })?.id;
   }
 
