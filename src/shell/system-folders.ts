@@ -3,20 +3,21 @@
 // behind a link would otherwise seem to lie outside.
 
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, realpathSync } from "node:fs";
+import { readFileSync, realpathSync } from "node:fs";
 import { homedir } from "node:os";
 import path from "node:path";
+import { makeFolder } from "../core/files/make-folder";
 
 export function dataFolder(applicationName: string, chosen?: string): string {
-  return realFolder(chosen ?? path.join(applicationDataFolder(), applicationName), 0o700);
+  return realFolder(chosen ?? path.join(applicationDataFolder(), applicationName));
 }
 
 export function documentsFolder(): string {
-  return realFolder(process.platform === "win32" ? windowsDocuments() : linuxDocuments());
+  return realFolder(process.platform === "win32" ? windowsDocuments() : linuxDocuments(), 0o777);
 }
 
 function realFolder(folder: string, mode?: number) {
-  mkdirSync(folder, { recursive: true, mode });
+  makeFolder(folder, mode);
   return realpathSync.native(folder);
 }
 

@@ -3,9 +3,10 @@
 // before whether the old file is still the one to be replaced.
 
 import { rmSync } from "node:fs";
-import { mkdir, open } from "node:fs/promises";
+import { open } from "node:fs/promises";
 import path from "node:path";
 import { putInPlace, temporaryFileIn } from "./atomic-file";
+import { makeFolder } from "./make-folder";
 
 type StagedFile = {
   /** Replaces the old file in a single step. */
@@ -15,7 +16,7 @@ type StagedFile = {
 
 export async function stageFile(filename: string, content: Uint8Array): Promise<StagedFile> {
   const folder = path.dirname(filename);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  makeFolder(folder);
   const temporary = temporaryFileIn(folder);
   const discard = () => rmSync(temporary, { force: true });
   const file = await open(temporary, "wx", 0o600);

@@ -6,7 +6,7 @@
 // All of this runs on the main process's one thread. Only making the bytes of a
 // save may wait; a draft that arrives meanwhile is newer than what is saved.
 
-import { mkdirSync, realpathSync } from "node:fs";
+import { realpathSync } from "node:fs";
 import path from "node:path";
 import {
   assertCopyDestination,
@@ -17,6 +17,7 @@ import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
 import { folderIdentity } from "../files/folder-identity";
+import { makeFolder } from "../files/make-folder";
 import { modelJson } from "../files/model-json";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
@@ -80,7 +81,7 @@ export class DocumentStore {
     this.recoveryDirectory = path.join(this.dataDirectory, "recovery");
     this.#formats = formats;
     for (const name of ["Documents", "Spreadsheets", "Tasks"])
-      mkdirSync(path.join(this.workspace, name), { recursive: true, mode: 0o700 });
+      makeFolder(path.join(this.workspace, name));
 
     this.#drafts = new RecoveryDrafts(this.recoveryDirectory);
     this.spareRoom = new SpareRoom(this.recoveryDirectory);
@@ -637,6 +638,6 @@ function isMacroArchive(value: unknown): value is Uint8Array {
  * it; below its real path, no link is followed.
  */
 function realFolder(folder: string): string {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  makeFolder(folder);
   return realpathSync.native(folder);
 }

@@ -9,7 +9,6 @@
 import {
   closeSync,
   constants,
-  mkdirSync,
   openSync,
   readSync,
   readdirSync,
@@ -20,6 +19,7 @@ import {
 import path from "node:path";
 import { atomicFile, removeUnfinishedFiles } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
+import { makeFolder } from "../files/make-folder";
 import { folderIdentity } from "../files/folder-identity";
 import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
@@ -75,7 +75,7 @@ export class RecoveryDrafts {
 
   constructor(folder: string) {
     this.#folder = folder;
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    makeFolder(folder);
   }
 
   /** Removes what was left by writes and removals that a crash cut off. */

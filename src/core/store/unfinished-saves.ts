@@ -3,11 +3,12 @@
 // saves that a crash cut off. Each of them is brought to its end: a file that
 // was just moved aside gets its bytes back.
 
-import { mkdirSync, readFileSync, readdirSync, rmSync } from "node:fs";
+import { readFileSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { removeUnfinishedFiles } from "../files/atomic-file";
 import { settleCommit, stagedFiles, type Commit } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
+import { makeFolder } from "../files/make-folder";
 import { readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
@@ -33,7 +34,7 @@ export function noteOf(save: Commit & Pick<SaveNote, "sha256" | "session">): Sav
 }
 
 export function keepNote(recoveryDirectory: string, note: SaveNote): void {
-  mkdirSync(notesFolder(recoveryDirectory), { recursive: true, mode: 0o700 });
+  makeFolder(notesFolder(recoveryDirectory));
   // The note must be on the disk before the save's first step is. It needs no
   // atomic write: half a note means that nothing has begun.
   writeNewFile(noteFile(recoveryDirectory, note.id), JSON.stringify(note));

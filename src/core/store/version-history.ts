@@ -4,11 +4,12 @@
 // by the file actions, and lie where users and other programs can reach them:
 // what doesn't fit together exactly is no version.
 
-import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../files/atomic-file";
 import type { Commit, RetireEntry } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
+import { makeFolder } from "../files/make-folder";
 import { operationPath } from "../files/operation-path";
 import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
@@ -69,7 +70,7 @@ export function historyFolder(recoveryDirectory: string, target: string): string
 
 export function recordVersion(recoveryDirectory: string, entry: RetireEntry): void {
   const folder = historyFolder(recoveryDirectory, entry.target);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  makeFolder(folder);
   atomicFile(path.join(folder, recordName(entry)), JSON.stringify({ version: 1, ...entry }));
 }
 

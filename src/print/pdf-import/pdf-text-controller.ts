@@ -3,9 +3,10 @@
 
 import { spawn, type ChildProcess, type SpawnOptions } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import path from "node:path";
+import { makeFolder } from "../../core/files/make-folder";
 import type { PdfTextController as Controller } from "../../core/services/printing";
 import { pdfLaunchPlan, type LaunchPlan } from "./launch-plan";
 import { pdfError } from "./pdf-error";
@@ -50,7 +51,7 @@ export class PdfTextController implements Controller {
       throw pdfError("PDF_LIMIT");
 
     const { folder, temporaryRoot, onChange } = this.#options;
-    mkdirSync(temporaryRoot, { recursive: true, mode: 0o700 });
+    makeFolder(temporaryRoot);
     const profile = mkdtempSync(path.join(temporaryRoot, "pdf-"));
     const stopping = new AbortController();
     this.#running = stopping;

@@ -1,11 +1,12 @@
 // Photos on this computer: the Photos folder of the workspace, and single files that the user
 // opens from elsewhere. They need no server and belong to no account.
 
-import { mkdirSync, type Stats } from "node:fs";
+import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
+import { makeFolder } from "../../core/files/make-folder";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { takeTurns } from "../../workspace/turns";
@@ -30,7 +31,7 @@ export function photosFolder(workspace: string): string {
   const folder = path.join(workspace, "Photos");
   if (!entryAt(folder)) {
     try {
-      mkdirSync(folder, { recursive: true });
+      makeFolder(folder, 0o777);
     } catch (error) {
       throw explained(error, "Your files are unchanged.");
     }

@@ -2,12 +2,13 @@
 // files, and Office templates in the same folder. The folder is looked at afresh each time, so
 // that files put there by hand show up, but what hasn't changed is not read again.
 
-import { mkdirSync, type Stats } from "node:fs";
+import type { Stats } from "node:fs";
 import { readdir } from "node:fs/promises";
 import path from "node:path";
 import { atomicFile } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
+import { makeFolder } from "../../core/files/make-folder";
 import { quietly } from "../../core/files/quietly";
 import { isSameFile } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
@@ -47,7 +48,7 @@ export class TemplateLibrary implements Library {
     this.#folder = path.join(workspace, folderName);
     this.#checkModel = checkModel;
     // Listing and saving say what is wrong with the folder.
-    quietly(() => mkdirSync(this.#folder, { recursive: true, mode: 0o700 }));
+    quietly(() => makeFolder(this.#folder));
   }
 
   async list({ within = Infinity } = {}): Promise<TemplateList> {

@@ -1,7 +1,8 @@
 // The private folders of the data directory that the journal and the versions lie in.
 
-import { lstatSync, mkdirSync, realpathSync } from "node:fs";
+import { lstatSync, realpathSync } from "node:fs";
 import path from "node:path";
+import { makeFolder } from "../../core/files/make-folder";
 
 /** A folder below a real one. Levels that are missing are made. */
 export function privateHistoryDirectory(base: string, relative = ""): string {
@@ -11,7 +12,7 @@ export function privateHistoryDirectory(base: string, relative = ""): string {
     if (!/^[A-Za-z0-9.-]+$/.test(name) || name === "." || name === "..")
       throw new Error("Invalid private operation folder.");
     folder = path.join(folder, name);
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    makeFolder(folder);
     assertRealFolder(folder);
   }
   return folder;

@@ -8,7 +8,6 @@ import {
   fstatSync,
   fsyncSync,
   lstatSync,
-  mkdirSync,
   openSync,
   readSync,
   realpathSync,
@@ -18,6 +17,7 @@ import {
   type BigIntStats,
 } from "node:fs";
 import path from "node:path";
+import { makeFolder } from "../../core/files/make-folder";
 import { quietly } from "../../core/files/quietly";
 import { entryIdentity } from "../entry-identity";
 
@@ -87,7 +87,7 @@ export function* writingSyncState(
   checkLimit(limit);
   const file = path.resolve(filename);
   const directory = path.dirname(file);
-  mkdirSync(directory, { recursive: true, mode: 0o700 });
+  makeFolder(directory);
   const folder = parentGuard(directory, platform);
   const before = privateFile(file);
 
