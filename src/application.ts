@@ -227,7 +227,7 @@ function remoteAdoptions(actions: () => WorkspaceActions): Partial<SyncOptions> 
 async function showPage(zezavav: Zezavav, pages: string): Promise<void> {
   const { services, shell, window } = zezavav;
   shell.answerAddresses(handleAppProtocol(services, pages));
-  zezavav.store.onCells = handleZezavavRequest({
+  zezavav.store.firstLook = handleZezavavRequest({
     messages: shell.messages,
     isTrusted: (sender) => isApplicationPage(zezavav, sender),
     dispatch: (command, payload) => dispatch(zezavav, command, payload),

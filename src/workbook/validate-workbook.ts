@@ -66,8 +66,22 @@ export function calculateValidWorkbook(
 /** The same with pauses. */
 export function* validationSteps(
   model: WorkbookModel,
-  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
+  options?: ValidWorkbookOptions,
 ): Steps<WorkbookEngine | undefined> {
+  return yield* formulaSteps(model, yield* recordSteps(model, options));
+}
+
+type ValidRecord = {
+  formulas: number;
+  calculator: WorkbookEngine | undefined; // knows what was asked so far
+  calculated: WorkbookEngine | undefined;
+};
+
+/** The first part: the model is what it claims to be, whatever its formulas give. */
+export function* recordSteps(
+  model: WorkbookModel,
+  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
+): Steps<ValidRecord> {
   if (isRecord(model)) checkWorkbookFields(model);
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
@@ -77,8 +91,16 @@ export function* validationSteps(
   validateNamedRanges(model);
   const { bytes } = yield* sizeSteps(model, checked.sizes);
   if (bytes > largestModel) throw new Error("Workbook model exceeds 4 MiB.");
+  return { formulas, calculator: reader.calculator, calculated };
+}
+
+/** The second: it can be calculated. */
+export function* formulaSteps(
+  model: WorkbookModel,
+  { formulas, calculator, calculated }: ValidRecord,
+): Steps<WorkbookEngine | undefined> {
   if (calculated || formulas === 0) return calculated;
-  return yield* calculationSteps(model, { after: reader.calculator });
+  return yield* calculationSteps(model, { after: calculator });
 }
 
 function checkWorkbookFields(model: WorkbookModel) {

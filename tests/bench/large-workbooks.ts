@@ -29,10 +29,11 @@ await close("small");
 
 // In turns, so that other work on the machine slows both alike.
 const theirs: OfficeTimes[] = [];
-const opening: number[] = [];
+const opening: OpeningTimes[] = [];
+const openingAgain: OpeningTimes[] = []; // the file then holds our exact model, too
 const saving: number[] = [];
 let lastEntry = 100;
-const savingAgain: number[] = []; // the file then holds our exact model, too
+const savingAgain: number[] = [];
 let enter = 0;
 for (let run = 0; run < runs; run++) {
   theirs.push(await office.measure());
@@ -42,7 +43,7 @@ for (let run = 0; run < runs; run++) {
   if (run === 0) enter = await enterTime();
   saving.push(await saveTime(name));
   await close(name);
-  await open(name);
+  openingAgain.push(await open(name));
   savingAgain.push(await saveTime(name));
   await close(name);
 }
@@ -50,11 +51,16 @@ await end();
 office.end();
 display.end();
 
-printFigure("Opening it", {
-  time: median(opening),
-  comparison: median(theirs.map(({ open }) => open)),
-  mark: 2.5,
-});
+for (const [what, times] of [
+  ["Opening it", opening],
+  ["Opening it again", openingAgain],
+] as const) {
+  const comparison = median(theirs.map(({ open }) => open));
+  const shown = median(times.map(({ shown }) => shown));
+  const editable = median(times.map(({ editable }) => editable));
+  printFigure(`${what}, until its cells are shown`, { time: shown, comparison, mark: 2.5 });
+  printFigure(`${what}, until they can be changed`, { time: editable, comparison, mark: 2.5 });
+}
 printFigure("Saving a changed cell", {
   time: median(saving),
   comparison: median(theirs.map(({ save }) => save)),
@@ -118,8 +124,13 @@ function watchMainProcess() {
   process.env.NODE_OPTIONS = `--import=${watch}`;
 }
 
-/** From the file's way to the running application until its cells are drawn. */
-async function open(name: string): Promise<number> {
+type OpeningTimes = {
+  shown: number; // the cells are drawn: they can be looked at, scrolled and selected
+  editable: number; // the checks have ended, too
+};
+
+/** Both from the file's way to the running application. */
+async function open(name: string): Promise<OpeningTimes> {
   const file = path.join(profile, `${name}.xlsx`);
   const start = performance.now();
   await claimInstance(path.join(profile, "shell"), { file }, () => {});
@@ -129,7 +140,11 @@ async function open(name: string): Promise<number> {
       document.querySelector('[role="grid"] [data-cell="J2"]')?.textContent === "3",
     name,
   );
-  return performance.now() - start;
+  const shown = performance.now() - start;
+  await page.waitForFunction(
+    () => document.querySelector(".window-header p")?.textContent !== "Opening…",
+  );
+  return { shown, editable: performance.now() - start };
 }
 
 async function close(name: string) {

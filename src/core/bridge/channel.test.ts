@@ -11,7 +11,7 @@ function bridge(dispatch: (command: string, payload: object) => unknown, sender 
   const travelled = (value: unknown) =>
     value === undefined ? value : JSON.parse(JSON.stringify(value));
   let handler: Parameters<Messages["onRequest"]>[1];
-  const sendCells = handleZezavavRequest({
+  const firstLook = handleZezavavRequest({
     messages: { onRequest: (_, given) => void (handler = given), onMessage: () => {} },
     isTrusted: (from) => from === ownPage,
     dispatch: async (command, payload) => dispatch(command, payload),
@@ -31,7 +31,7 @@ function bridge(dispatch: (command: string, payload: object) => unknown, sender 
   } satisfies PageChannel;
   const emit = (name: string, value?: unknown) =>
     listeners.get(name)?.forEach((listener) => listener(value));
-  return { tamwick: createTamwick(channel), channel, emit, sendCells };
+  return { tamwick: createTamwick(channel), channel, emit, firstLook };
 }
 
 test("a command travels with its payload and comes back with its value", async () => {
@@ -125,8 +125,8 @@ test("cells that went ahead are not sent again, and those of a failed opening ar
   ];
   const session = { id: "a", model: { kind: "workbook", sheets } };
   let fails = true;
-  const { tamwick, channel, sendCells } = bridge((command) => {
-    if (command === "nextShellFile") sendCells(cells);
+  const { tamwick, channel, firstLook } = bridge((command) => {
+    if (command === "nextShellFile") firstLook.cells(cells);
     if (fails) throw new Error("Damaged.");
     return { kind: "spreadsheets", session };
   });
@@ -142,6 +142,49 @@ test("cells that went ahead are not sent again, and those of a failed opening ar
     false,
     true,
   ]);
+});
+
+test("a file that is looked at while it opens has the same model afterwards", async () => {
+  const cells = { A1: { value: "ahead" } };
+  const session = { id: "a", model: { kind: "workbook", sheets: [{ name: "One", cells }] } };
+  const { tamwick, channel, firstLook } = bridge((command) => {
+    if (command !== "openWorkspace") return true;
+    firstLook.cells(cells);
+    firstLook.view({ ...session, isOpening: true } as never);
+    return session;
+  });
+  const looks: unknown[] = [];
+  tamwick.onFirstLook((view) => looks.push(view));
+  const opened = await tamwick.request("openWorkspace", { path: "" });
+  expect(looks).toEqual([{ ...session, isOpening: true }]);
+  expect(opened).toEqual(session);
+  expect(opened!.model).toBe((looks[0] as typeof session).model);
+  expect(JSON.stringify(await channel.request.mock.results[0]!.value)).not.toContain("One");
+});
+
+test("what is asked about a file that is still being opened waits for it, or fails with it", async () => {
+  const events: string[] = [];
+  const session = { id: "a", model: { kind: "workbook", sheets: [] } };
+  let isRefused = false;
+  const { tamwick, firstLook } = bridge(async (command) => {
+    events.push(command);
+    if (command !== "openWorkspace") return true;
+    firstLook.view(session as never);
+    await new Promise(setImmediate);
+    events.push(isRefused ? "refused" : "open");
+    if (!isRefused) return session;
+    firstLook.end("a");
+    throw new Error("Damaged.");
+  });
+  let closed: Promise<unknown> | undefined;
+  tamwick.onFirstLook(({ id }) => (closed = tamwick.request("closeDocument", { id })));
+  await tamwick.request("openWorkspace", { path: "" });
+  expect(await closed).toBe(true);
+  isRefused = true;
+  const opening = tamwick.request("openWorkspace", { path: "" });
+  await expect(opening).rejects.toThrow("Damaged.");
+  await expect(closed).rejects.toThrow("This document is no longer open.");
+  expect(events).toEqual(["openWorkspace", "open", "closeDocument", "openWorkspace", "refused"]);
 });
 
 test("a main process that has forgotten a model is sent it again", async () => {

@@ -1,6 +1,7 @@
 // The objects that pages get to speak with the main process. The page has no
 // other way out: no files, no network, no operating system.
 
+import type { DocumentView } from "../model/document-session";
 import type { ZezavavStatus } from "../model/zezavav-status";
 import type { VideoWindowState } from "../model/media";
 import type { CommandName, CommandPayload, CommandResult, Nothing } from "./commands";
@@ -25,6 +26,10 @@ export type Tamwick = {
   ): Promise<CommandResult<Name>>;
   /** A file was handed over and waits: ask for "nextShellFile" until it answers `null`. */
   onShellOpen(callback: () => void): Unsubscribe;
+  /** A large workbook can be looked at already, while the request that opens it is under way. */
+  onFirstLook(callback: (view: DocumentView) => void): Unsubscribe;
+  /** It did not open after all. */
+  onLookEnded(callback: (id: string) => void): Unsubscribe;
   onStatus(callback: (status: ZezavavStatus) => void): Unsubscribe;
   onVideoWindowChange(callback: (state: VideoWindowState) => void): Unsubscribe;
   /** The window wants to close. It waits for the callback, and stays open if that fails. */

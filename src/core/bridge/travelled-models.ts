@@ -34,8 +34,8 @@ export class TravelledModels {
   }
 }
 
-/** The same answer with another model for the file that `fileIn` finds. */
-export function withModel(value: unknown, model: DocumentModel): unknown {
+/** The same answer with another model, or its number, for the file that `fileIn` finds. */
+export function withModel(value: unknown, model: DocumentModel | number): unknown {
   const file = fileIn(value);
   const changed = { ...file, model };
   return file === value ? changed : { ...(value as object), session: changed };

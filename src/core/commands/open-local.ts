@@ -1,6 +1,7 @@
 // Opens any file that the application can edit. The text of a PDF opens as a new
 // document, because the PDF itself can't be changed.
 
+import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import { explainedRead } from "../files/explained";
@@ -22,13 +23,20 @@ export async function openLocal(
   file: string,
   options: OpenOptions = {},
 ): Promise<DocumentView | null> {
+  const { store } = zezavav;
+  const id = randomUUID();
+  let view: DocumentView | null = null;
   try {
-    if (path.extname(file).toLowerCase() === ".pdf") return await openPdfText(zezavav, file);
-    await zezavav.store.prepare(file);
-    if (zezavav.closing || zezavav.closePending) return null;
-    return zezavav.store.open(file, options);
+    if (path.extname(file).toLowerCase() === ".pdf") view = await openPdfText(zezavav, file);
+    else {
+      await store.prepare(file, id);
+      if (!zezavav.closing && !zezavav.closePending) view = store.open(file, options, id);
+    }
+    return view;
   } catch (error) {
     throw explainedRead(error, path.basename(file));
+  } finally {
+    if (!view) store.firstLook?.end(id);
   }
 }
 

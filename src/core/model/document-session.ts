@@ -47,6 +47,8 @@ export type DocumentSession = {
 
 export type DocumentView<Model extends DocumentModel = DocumentModel> = {
   id: string;
+  /** The file is still being checked. It can be looked at, and whatever else is asked waits. */
+  isOpening?: true | undefined;
   /** Empty where the file has no path yet. */
   path: string;
   name: string;

@@ -8,6 +8,7 @@ import type {
   ModelReadResult,
   WorkbookContent,
 } from "../model/document-model";
+import type { ReadAhead } from "../model/first-look";
 import type { PassiveOfficeCopy } from "../office/macros/macro-office";
 import type { OfficeKind } from "../office/office-files";
 
@@ -35,10 +36,10 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   isUnchanged(source: Model, edited: Model): boolean;
   /**
    * Does the long part of a reading in steps, between which the process answers others.
-   * `read` then takes what this has left for the same bytes. `onCells` is given the cells of
-   * each worksheet as soon as they are read; the model nearly always has the same records.
+   * `read` then takes what this has left for the same bytes, nearly always the very model
+   * that `ahead` was given.
    */
-  prepare?(archive: Uint8Array, onCells?: (cells: object) => void): Promise<void>;
+  prepare?(archive: Uint8Array, ahead?: ReadAhead<Model>): Promise<void>;
   /** Reads the kind's own package format. Checks the model that it gives. */
   read(archive: Uint8Array): ModelReadResult<Model>;
   /** Writes a new package, or patches the source package where there is one. */

@@ -6,6 +6,7 @@
 // All of this runs on the main process's one thread. Only making the bytes of a
 // save may wait; a draft that arrives meanwhile is newer than what is saved.
 
+import { randomUUID } from "node:crypto";
 import { realpathSync } from "node:fs";
 import path from "node:path";
 import {
@@ -24,6 +25,7 @@ import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
 import type { DocumentSession, DocumentView, FileVersion } from "../model/document-session";
+import type { FirstLook } from "../model/first-look";
 import { safeName } from "../model/text/safe-name";
 import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
@@ -56,8 +58,8 @@ export class DocumentStore {
   readonly workspace: string;
   readonly recoveryDirectory: string;
   readonly spareRoom: SpareRoom;
-  /** Is given the cells of large workbooks while the file is still read and checked. */
-  onCells: ((cells: object) => void) | undefined;
+  /** Is given large workbooks before they have opened. */
+  firstLook: FirstLook | undefined;
   /** In the order in which they were opened. */
   readonly sessions = new Map<string, DocumentSession>();
 
@@ -142,22 +144,34 @@ export class DocumentStore {
     });
   }
 
-  /** To be awaited before a large workbook is opened, or nobody gets an answer meanwhile. */
-  async prepare(filename: string): Promise<void> {
+  /**
+   * To be awaited before a large workbook is opened under the same id, or nobody gets an answer
+   * meanwhile. It can then be looked at long before it is open.
+   */
+  async prepare(filename: string, id: string): Promise<void> {
     const { packages, workbook } = this.#formats;
     if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
     try {
-      const bytes = readRegularFile(path.resolve(filename));
+      const file = path.resolve(filename);
+      const bytes = readRegularFile(file);
       if (bytes.length < largeWorkbook) return;
       const ordinary = packages.normalizeStrictOffice(bytes, "workbook");
-      await workbook.prepare(ordinary.bytes, this.onCells);
+      const view = (model: DocumentModel) => {
+        const place = { path: ordinary.strict ? undefined : file, name: path.basename(file) };
+        const session = { id, ...place, model, editable: false, dirty: false };
+        this.firstLook?.view({ ...this.view(session), isOpening: true });
+      };
+      await workbook.prepare(
+        ordinary.bytes,
+        this.firstLook && { cells: this.firstLook.cells, model: view },
+      );
       this.#prepared = { bytes, ordinary };
     } catch {
       // `open` meets the same failure, and tells it.
     }
   }
 
-  open(filename: string, options: OpenOptions = {}): DocumentView {
+  open(filename: string, options: OpenOptions = {}, id: string = randomUUID()): DocumentView {
     const file = path.resolve(filename);
     const status = entryAt(file);
     if (status && (!status.isFile() || status.size > defaultMaxBytes))
@@ -167,6 +181,7 @@ export class DocumentStore {
     const { result, isCopy, macroExtension } = read;
     const hash = sha256(bytes);
     return this.#add({
+      id,
       ...(isCopy ? { sourcePath: file } : { path: file, hash, folder: folderIdentity(file) }),
       // What was made from a template is no newer template.
       newerDraft: /\.(dot|xlt)\w?$/i.test(file)
@@ -468,8 +483,8 @@ export class DocumentStore {
     }
   }
 
-  #add(session: Omit<DocumentSession, "id">): DocumentView {
-    const added = { id: crypto.randomUUID(), ...session };
+  #add(session: Omit<DocumentSession, "id"> & { id?: string }): DocumentView {
+    const added = { id: randomUUID(), ...session };
     this.sessions.set(added.id, added);
     return this.view(added);
   }

@@ -34,6 +34,8 @@ export type FakeTamwick = Tamwick & {
   sendStatus(changes?: Partial<ZezavavStatus>): void;
   /** A file from the system or a second start. */
   handOver(file: ShellFile): void;
+  /** A file that is still being opened. Without a view, it did not open. */
+  firstLook(id: string, view?: DocumentView): void;
   /** What the main process tells of the film's own window. */
   sendVideoWindow(state: VideoWindowState): void;
   /** What happens before the window closes. */
@@ -49,6 +51,8 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
   const waiting: ShellFile[] = [];
   const listeners = {
     shellOpen: new Set<() => void>(),
+    firstLook: new Set<(view: DocumentView) => void>(),
+    lookEnded: new Set<(id: string) => void>(),
     status: new Set<(status: ZezavavStatus) => void>(),
     videoWindow: new Set<(state: VideoWindowState) => void>(),
     flush: new Set<() => void | Promise<void>>(),
@@ -156,6 +160,10 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       waiting.push(shellFile);
       for (const listener of listeners.shellOpen) listener();
     },
+    firstLook(id, view) {
+      if (view) for (const listener of listeners.firstLook) listener({ ...view, id });
+      else for (const listener of listeners.lookEnded) listener(id);
+    },
     sendVideoWindow(state) {
       for (const listener of listeners.videoWindow) listener(state);
     },
@@ -170,6 +178,8 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
       if (!answer) throw new Error(`The test answers no “${command}”.`);
       return answer(asked);
     },
+    onFirstLook: (callback) => subscribe(listeners.firstLook, callback),
+    onLookEnded: (callback) => subscribe(listeners.lookEnded, callback),
     onShellOpen: (callback) => subscribe(listeners.shellOpen, callback),
     onStatus: (callback) => subscribe(listeners.status, callback),
     onFlush: (callback) => subscribe(listeners.flush, callback),

@@ -141,12 +141,12 @@ test("a large workbook opens as its file is by then, however it was when it was 
   const model = largeWorkbook(1, 15_000);
   const file = path.join(folder, "large.xlsx");
   writeFileSync(file, createStrictOffice(writeWorkbook(model), "workbook"));
-  await store.prepare(file);
+  await store.prepare(file, "1");
   const view = store.open(file);
   expect(view).toMatchObject({ path: "", reason: expect.stringContaining("Strict") as string });
   expect(view.model).toEqual(model);
 
-  await store.prepare(file);
+  await store.prepare(file, "2");
   const edited = withCell(model, "A1", { value: "later" });
   writeFileSync(file, writeWorkbook(edited));
   expect(store.open(file)).toMatchObject({ path: file, reason: "" });

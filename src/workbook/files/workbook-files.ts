@@ -34,8 +34,8 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
   checkInSteps: (model) => withPauses(checkingSteps(model)),
   checkEdit: validateImportedWorkbook,
   isUnchanged: sameValue,
-  async prepare(archive, onCells) {
-    const result = await withPauses(readingSteps(archive, checked, onCells));
+  async prepare(archive, ahead) {
+    const result = await withPauses(readingSteps(archive, checked, ahead));
     prepared = { hash: sha256(archive), result };
   },
   read(archive) {

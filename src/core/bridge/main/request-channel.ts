@@ -3,10 +3,11 @@
 
 import type { Messages, Sender } from "../../../shell/shell";
 import type { DocumentModel } from "../../model/document-model";
-import { cellsAheadMessage, SentCells } from "../cells-ahead";
+import type { FirstLook } from "../../model/first-look";
 import { changeBetween } from "../change-between";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
 import type { Change } from "../model-change";
+import { lookEndedMessage, SentAhead } from "../sent-ahead";
 import { listName, TravelledLists } from "../travelled-lists";
 import { fileIn, TravelledModels, withModel, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
@@ -19,11 +20,16 @@ type CommandChannel = {
   send(name: string, value: unknown): void;
 };
 
-/** Gives what sends the cells of a worksheet ahead of the answer that they will be in. */
-export function handleZezavavRequest({ messages, isTrusted, dispatch, send }: CommandChannel) {
+/** Gives what shows a large workbook ahead of the answer that it will be in. */
+export function handleZezavavRequest({
+  messages,
+  isTrusted,
+  dispatch,
+  send,
+}: CommandChannel): FirstLook {
   const models = new TravelledModels(-1);
   const lists = new TravelledLists();
-  const ahead = new SentCells((cells) => send(cellsAheadMessage, cells));
+  const ahead = new SentAhead(send);
   let unanswered = 0;
 
   messages.onRequest("zezavav:request", async (message, sender): Promise<ZezavavReply> => {
@@ -85,7 +91,11 @@ export function handleZezavavRequest({ messages, isTrusted, dispatch, send }: Co
     return { ok: true, value: { ...file, model: undefined }, hasModel: true, change, model };
   }
 
-  return (cells: object): void => ahead.add(cells);
+  return {
+    cells: (cells) => ahead.addCells(cells),
+    view: (view) => ahead.addView(view),
+    end: (id) => send(lookEndedMessage, id),
+  };
 }
 
 function changedModel(known: DocumentModel, change: Change): DocumentModel {

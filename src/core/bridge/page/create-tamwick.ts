@@ -3,21 +3,35 @@
 import type { PageChannel } from "../../../shell/shell";
 import type { VideoWindowState } from "../../model/media";
 import type { ZezavavStatus } from "../../model/zezavav-status";
-import { ArrivedCells, type CellsAhead, cellsAheadMessage } from "../cells-ahead";
 import { changeBetween } from "../change-between";
 import { commands } from "../commands";
 import type { ZezavavReply, ZezavavRequest } from "../envelope";
+import {
+  ArrivedAhead,
+  type CellsAhead,
+  cellsAheadMessage,
+  lookEndedMessage,
+  type ViewAhead,
+  viewAheadMessage,
+} from "../sent-ahead";
 import type { Tamwick } from "../tamwick";
 import { listName, TravelledLists } from "../travelled-lists";
 import { fileIn, TravelledModels, withModel, type FileRecord } from "../travelled-models";
 import { withChange } from "../with-change";
+import { FirstLooks } from "./first-looks";
 
 export function createTamwick(channel: PageChannel): Tamwick {
   const models = new TravelledModels(1);
   const lists = new TravelledLists();
-  const ahead = new ArrivedCells();
+  const ahead = new ArrivedAhead();
+  const looks = new FirstLooks();
   let unanswered = 0;
-  channel.on(cellsAheadMessage, (message) => ahead.add(message as CellsAhead));
+  channel.on(cellsAheadMessage, (message) => ahead.addCells(message as CellsAhead));
+  channel.on(viewAheadMessage, (message) => {
+    ahead.addView(message as ViewAhead);
+    looks.begin((message as ViewAhead).view.id);
+  });
+  channel.on(lookEndedMessage, (id) => looks.end(id, "refused"));
 
   async function request(command: string, payload?: object): Promise<unknown> {
     unanswered += 1;
@@ -32,6 +46,8 @@ export function createTamwick(channel: PageChannel): Tamwick {
   async function answerTo(command: string, payload: object = {}): Promise<unknown> {
     if (!commands.has(command)) throw new Error("Unsupported zezavav command.");
     const file = payload as FileRecord;
+    const look = looks.of(file);
+    if (look) await look;
     const known = models.last(file);
     const list = listName(command, payload);
     const knownList = lists.last(list);
@@ -69,12 +85,19 @@ export function createTamwick(channel: PageChannel): Tamwick {
     if (hasModel) value = { ...(value as object), model: change ? withChange(base, change) : base };
     else if (arrived) value = withModel(value, ahead.completed(arrived));
     if (number !== undefined) models.keep(fileIn(value), number);
+    looks.end(fileIn(value).id, "open");
     return value;
   }
 
   return Object.freeze<Tamwick>({
     request: request as Tamwick["request"],
     onShellOpen: (callback) => channel.on("zezavav:shell-open", () => callback()),
+    onFirstLook: (callback) =>
+      channel.on(viewAheadMessage, (message) => {
+        const { number, view } = message as ViewAhead;
+        callback({ ...view, model: ahead.completed(number) });
+      }),
+    onLookEnded: (callback) => channel.on(lookEndedMessage, (id) => callback(id as string)),
     onStatus: (callback) =>
       channel.on("zezavav:status", (status) => callback(status as ZezavavStatus)),
     onVideoWindowChange: (callback) =>

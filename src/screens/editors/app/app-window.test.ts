@@ -307,6 +307,23 @@ test("handed-over files open one after the other, also past one that fails", asy
   expect(app.state).toMatchObject({ notice: "", noticeFile: "" });
 });
 
+test("a file that is looked at while it opens comes in front once, and goes when it is refused", async () => {
+  const letter = await newText();
+  const model = { kind: "workbook", sheets: [] };
+  const look = { name: "budget", model, isOpening: true } as unknown as DocumentView;
+  tamwick.firstLook("budget", look);
+  expect(app.state).toMatchObject({ active: "budget", section: "spreadsheets" });
+  tamwick.firstLook("budget");
+  expect(app.state).toMatchObject({ active: letter, section: "documents" });
+  expect(app.state.files).toHaveLength(1);
+
+  tamwick.firstLook("budget", look);
+  app.chooseFile(letter);
+  app.show({ ...look, id: "budget", isOpening: undefined, editable: true });
+  expect(app.state.active).toBe(letter);
+  expect(app.state.files[1]).toMatchObject({ id: "budget", editable: true });
+});
+
 test("a section keeps the file in front only where it belongs", async () => {
   const id = await newText();
   app.chooseSection("mail");

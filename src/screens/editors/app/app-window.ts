@@ -47,6 +47,8 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
+  /** Where the user was before the latest file showed that is still being opened. */
+  #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
     status: null,
     section: "documents",
@@ -86,6 +88,8 @@ export class AppWindow {
           .catch((failure: unknown) => this.report(failureMessage(failure)));
       }),
       this.#tamwick.onFlush(() => this.flushAll()),
+      this.#tamwick.onFirstLook((view) => this.#lookAt(view)),
+      this.#tamwick.onLookEnded((id) => this.#endLook(id)),
     );
     await this.run(() => this.refreshStatus());
   }
@@ -148,9 +152,26 @@ export class AppWindow {
   /** Every answer that opens a file ends here. */
   readonly show = (view: DocumentView | null) => {
     if (!view) return;
+    // Whoever has looked at it already may have gone elsewhere since.
+    const isShown = this.files.get(view.id)?.isOpening;
+    this.files.store(view);
+    if (!isShown) this.chooseFile(view.id);
+  };
+
+  /** `show` follows when the file is open. */
+  #lookAt(view: DocumentView) {
+    const { section, active } = this.#state;
+    this.#before = { section, active };
     this.files.store(view);
     this.chooseFile(view.id);
-  };
+  }
+
+  /** The file was refused: the window is as it was before. */
+  #endLook(id: string) {
+    if (!this.files.get(id)?.isOpening) return;
+    this.files.drop(id);
+    if (this.#state.active === id) this.#set(this.#before);
+  }
 
   showMerged(views: DocumentView[]) {
     for (const view of views) this.files.store(view);
@@ -192,8 +213,9 @@ export class AppWindow {
 
   save(saveAs = false) {
     return this.run(async () => {
-      const id = this.#activeSummary()?.id;
-      if (id) await this.#saveFile(id, saveAs);
+      const file = this.#activeSummary();
+      // Nothing can have been changed in a file that is still being opened.
+      if (file && !file.isOpening) await this.#saveFile(file.id, saveAs);
     });
   }
 
@@ -368,6 +390,6 @@ export class AppWindow {
 }
 
 function isSame(a: FileSummary, b: FileSummary) {
-  const names = Object.keys(b) as (keyof FileSummary)[];
+  const names = Object.keys({ ...a, ...b }) as (keyof FileSummary)[];
   return names.every((name) => a[name] === b[name]);
 }

@@ -61,6 +61,16 @@ export class OpenFiles {
     this.#tell();
   }
 
+  /** Forgets a file that the main process doesn't have. */
+  drop(id: string) {
+    this.#forgetTimer(id);
+    this.#records.delete(id);
+    this.#flushes.delete(id);
+    this.#unfinished.delete(id);
+    this.#drafts.delete(id);
+    this.#tell();
+  }
+
   /** Takes the model that an editor made. */
   change(id: string, model: DocumentModel) {
     const file = this.#records.get(id);
@@ -195,12 +205,7 @@ export class OpenFiles {
       if (this.#records.get(id)?.dirty) this.#planDraft(id);
       throw failure;
     }
-    this.#forgetTimer(id);
-    this.#records.delete(id);
-    this.#flushes.delete(id);
-    this.#unfinished.delete(id);
-    this.#drafts.delete(id);
-    this.#tell();
+    this.drop(id);
     return "closed";
   }
 

@@ -165,10 +165,11 @@ export class OpenWorkbook {
 
   /** What the cells of the active worksheet show. */
   get values(): SheetValues {
-    const { model, sheetIndex, isEditable } = this;
+    const { model, sheetIndex } = this;
+    const { session } = this.#props;
     const known = this.#values;
-    if (known?.model === model && known.sheetIndex === sheetIndex) return known;
-    return (this.#values = new SheetValues(model, sheetIndex, isEditable, known));
+    if (known?.isFor(model, sheetIndex, session)) return known;
+    return (this.#values = new SheetValues(model, sheetIndex, session, known));
   }
 
   /** The text being typed into a cell. */
@@ -435,7 +436,7 @@ export class OpenWorkbook {
       (values ??=
         model === this.model && place.sheetIndex === this.sheetIndex
           ? this.values
-          : new SheetValues(model, place.sheetIndex, this.isEditable)).value(address);
+          : new SheetValues(model, place.sheetIndex, this.#props.session)).value(address);
     return { ...place, read };
   }
 

@@ -15,6 +15,7 @@
 // Filters, borders and whatever else the model lacks are for the package to keep.
 
 import { entryNames } from "../../../core/model/entry-names";
+import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
@@ -37,7 +38,7 @@ import {
 import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { withoutSpareResults } from "../../gate/spare-results";
 import type { WorkbookReadResult } from "../../model/read-result";
-import type { WorksheetModel } from "../../model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { CheckedCells } from "../../validate-workbook";
 import { importNames } from "./import-names";
 import { checkFirstSave } from "./issues/check-first-save";
@@ -54,11 +55,10 @@ export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workb
   return allAtOnce(importSteps(bytes, checked));
 }
 
-/** `onCells` is given the cells of each worksheet when they have been read. */
 export function* importSteps(
   bytes: Uint8Array,
   checked = new CheckedCells(),
-  onCells?: (cells: object) => void,
+  ahead?: ReadAhead<WorkbookModel>,
 ): Steps<WorkbookReadResult> {
   const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
@@ -79,8 +79,10 @@ export function* importSteps(
     textLength: 0,
   };
   yield;
-  const sheets = yield* importSheets(opened, context, onCells);
+  const sheets = yield* importSheets(opened, context, ahead);
   const complete = importNames(book, { kind: "workbook", sheets, date1904 }, issues);
+  ahead?.model(complete);
+  yield;
   const calculated = yield* checkResults(book, complete, issues);
   if (context.hasRichText) issues.add("rich text within cells");
   const fitting = issues.size === 0 && (yield* withoutSpareResults(complete, checked));
@@ -103,7 +105,7 @@ export function* importSteps(
 function* importSheets(
   opened: OpenBook,
   context: CellContext,
-  onCells?: (cells: object) => void,
+  ahead?: ReadAhead<WorkbookModel>,
 ): Steps<WorksheetModel[]> {
   const { files, book, relationships, nodes } = opened;
   const parts = new Set<string>();
@@ -130,7 +132,7 @@ function* importSheets(
       const content = { cells, names: found.names };
       sheets.push(importSheet(sheet, content, { files, book, node, position }, context));
     });
-    if (!failure) onCells?.(sheets.at(-1)!.cells);
+    if (!failure) ahead?.cells(sheets.at(-1)!.cells);
     yield;
   }
   if (failure) throw (failure as { error: unknown }).error;

@@ -1,6 +1,7 @@
 // Opens XLSX files. Our own give back exactly the model that was saved; others are
 // imported.
 
+import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
@@ -10,7 +11,7 @@ import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
-import { type CheckedCells, validationSteps } from "../../validate-workbook";
+import { CheckedCells, formulaSteps, recordSteps } from "../../validate-workbook";
 import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
 
@@ -20,30 +21,33 @@ export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): Workboo
 
 export function* readingSteps(
   bytes: Uint8Array,
-  checked?: CheckedCells,
-  onCells?: (cells: object) => void,
+  checked = new CheckedCells(),
+  ahead?: ReadAhead<WorkbookModel>,
 ): Steps<WorkbookReadResult> {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   yield;
-  const saved = yield* savedModel(files, checked);
+  const saved = yield* savedModel(files, checked, ahead);
   if (saved) return saved;
   handOver(bytes, files);
-  return yield* importSteps(bytes, checked, onCells);
+  return yield* importSteps(bytes, checked, ahead);
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
 function* savedModel(
   files: OfficeFiles,
-  checked?: CheckedCells,
+  checked: CheckedCells,
+  ahead: ReadAhead<WorkbookModel> | undefined,
 ): Steps<WorkbookReadResult | undefined> {
   const state = yield* stateSteps(files, workbookStatePart);
   if (!state) return undefined;
   yield;
   try {
     const model = state.value.model as WorkbookModel;
-    yield* validationSteps(model, { ...(checked && { checked }) });
+    const valid = yield* recordSteps(model, { checked });
     const preserveArchive = state.value.preserveArchive === true;
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
+    if (ahead) yield* showSteps(model, ahead);
+    yield* formulaSteps(model, valid);
     return {
       model,
       editable: true,
@@ -53,4 +57,13 @@ function* savedModel(
   } catch {
     return undefined;
   }
+}
+
+function* showSteps(model: WorkbookModel, ahead: ReadAhead<WorkbookModel>): Steps<void> {
+  for (const { cells } of model.sheets) {
+    ahead.cells(cells);
+    yield;
+  }
+  ahead.model(model);
+  yield;
 }

@@ -32,7 +32,7 @@ export function Header() {
         {file && (
           <>
             <Action icon={Maximize} label="Full Screen" onClick={() => app.setFullScreen(true)} />
-            {!file.imported && (
+            {!file.imported && !file.isOpening && (
               <Action
                 icon={LayoutTemplate}
                 label="Save as template"
@@ -84,6 +84,7 @@ function Action(props: { icon: LucideIcon; label: string; onClick: () => unknown
 }
 
 function savedState(file: FileSummary) {
+  if (file.isOpening) return "Opening…";
   if (file.dirty) return "Unsaved changes";
   return file.path ? "Saved on this computer" : "New local file";
 }

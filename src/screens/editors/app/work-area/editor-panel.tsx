@@ -38,7 +38,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
         lastFocused.current = [target, target.parentElement?.closest<HTMLElement>("[tabindex]")];
       }}
     >
-      {(session.reason || !session.editable) && (
+      {(session.reason || !(session.editable || session.isOpening)) && (
         <p className="reason" role="status">
           {session.reason || "This file is read-only."}
         </p>

@@ -4,6 +4,7 @@
 
 import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
+import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookEngine } from "../../../../formula/types";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
 import {
@@ -22,6 +23,9 @@ import type {
 } from "../../../../workbook/model/workbook-model";
 import { calculatesAlike } from "./calculates-alike";
 
+/** Whether formulas are calculated, or show what was stored. */
+type FileState = Pick<DocumentView, "editable" | "isOpening">;
+
 export class SheetValues {
   readonly sheet: WorksheetModel;
   /** Calculates the cells. */
@@ -33,14 +37,23 @@ export class SheetValues {
   constructor(
     readonly model: WorkbookModel,
     readonly sheetIndex: number,
-    private readonly isEditable: boolean,
+    private readonly file: FileState,
     before?: SheetValues,
   ) {
     this.sheet = model.sheets[sheetIndex]!;
     this.engine = createDisplayEngine(model.sheets, this.sheet.name, model, {
-      editable: isEditable,
+      ...this.#shows,
       ...(before && calculatesAlike(before.model, model) && { after: before.engine }),
     });
+  }
+
+  isFor(model: WorkbookModel, sheetIndex: number, { editable, isOpening }: FileState): boolean {
+    return (
+      this.model === model &&
+      this.sheetIndex === sheetIndex &&
+      this.file.editable === editable &&
+      this.file.isOpening === isOpening
+    );
   }
 
   cell(address: string): WorksheetCell | undefined {
@@ -59,7 +72,7 @@ export class SheetValues {
     if (!cell) return "";
     const { date1904 = false } = this.model;
     // The result of a formula that is not calculated here is stored like a plain value.
-    const type = cell.formula && this.isEditable ? undefined : cell.type;
+    const type = cell.formula && this.file.editable ? undefined : cell.type;
     return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
 
@@ -107,11 +120,16 @@ export class SheetValues {
     return result;
   }
 
+  get #shows() {
+    const { editable, isOpening = false } = this.file;
+    return { editable, isOpening };
+  }
+
   /** Knows the finished cells, and has its budget still whole. */
   #fresh(): WorkbookEngine {
     this.#asideBudget.reset();
     return (this.#aside ??= createDisplayEngine(this.model.sheets, this.sheet.name, this.model, {
-      editable: this.isEditable,
+      ...this.#shows,
       budget: this.#asideBudget,
       after: this.engine,
     }));

@@ -6,7 +6,7 @@ import { sheetSizes, sizesFor } from "./sheet-sizes";
 
 function sizesOf(sheet: Partial<WorksheetModel>, others: WorksheetModel[] = []) {
   const sheets = [{ name: "Sheet1", cells: {}, ...sheet }, ...others];
-  return sheetSizes(new SheetValues({ kind: "workbook", sheets }, 0, true));
+  return sheetSizes(new SheetValues({ kind: "workbook", sheets }, 0, { editable: true }));
 }
 
 const long = "x".repeat(200);
@@ -67,7 +67,7 @@ test("hidden rows follow a formula that reads another worksheet", () => {
 test("the grid reaches beyond the last cell and the active one", () => {
   const reach = (cells: WorksheetModel["cells"], activeCell: string) => {
     const model = { kind: "workbook" as const, sheets: [{ name: "Sheet1", cells }] };
-    const { rows, columns } = sizesFor(new SheetValues(model, 0, true), activeCell);
+    const { rows, columns } = sizesFor(new SheetValues(model, 0, { editable: true }), activeCell);
     return [rows.count, columns.count];
   };
   expect(reach({}, "A1")).toEqual([100, 26]);
