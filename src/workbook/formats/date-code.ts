@@ -11,7 +11,12 @@ export function placeholdersOf(code: string): string {
 }
 
 export function isDateCode(code: string): boolean {
-  const placeholders = placeholdersOf(code);
-  if (elapsed.test(placeholders)) return true;
-  return /[ymdhsebg]|A\/P/i.test(placeholders.replace(bracket, "").replace(noPlaceholder, ""));
+  if (isElapsedCode(code)) return true;
+  const placeholders = placeholdersOf(code).replace(bracket, "").replace(noPlaceholder, "");
+  return /[ymdhsebg]|A\/P/i.test(placeholders);
+}
+
+/** A span of time, such as the 30 hours that "[h]:mm" shows as 30:00. */
+export function isElapsedCode(code: string): boolean {
+  return elapsed.test(placeholdersOf(code));
 }

@@ -1,6 +1,7 @@
 // The small table formats can't say from which year their days count, or other programs don't
 // listen. So days that count from 1904 are counted anew, and stay the same days.
 
+import { isElapsedCode } from "../../../workbook/formats/date-code";
 import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
 import { shift1904 } from "../cells/date-number";
 import type { GridCell, GridSheet } from "../grid-workbook";
@@ -19,7 +20,7 @@ function counted(cell: GridCell): GridCell {
 
 /** Not a time of day or a span of time: they are the same from any year. */
 export function showsDay(code: string): boolean {
-  if (!isDateNumberFormat(formatFromCode(code)) || /\[(?:h+|m+|s+)\]/i.test(code)) return false;
+  if (!isDateNumberFormat(formatFromCode(code)) || isElapsedCode(code)) return false;
   const letters = withoutTexts(code);
   return /[yd]/i.test(letters) || !/[hs]/i.test(letters);
 }

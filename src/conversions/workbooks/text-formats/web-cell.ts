@@ -2,6 +2,7 @@
 // beside what the cell shows, each program in its own way.
 
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { isElapsedCode } from "../../../workbook/formats/date-code";
 import { acceptedNumberFormatCode } from "../../../workbook/formats/validate-number-format-code";
 import { htmlAttribute, type HtmlElement } from "../../parse-html";
 import { typedField } from "../delimited/read-delimited";
@@ -85,7 +86,7 @@ function isNamed(code: string): boolean {
 /** Codes in other languages call the year or the day by other letters. */
 function dateFormat(written: string): string | undefined {
   const code = withoutTexts(written);
-  const isElapsed = /\[[hms]+\]/i.test(written);
+  const isElapsed = isElapsedCode(written);
   if (!(isElapsed || /\p{L}/u.test(code)) || /[0#?]/.test(code)) return undefined;
   if (isElapsed) return "[h]:mm:ss";
   const hasTime = code.includes(":");

@@ -3,6 +3,7 @@
 
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { cellName } from "../../../formula/cell-address";
+import { isElapsedCode } from "../../../workbook/formats/date-code";
 import { formatFromCode, isDateNumberFormat } from "../../../workbook/formats/number-format";
 import { usedRange } from "../cells/used-range";
 import type { GridCell, GridSheet } from "../grid-workbook";
@@ -72,7 +73,7 @@ function cellMarkup(cell: GridCell | undefined, attributes: string): string {
 /** LibreOffice knows a few date formats in web pages. With any other, a date becomes a number. */
 function commonCode(code: string): string {
   if (!isDateNumberFormat(formatFromCode(code))) return code;
-  if (/\[(?:h+|m+|s+)\]/i.test(code)) return "[HH]:MM:SS";
+  if (isElapsedCode(code)) return "[HH]:MM:SS";
   if (!showsDay(code)) return "HH:MM:SS";
   return /[hs]/i.test(withoutTexts(code)) ? "YYYY-MM-DD HH:MM:SS" : "YYYY-MM-DD";
 }
