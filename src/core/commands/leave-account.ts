@@ -6,12 +6,13 @@ import type { Zezavav } from "../app/zezavav";
 import type { OrganizerStore } from "../services/organizer";
 
 export async function mayLeaveAccount({ services, shell, window }: Zezavav): Promise<boolean> {
-  if (!(await hasUnsentWork(services.organizer))) return true;
+  const message = await dangerToWork(services.organizer);
+  if (!message) return true;
   const answer = await shell.dialogs.ask({
     title: "Remove local pairing",
-    message: "Some of your work has not reached your server yet.",
+    message,
     detail:
-      "Changes of your organizer, or messages that you wrote, are only on this computer. Without this pairing they can’t be shown or sent any more, even if you pair again.",
+      "Without this pairing, changes of your organizer and messages that are only on this computer can’t be shown or sent any more, even if you pair again.",
     buttons: ["Remove pairing", "Keep pairing"],
     defaultButton: 1,
     cancelButton: 1,
@@ -21,8 +22,9 @@ export async function mayLeaveAccount({ services, shell, window }: Zezavav): Pro
   return answer === 0;
 }
 
-async function hasUnsentWork(organizer: OrganizerStore): Promise<boolean> {
-  if (organizer.context().key === "local") return false;
+/** Nothing where all has reached the server. */
+async function dangerToWork(organizer: OrganizerStore): Promise<string | undefined> {
+  if (organizer.context().key === "local") return undefined;
   try {
     const { drafts } = await organizer.mailView("drafts");
     const views = [
@@ -30,8 +32,11 @@ async function hasUnsentWork(organizer: OrganizerStore): Promise<boolean> {
       await organizer.view("calendar"),
       await organizer.view("tasks"),
     ];
-    return drafts.length > 0 || views.some((view) => view.pending + view.conflicts.length > 0);
+    const isWaiting =
+      drafts.length > 0 || views.some((view) => view.pending + view.conflicts.length > 0);
+    return isWaiting ? "Some of your work has not reached your server yet." : undefined;
   } catch {
-    return false; // What can't be read any more is no reason to stay.
+    // Behind a locked credential store it can't be read now, but is still there.
+    return "It can’t be told now whether all of your work has reached your server.";
   }
 }

@@ -135,13 +135,14 @@ test("nothing is paired while secrets can't be sealed", async () => {
 });
 
 test.each([
-  ["a letter that waits", { drafts: [{}] }, 0],
-  ["a change that waits", { drafts: [] }, 1],
-])("%s keeps a pairing, unless the user gives it up", async (_, mail, pending) => {
+  ["a letter that waits", async () => ({ drafts: [{}] }), 0],
+  ["a change that waits", async () => ({ drafts: [] }), 1],
+  ["work that nobody can read now", () => Promise.reject(new Error("Locked.")), 0],
+])("%s keeps a pairing, unless the user gives it up", async (_, mailView, pending) => {
   const disconnect = vi.fn();
   const organizer = {
     context: () => ({ key: "account" }),
-    mailView: async () => mail,
+    mailView,
     view: async (kind: string) => ({ conflicts: [], pending: kind === "tasks" ? pending : 0 }),
   };
   const { run, shell } = testZezavav({
