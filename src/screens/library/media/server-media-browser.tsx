@@ -10,12 +10,12 @@ import {
   Play,
   Plus,
   RefreshCw,
-  Search,
   Server,
 } from "lucide-react";
-import { useEffect, useRef, useState, type FormEvent } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { MediaKind, MediaRow, PlaylistEntry, QueueRow } from "../../../core/model/media";
 import { failureMessage } from "../../failure-message";
+import { SearchForm } from "../../look/search-form";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { Artwork } from "./artwork";
@@ -104,11 +104,6 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
     change();
   }
 
-  function search(event: FormEvent) {
-    event.preventDefault();
-    browse(() => setSearch(words.trim()));
-  }
-
   return (
     <section className="server-media" aria-label="Server library" ref={panel} onFocus={onFocus}>
       <header>
@@ -148,19 +143,14 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
             </select>
           </label>
         )}
-        <form role="search" onSubmit={search}>
-          <input
-            type="search"
-            aria-label={kind === "music" ? "Search server music" : "Search server videos"}
-            placeholder={kind === "music" ? "Search music" : "Search videos"}
-            value={words}
-            onChange={({ target }) => setWords(target.value)}
-          />
-          <button type="submit" disabled={isBusy}>
-            <Search size={18} aria-hidden="true" />
-            Search
-          </button>
-        </form>
+        <SearchForm
+          label={kind === "music" ? "Search server music" : "Search server videos"}
+          placeholder={kind === "music" ? "Search music" : "Search videos"}
+          value={words}
+          isBusy={isBusy}
+          onChange={setWords}
+          onSearch={() => browse(() => setSearch(words.trim()))}
+        />
         <button type="button" disabled={isBusy} onClick={() => setDialog("new playlist")}>
           <Plus size={18} aria-hidden="true" />
           New server playlist

@@ -1,9 +1,10 @@
 // The server's files below those of this computer, folder by folder. Nothing is asked of the
 // server before the user wants to see it.
 
-import { CornerLeftUp, Download, File, Folder, RefreshCw, Search, Server } from "lucide-react";
-import { useEffect, useRef, useState, type FormEvent } from "react";
+import { CornerLeftUp, Download, File, Folder, RefreshCw, Server } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
 import type { ContentFolder, ContentRow } from "../../../core/model/content";
+import { SearchForm } from "../../look/search-form";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { kilobytes } from "./file-size";
@@ -36,11 +37,6 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
   useEffect(() => {
     if (failure) report(failure);
   }, [failure, report]);
-
-  function search(event: FormEvent) {
-    event.preventDefault();
-    setSearch(words);
-  }
 
   function goTo(trail: readonly ContentFolder[]) {
     beginAnew();
@@ -79,20 +75,15 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
           </button>
         )}
         {source === "server" && (
-          <form role="search" onSubmit={search}>
-            <input
-              type="search"
-              aria-label="Search this server folder"
-              placeholder="Search this folder"
-              maxLength={160}
-              value={words}
-              onChange={({ target }) => setWords(target.value)}
-            />
-            <button type="submit" disabled={isBusy}>
-              <Search size={18} aria-hidden="true" />
-              Search
-            </button>
-          </form>
+          <SearchForm
+            label="Search this server folder"
+            placeholder="Search this folder"
+            maxLength={160}
+            value={words}
+            isBusy={isBusy}
+            onChange={setWords}
+            onSearch={() => setSearch(words)}
+          />
         )}
         <button type="button" disabled={isBusy} onClick={() => void list.refresh()}>
           <RefreshCw size={18} aria-hidden="true" />
