@@ -129,37 +129,13 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
           Save connection settings
         </button>
       </form>
-      <form
-        className="zezavav-form pairing"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!isBusy && code.trim()) void run(pair);
-        }}
-      >
-        <h3>Pair this computer</h3>
-        {connection.paired && !connection.libraryAccess && (
-          <p>
-            File sync is connected. Generate a new Tamwick Zezavav code to also enable server
-            libraries.
-          </p>
-        )}
-        <p>
-          In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
-          here. Codes expire after ten minutes.
-        </p>
-        <label>
-          One-use pairing code
-          <input
-            type="password"
-            autoComplete="off"
-            value={code}
-            onChange={(event) => setCode(event.target.value)}
-          />
-        </label>
-        <button type="submit" className="primary" disabled={isBusy || !code.trim()}>
-          Pair and enable sync
-        </button>
-      </form>
+      <PairingForm
+        code={code}
+        isSyncOnly={connection.paired && !connection.libraryAccess}
+        isBusy={isBusy}
+        onChange={setCode}
+        onPair={() => void run(pair)}
+      />
       {error && (
         <p className="field-error" role="alert" ref={alert}>
           {error}
@@ -185,5 +161,50 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
         </button>
       </div>
     </Modal>
+  );
+}
+
+type PairingFormProps = {
+  code: string;
+  /** Paired for file sync alone, without the libraries. */
+  isSyncOnly: boolean;
+  isBusy: boolean;
+  onChange: (code: string) => void;
+  onPair: () => void;
+};
+
+function PairingForm({ code, isSyncOnly, isBusy, onChange, onPair }: PairingFormProps) {
+  return (
+    <form
+      className="zezavav-form pairing"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!isBusy && code.trim()) onPair();
+      }}
+    >
+      <h3>Pair this computer</h3>
+      {isSyncOnly && (
+        <p>
+          File sync is connected. Generate a new Tamwick Zezavav code to also enable server
+          libraries.
+        </p>
+      )}
+      <p>
+        In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
+        here. Codes expire after ten minutes.
+      </p>
+      <label>
+        One-use pairing code
+        <input
+          type="password"
+          autoComplete="off"
+          value={code}
+          onChange={(event) => onChange(event.target.value)}
+        />
+      </label>
+      <button type="submit" className="primary" disabled={isBusy || !code.trim()}>
+        Pair and enable sync
+      </button>
+    </form>
   );
 }
