@@ -31,16 +31,26 @@ export class SetAside {
     return undefined;
   }
 
-  /** `grows` doubles the pause each time the same fails again. */
+  /**
+   * `grows` doubles the pause each time the same fails again. With `mayPass`, the pause only
+   * begins at the second time.
+   */
   add(
     path: string,
     sides: Sides,
-    { message, pause, grows = false }: Pick<Waiting, "message" | "pause"> & { grows?: boolean },
+    {
+      message,
+      pause,
+      grows = false,
+      mayPass = false,
+    }: Pick<Waiting, "message" | "pause"> & { grows?: boolean; mayPass?: boolean },
   ) {
     const now = described(sides);
     const before = this.#waiting.get(path);
-    if (grows && before?.sides === now) pause = Math.min(2 * before.pause, longestPause);
-    this.#waiting.set(path, { sides: now, message, until: Date.now() + pause, pause });
+    const isRepeated = before?.sides === now;
+    if (grows && isRepeated) pause = Math.min(2 * before.pause, longestPause);
+    const until = mayPass && !isRepeated ? 0 : Date.now() + pause;
+    this.#waiting.set(path, { sides: now, message, until, pause });
   }
 
   /** The file is in order again. */

@@ -207,7 +207,9 @@ async function bringFilesTogether(
         setAside.putLast(path);
         throw error;
       }
-      setAside.add(path, sides, { message, pause: pauseAfterRefusal });
+      // Another computer may have taken the place for a moment only.
+      const mayPass = status === 409;
+      setAside.add(path, sides, { message, pause: pauseAfterRefusal, mayPass });
       issues.push({ path, error: message });
     }
     memory.save();

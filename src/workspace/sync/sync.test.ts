@@ -146,11 +146,12 @@ test("an upload that broke off goes on from where the server has it", async () =
 });
 
 test.each([
-  [413, "Too large."],
-  [409, "Something is in its place."], // though the server doesn't list it
+  [413, "Too large.", 1],
+  // Though the server doesn't list it: by the second time, nobody was just passing through.
+  [409, "Something is in its place.", 2],
 ])(
   "a file refused with %i waits until it changes, and holds up no other",
-  async (status, error) => {
+  async (status, error, tries) => {
     const { server, computer } = await serverAndComputer();
     for (const name of ["a", "b"]) computer.write(`${name}.txt`, name);
     const when = ({ body }: { body: Buffer }) => body.includes("a.txt");
@@ -163,9 +164,9 @@ test.each([
       when,
       times: 9,
     });
-    for (let cycle = 0; cycle < 2; cycle += 1)
+    for (let cycle = 0; cycle < 3; cycle += 1)
       expect((await computer.sync()).issues).toEqual([{ path: "a.txt", error }]);
-    expect(fault.hits).toBe(1);
+    expect(fault.hits).toBe(tries);
     expect(server.files.text(`${folder}/b.txt`)).toBe("b");
     fault.lift();
     computer.write("a.txt", "shorter");
