@@ -2,7 +2,8 @@
 // what was typed. `FormDialog` is the usual one; this is for those with more than one
 // thing to do.
 
-import { useEffect, useRef, type FormEvent, type KeyboardEvent, type ReactNode } from "react";
+import { useEffect, useRef, type FormEvent, type ReactNode } from "react";
+import { confirmWithEnter } from "./confirm-with-enter";
 import type { DialogWork } from "./dialog-work";
 import { Modal } from "./modal";
 
@@ -50,7 +51,7 @@ export function DialogForm(props: DialogFormProps) {
         className={wide ? "zezavav-form wide" : "zezavav-form"}
         ref={form}
         noValidate
-        onKeyDown={submitFromList}
+        onKeyDownCapture={confirmWithEnter}
         onSubmit={submit}
       >
         <fieldset className="dialog-fields" disabled={work.isBusy}>
@@ -62,13 +63,6 @@ export function DialogForm(props: DialogFormProps) {
       {below}
     </Modal>
   );
-}
-
-/** Enter means the same in every field. Some browsers would open a list with it. */
-function submitFromList(event: KeyboardEvent<HTMLFormElement>) {
-  if (event.key !== "Enter" || !(event.target instanceof HTMLSelectElement)) return;
-  event.preventDefault();
-  event.currentTarget.requestSubmit();
 }
 
 function focusFirstField(form: HTMLFormElement) {

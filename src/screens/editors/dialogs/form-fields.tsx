@@ -20,8 +20,10 @@ type TextFieldProps = FieldProps<string> & {
   placeholder?: string;
   /** Gets the keyboard in place of the first field. */
   autoFocus?: boolean;
-  /** More than one line may be written. */
+  /** How many lines are in sight. */
   lines?: number;
+  /** A text that may be too long for one line, but has no line breaks. */
+  isOneLine?: boolean;
   /** For addresses and formulas: no word of a language. */
   isCode?: boolean;
   /** What is typed turns into capital letters. */
@@ -31,7 +33,7 @@ type TextFieldProps = FieldProps<string> & {
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
 export function TextField(props: TextFieldProps) {
-  const { caption, label, lines, isCode, isUpperCase, onChange, ...field } = props;
+  const { caption, label, lines, isOneLine, isCode, isUpperCase, onChange, ...field } = props;
   const Control = lines ? "textarea" : "input";
   return (
     <label>
@@ -40,6 +42,7 @@ export function TextField(props: TextFieldProps) {
         // Or its name would go on with what is written.
         aria-label={label ?? caption}
         rows={lines}
+        data-is-one-line={isOneLine || undefined}
         {...(isCode && { spellCheck: false, autoComplete: "off" })}
         {...field}
         onChange={({ target }: { target: TextControl }) => {

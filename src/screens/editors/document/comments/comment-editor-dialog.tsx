@@ -17,6 +17,7 @@ import {
 } from "../../../../documents/review/comment-body";
 import { failureMessage } from "../../../failure-message";
 import { shortcutKey } from "../../../shortcut-key";
+import { confirmWithEnter } from "../../dialogs/confirm-with-enter";
 import { Modal } from "../../dialogs/modal";
 import { useUnfinished } from "../../dialogs/use-unfinished";
 import type { CommentValue } from "./comment-actions";
@@ -108,7 +109,12 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
 
   return (
     <Modal title={titleOf(props)} onClose={onClose}>
-      <form className="zezavav-form comment-form" onSubmit={submit} onKeyDown={handleKey}>
+      <form
+        className="zezavav-form comment-form"
+        onSubmit={submit}
+        onKeyDownCapture={confirmWithEnter}
+        onKeyDown={handleKey}
+      >
         <CommentToolbar
           editor={editor}
           isLinkOpen={link !== undefined}

@@ -240,6 +240,25 @@ test("the name of an author has one line", async () => {
   expect(screen.model().review!.author).toBe("Ada Lovelace");
 });
 
+test.each<[string, string[], string, KeyboardEventInit, string]>([
+  ["Enter", ["Mailings", "Insert merge field"], "Recipient column heading", {}, "{{First}}text"],
+  [
+    "Ctrl+Enter, in several lines",
+    ["References", "Footnote"],
+    "Note text",
+    { ctrlKey: true },
+    "text",
+  ],
+])("%s confirms", async (_, path, name, keys, content) => {
+  const screen = await openScreen(documentOf(paragraph("text")));
+  await screen.click(...path);
+  await screen.fill({ [name]: "First" });
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, ...keys });
+  await act(async () => document.activeElement!.dispatchEvent(enter));
+  expect(dialog()).toBeNull();
+  expect(screen.editor.state.doc.textContent).toBe(content);
+});
+
 test("texts, links and tables go where the selection is", async () => {
   const screen = await openScreen(documentOf(paragraph("Dear friend")));
   await screen.select(6, 12);

@@ -21,6 +21,7 @@ export function TextFieldDialog(props: TextFieldDialogProps) {
   const { title, label, initial, max, onWrite, onApply, onClose } = props;
   const [text, setText] = useState(initial);
   const trimmed = text.trim();
+  const isOneLine = max <= 120; // a name or a heading
   useUnfinished(trimmed === "" || text === initial ? null : trimmed, onWrite);
   return (
     <FormDialog
@@ -32,7 +33,8 @@ export function TextFieldDialog(props: TextFieldDialogProps) {
     >
       <TextField
         caption={label}
-        lines={max > 120 ? 5 : 2}
+        lines={isOneLine ? 2 : 5}
+        isOneLine={isOneLine}
         maxLength={max}
         value={text}
         onChange={setText}
