@@ -117,11 +117,15 @@ function installChannel(
     return parse(text);
   }
 
-  /** Long messages are fetched; the later ones wait for them. */
+  /** Long messages are fetched; the later ones wait for them, and come even if that fails. */
   async function readOn() {
     isReading = true;
     for (let next = incoming.shift(); next; next = incoming.shift())
-      deliver(next instanceof Promise ? await next : next);
+      try {
+        deliver(next instanceof Promise ? await next : next);
+      } catch (error) {
+        console.error(error);
+      }
     isReading = false;
   }
 
