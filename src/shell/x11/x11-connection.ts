@@ -11,6 +11,9 @@ const localHost = 256; // families of addresses in the file of cookies
 const anyHost = 65535;
 const longestProperty = 4096; // in units of 4 bytes
 
+/** What was asked about is no longer there. */
+class RequestRefused extends Error {}
+
 export class X11Connection {
   root = 0;
   #socket: Socket;
@@ -48,10 +51,14 @@ export class X11Connection {
     return atom;
   }
 
-  /** Empty when the window has no such property. */
+  /** Empty when the window has no such property, or has just been closed. */
   async property(window: number, name: string): Promise<Buffer> {
     const body = uint32(window, await this.atom(name), 0, 0, longestProperty);
-    const reply = await this.#ask(opcodes.getProperty, 0, body);
+    const reply = await this.#ask(opcodes.getProperty, 0, body).catch((error: unknown) => {
+      if (error instanceof RequestRefused) return undefined;
+      throw error;
+    });
+    if (!reply) return Buffer.alloc(0);
     const size = (reply.readUInt32LE(16) * reply[1]!) / 8;
     return reply.subarray(32, 32 + size);
   }
@@ -137,7 +144,7 @@ export class X11Connection {
       const waiting = kind! <= 1 ? this.#waiting.get(sequence) : undefined;
       if (kind! <= 1) this.#waiting.delete(sequence);
       if (kind === 1) waiting?.resolve(message);
-      else waiting?.reject(new Error("The X server refused a request."));
+      else waiting?.reject(new RequestRefused("The X server refused a request."));
     }
   }
 }
