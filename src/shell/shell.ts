@@ -199,6 +199,8 @@ export type PrintJob = {
   pdf: Uint8Array;
   paper: string | { width: number; height: number }; // a paper's name, or upright in micrometres
   window?: AppWindow;
+  /** Called with the number of printers before the user chooses one. */
+  onPrinters?(count: number): void;
 };
 
 /** Seals texts with a key that only the operating system's credential store holds. */

@@ -21,6 +21,16 @@ export type PrintJob = {
   close(): void | Promise<void>;
 };
 
+/** What a print job does, for whoever follows it. */
+export type PrintStep =
+  /** A page asks for something, and whether that is refused. */
+  | { phase: "request"; url: string; cancel: boolean }
+  /** What wasn't refused is answered. */
+  | { phase: "protocol"; url: string; method: string }
+  | { phase: "pagination"; pages: number; worksheet?: object }
+  /** The print dialog is about to open. */
+  | { phase: "print"; source: "preview-pdf"; pdfSha256: string; printerCount: number };
+
 export type Printing = {
   /** A document of the extracted text with this page setup. */
   pdfTextModel(text: unknown, layout: object): DocumentContent;
@@ -30,6 +40,8 @@ export type Printing = {
       title: string;
       /** Files that the PDF must not overwrite. */
       copySources: readonly string[];
+      /** Is told of each step. */
+      trace?: (step: PrintStep) => void;
     },
     onClosed: () => void,
   ): Promise<PrintJob>;

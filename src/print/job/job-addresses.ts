@@ -3,8 +3,9 @@
 
 import { readFile } from "node:fs/promises";
 import path from "node:path";
-import type { AddressAnswer, AddressHandler } from "../../shell/shell";
+import type { PrintStep } from "../../core/services/printing";
 import { officeFontFiles } from "../../documents/model/font-files";
+import type { AddressAnswer, AddressHandler } from "../../shell/shell";
 import { pagedPrintScript, type PrintDocument } from "../page/print-document";
 import { printResourceAllowed } from "../page/resource-allowed";
 import { readPrintFont } from "./read-print-font";
@@ -21,11 +22,12 @@ type Answered = {
   pdf(): Uint8Array | undefined;
   /** The application's own files, as they are built. */
   folder: string;
+  trace?: (step: PrintStep) => void;
 };
 
 const notFound: AddressAnswer = { status: 404, body: "Not found" };
 
-export function jobAddresses(id: string, { output, pdf, folder }: Answered): JobAddresses {
+export function jobAddresses(id: string, { output, pdf, folder, trace }: Answered): JobAddresses {
   const base = `tamwick://print/${id}/`;
   const source = `${base}source.html`;
   const pdfAddress = `${base}preview.pdf`;
@@ -36,8 +38,10 @@ export function jobAddresses(id: string, { output, pdf, folder }: Answered): Job
     source,
     pdf: pdfAddress,
     async answer({ address, method }) {
-      if (!printResourceAllowed(address, source, pdfAddress, script, fonts.keys()))
-        return "refused";
+      const cancel = !printResourceAllowed(address, source, pdfAddress, script, fonts.keys());
+      trace?.({ phase: "request", url: address, cancel });
+      if (cancel) return "refused";
+      trace?.({ phase: "protocol", url: address, method });
       if (method !== "GET") return notFound;
       const font = fonts.get(address);
       if (font) return found("font/ttf", readPrintFont(font, fontFolder(folder)));

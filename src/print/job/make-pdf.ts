@@ -3,6 +3,7 @@
 
 import { readFile } from "node:fs/promises";
 import path from "node:path";
+import type { PrintStep } from "../../core/services/printing";
 import type { PrintPage, Shell } from "../../shell/shell";
 import { checkPrintedPages } from "../page/check-printed-pages";
 import { browserPdfOptions } from "../page/pdf-settings";
@@ -18,6 +19,7 @@ type Work = {
   /** The application's own files, as they are built. */
   folder: string;
   signal: AbortSignal;
+  trace?: (step: PrintStep) => void;
 };
 
 export async function makePdf(output: PrintDocument, work: Work): Promise<Uint8Array> {
@@ -35,6 +37,7 @@ export async function makePdf(output: PrintDocument, work: Work): Promise<Uint8A
     await page.load(addresses.source);
     await page.run(everythingIsThere);
     const pagination = await layOut(page, output, work.folder);
+    if (pagination) work.trace?.({ phase: "pagination", ...pagination });
     const pdf = await page.printToPdf(browserPdfOptions(output));
     if (pagination) checkPrintedPages(pdf, pagination);
     if (pdf.length > largestPdf * 1024 * 1024)

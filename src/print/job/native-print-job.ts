@@ -14,7 +14,7 @@ import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { sha256 } from "../../core/files/sha256";
 import { printerPaperSize } from "../../core/model/paper";
-import type { PrintJob } from "../../core/services/printing";
+import type { PrintJob, PrintStep } from "../../core/services/printing";
 import type { AddressHandler, AppWindow, Sender, Shell } from "../../shell/shell";
 import type { PrintDocument } from "../page/print-document";
 import { jobAddresses, type JobAddresses } from "./job-addresses";
@@ -43,18 +43,20 @@ export class NativePrintJob implements PrintJob {
     /** Files that the PDF must not replace. */
     readonly copySources: readonly string[],
     readonly onClosed: () => void,
+    readonly trace?: (step: PrintStep) => void,
   ) {
     this.#addresses = jobAddresses(this.#id, {
       output,
       pdf: () => this.#pdf,
       folder: place.folder,
+      trace,
     });
   }
 
   /** Makes the PDF. When that fails, the job is closed. */
   async prepare(): Promise<void> {
-    const { shell, folder } = this.place;
-    const work = { shell, folder, addresses: this.#addresses, signal: this.#ending.signal };
+    const { place, trace } = this;
+    const work = { ...place, trace, addresses: this.#addresses, signal: this.#ending.signal };
     this.#making = makePdf(this.output, work);
     try {
       this.#pdf = await this.#making;
@@ -83,7 +85,15 @@ export class NativePrintJob implements PrintJob {
     try {
       const { title, layout } = this.output;
       const paper = printerPaperSize(layout.paper);
-      const outcome = await this.place.shell.dialogs.print({ title, pdf, paper, window });
+      const onPrinters = (printerCount: number) =>
+        this.trace?.({
+          phase: "print",
+          source: "preview-pdf",
+          pdfSha256: sha256(pdf),
+          printerCount,
+        });
+      const { dialogs } = this.place.shell;
+      const outcome = await dialogs.print({ title, pdf, paper, window, onPrinters });
       return outcome === "printed" ? { printed: true } : { cancelled: true };
     } catch (error) {
       const { message } = error as Error;

@@ -3,8 +3,10 @@
 import { linkSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
+import { sha256 } from "../../core/files/sha256";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { officeFontFiles } from "../../documents/model/font-files";
+import type { PrintStep } from "../../core/services/printing";
 import type { Mark, RichDocument } from "../../documents/model/rich-document";
 import { documentOf, paragraph, text } from "../../documents/testing/documents";
 import { openPrintPage } from "../../shell/browser/print-page";
@@ -26,10 +28,10 @@ function printer({ folder = built, copySources = [] as string[] } = {}) {
     shell,
     printing,
     at: (name: string) => path.join(scratch, name),
-    prepare: (model: RichDocument = letter) =>
+    prepare: (model: RichDocument = letter, trace?: (step: PrintStep) => void) =>
       printing.prepareNativePrint(
         model,
-        { title: "Letter.docx", copySources },
+        { title: "Letter.docx", copySources, trace },
         () => (closed += 1),
       ),
     closed: () => closed,
@@ -125,6 +127,34 @@ test("what the system says of a print is told in our words", async () => {
   }
   shell.answerDialog("print", new Error("Cancelled by the user"));
   expect(await job.print(window)).toEqual({ cancelled: true });
+  await job.close();
+});
+
+test("tells an observer of each step", async () => {
+  const { shell, prepare } = printer();
+  const steps: PrintStep[] = [];
+  const footnote = { type: "footnote", attrs: { text: "See above." } } as const;
+  const job = await prepare(documentOf(paragraph("Dear Ada,", footnote)), (step) =>
+    steps.push(step),
+  );
+  const source = expect.stringMatching(/^tamwick:.*source\.html$/);
+  expect(steps.slice(0, 2)).toEqual([
+    { phase: "request", url: source, cancel: false },
+    { phase: "protocol", url: source, method: "GET" },
+  ]);
+  expect(steps.at(-1)).toEqual({ phase: "pagination", pages: 1 });
+
+  shell.answerDialog("print", ({ pdf, onPrinters }) => {
+    onPrinters!(2);
+    expect(steps.at(-1)).toEqual({
+      phase: "print",
+      source: "preview-pdf",
+      pdfSha256: sha256(pdf),
+      printerCount: 2,
+    });
+    return "printed";
+  });
+  await job.print(shell.openWindow({ title: "", width: 1, height: 1, colour: "" }));
   await job.close();
 });
 

@@ -35,10 +35,11 @@ export function createPrinting(
       if (isEnding) throw new Error("The application is closing.");
       const copySources = snapshotCopySources(options.copySources);
       const output = createPrintDocument(model, options);
-      const job = new NativePrintJob(place, output, copySources, () => {
+      const end = () => {
         jobs.delete(job);
         onClosed();
-      });
+      };
+      const job = new NativePrintJob(place, output, copySources, end, options.trace);
       jobs.add(job);
       await job.prepare();
       return job;

@@ -89,7 +89,8 @@ test("proposes a target in the nearest folder that exists", async () => {
 
 test("prints on the chosen printer, in true size", async () => {
   const paper = { width: 139_700, height: 215_900 };
-  const job = { title: "-Letter", pdf: Buffer.from("%PDF-1.7"), paper, window };
+  const onPrinters = vi.fn();
+  const job = { title: "-Letter", pdf: Buffer.from("%PDF-1.7"), paper, window, onPrinters };
   standIn("lpstat", "exit 1");
   await expect(dialogs.print(job)).rejects.toThrow("could not enumerate printers");
 
@@ -97,6 +98,7 @@ test("prints on the chosen printer, in true size", async () => {
   standIn("lp", `printf '%s\\0' "$@" > options; cat > printed`);
   answer("", 1);
   expect(await dialogs.print(job)).toBe("cancelled");
+  expect(onPrinters.mock.calls).toEqual([[2]]);
   answer("Hall\n", 0);
   expect(await dialogs.print(job)).toBe("printed");
   expect(options().join(" ")).toBe(

@@ -13,6 +13,7 @@ export async function print(
   const printers = process.platform === "win32" ? windowsPrinters : cupsPrinters;
   const names = await printers.list().catch(() => []);
   if (names.length === 0) throw new Error("The system could not enumerate printers.");
+  job.onPrinters?.(names.length);
   const printer = await program.chooseItem({
     title: "Print",
     message: "Choose a printer.",
