@@ -54,6 +54,15 @@ test("what was typed survives a power cut, and is saved", async () => {
   await after.page.getByRole("heading", { name: "second.txt" }).waitFor();
 });
 
+test("the application ends in order when its page fails again and again", async () => {
+  const { exitCode, page, end } = await openApplication(scratchFolder());
+  onTestFinished(end);
+  const browser = await page.context().newCDPSession(page);
+  const crashing = setInterval(() => void browser.send("Page.crash").catch(() => {}), 100);
+  onTestFinished(() => clearInterval(crashing));
+  expect(await exitCode).toBe(0);
+});
+
 function drafts(folder: string): string {
   return readdirSync(folder)
     .filter((name) => name.endsWith(".json"))

@@ -27,6 +27,8 @@ if (args.includes(workerSwitch)) {
 }
 
 async function startApplication() {
+  // What fails while nobody waits for it is told, and ends no work on open files.
+  process.on("unhandledRejection", (reason) => console.error(reason));
   const { applicationName, isPreview } = buildSettings;
   const { file, profile } = readCommandLine(args);
   const dataDirectory = isPreview ? profile : undefined;

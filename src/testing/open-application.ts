@@ -2,6 +2,7 @@
 // measurement, which drives it from outside.
 
 import { spawn, type ChildProcess } from "node:child_process";
+import { once } from "node:events";
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -19,6 +20,8 @@ export type Opened = {
 };
 
 type OpenedApplication = Opened & {
+  /** With which it ends, however that comes. 0 means: in order. */
+  exitCode: Promise<number | null>;
   /** Ends the application and its browser as a power cut would. */
   kill(): Promise<void>;
 };
@@ -50,6 +53,7 @@ export async function openApplication(
   );
   return {
     ...opened,
+    exitCode: once(child, "exit").then(([code]) => code),
     kill() {
       process.kill(Number(readFileSync(path.join(tools, "browser-id"), "utf8")), "SIGKILL");
       return ended(child, "SIGKILL");
