@@ -30,7 +30,7 @@ export function FileTabs() {
   if (files.length === 0) return null;
   return (
     <nav
-      className="file-tabs"
+      className="file-tabs scrolling-row"
       aria-label="Open files"
       onMouseDown={keepKeyboard}
       onWheel={scrollSideways}
