@@ -87,6 +87,7 @@ const shortcuts: Partial<Record<string, PreviewAction | ((zoom: number) => numbe
   "Ctrl+p": "print",
   "Ctrl+Shift+s": "exportPdf",
   "Ctrl+w": "close",
+  escape: "close",
   "Ctrl++": zoomIn,
   "Ctrl+=": zoomIn,
   "Ctrl+Shift++": zoomIn,
