@@ -10,6 +10,7 @@ import type {
   WorkbookContent,
 } from "../../core/model/document-model";
 import type { DocumentView } from "../../core/model/document-session";
+import type { Report } from "../look/window-notice";
 
 export type PrintMode = "preview" | "print" | "pdf";
 
@@ -34,7 +35,7 @@ export type EditorProps<Model extends DocumentModel> = {
   onPrint: (mode: PrintMode, options?: PrintOptions) => void;
   onFullScreen: () => void;
   /** Shows a message in the window's notice line; an empty one clears it. */
-  report: (message: string) => void;
+  report: Report;
 };
 
 export type DocumentEditorProps = EditorProps<DocumentContent> & {

@@ -3,7 +3,12 @@
 
 import { createContext } from "react";
 
+/** Puts a message into the line. Good news looks calmer than what went wrong. */
+export type Report = (message: string, kind?: "news") => void;
+
 export const WindowNotice = createContext("");
+
+export const NoticeIsNews = createContext(false);
 
 /** Empties the line. */
 export const ClearNotice = createContext(() => {});

@@ -3,10 +3,11 @@
 
 import { useCallback, useEffect, type ReactNode } from "react";
 import { Mark } from "../../look/mark";
-import { ClearNotice, WindowNotice } from "../../look/window-notice";
+import { ClearNotice, NoticeIsNews, WindowNotice } from "../../look/window-notice";
 import { AppContext, useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
 import { WindowDialogs } from "./dialogs/window-dialogs";
+import { BusyPointer } from "./frame/busy-pointer";
 import { FileTabs } from "./frame/file-tabs";
 import { FullScreenBar } from "./frame/full-screen-bar";
 import { Header } from "./frame/header";
@@ -36,6 +37,7 @@ export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
         <AfterStart>
           <AppScreen screens={screens} />
           <WindowDialogs screens={screens} />
+          <BusyPointer />
         </AfterStart>
       </NoticeForDialogs>
     </AppContext>
@@ -45,10 +47,13 @@ export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
 function NoticeForDialogs({ children }: { children: ReactNode }) {
   const app = useApp();
   const notice = useWindowState((state) => state.notice);
+  const isNews = useWindowState((state) => state.noticeIsNews);
   const clear = useCallback(() => app.report(""), [app]);
   return (
     <ClearNotice value={clear}>
-      <WindowNotice value={notice}>{children}</WindowNotice>
+      <NoticeIsNews value={isNews}>
+        <WindowNotice value={notice}>{children}</WindowNotice>
+      </NoticeIsNews>
     </ClearNotice>
   );
 }

@@ -106,6 +106,25 @@ test("a failed save says why and keeps the changes", async () => {
   expect(app.files.get(id)).toMatchObject({ dirty: true, model: { text: "mine" } });
 });
 
+test("an action is at work until its answer comes, and only good news looks like it", async () => {
+  await newText("a");
+  const running: number[] = [];
+  tamwick.answer({
+    print: () => {
+      running.push(app.state.running);
+      return { path: "/a.pdf", bytes: 1, sha256: "" };
+    },
+  });
+  await app.print("pdf");
+  running.push(app.state.running);
+  expect(running).toEqual([1, 0]);
+  expect(app.state).toMatchObject({ notice: "PDF saved: /a.pdf", noticeIsNews: true });
+  tamwick.answer({ print: refuse("The disk is full.") });
+  await app.print("pdf");
+  const { notice, noticeIsNews } = app.state;
+  expect([notice, noticeIsNews, app.state.running]).toEqual(["The disk is full.", false, 0]);
+});
+
 test("a file whose draft is refused can still be closed without saving", async () => {
   const id = await newText("too long");
   tamwick.answer({ draft: refuse("Use UTF-8 text up to 4 MiB.") });

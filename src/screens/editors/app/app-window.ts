@@ -8,6 +8,7 @@ import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
+import type { Report } from "../../look/window-notice";
 import type { Flush, PrintMode } from "../editor-props";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
@@ -29,6 +30,9 @@ export type WindowState = {
   notice: string;
   /** The file that the notice is about, where it doesn't say so itself. */
   noticeFile: string;
+  noticeIsNews: boolean;
+  /** How many actions are still at work. */
+  running: number;
   dialog: "connection" | "feedback" | "template" | null;
   versionsOf: { id: string; name: string } | null;
   /** The file that asks "Keep your changes", and why it has no draft of the latest. */
@@ -56,6 +60,8 @@ export class AppWindow {
     active: null,
     notice: "",
     noticeFile: "",
+    noticeIsNews: false,
+    running: 0,
     dialog: null,
     versionsOf: null,
     closing: null,
@@ -110,16 +116,20 @@ export class AppWindow {
   /** For the film being watched. */
   readonly registerFilmFlush = (flush: Flush | null) => this.files.registerFlush("film", flush);
 
-  readonly report = (notice: string) => this.#set({ notice, noticeFile: "" });
+  readonly report: Report = (notice, kind) =>
+    this.#set({ notice, noticeFile: "", noticeIsNews: kind === "news" });
 
   /** Gives null where the work failed. */
   async run<Result>(work: () => Promise<Result>): Promise<Result | null> {
     this.report("");
+    this.#set({ running: this.#state.running + 1 });
     try {
       return await work();
     } catch (failure) {
       this.report(failureMessage(failure));
       return null;
+    } finally {
+      this.#set({ running: this.#state.running - 1 });
     }
   }
 
@@ -225,7 +235,7 @@ export class AppWindow {
       if (!id) return;
       const { model } = await this.files.prepare(id);
       const printed = await this.#tamwick.request("print", { id, model, mode, options });
-      if (printed && "path" in printed) this.report(`PDF saved: ${printed.path}`);
+      if (printed && "path" in printed) this.report(`PDF saved: ${printed.path}`, "news");
     });
   }
 
@@ -233,7 +243,7 @@ export class AppWindow {
     return this.run(async () => {
       const { model } = await this.files.prepare(id);
       const written = await this.#tamwick.request("exportDocument", { id, model, format });
-      if (written) this.report(`Document exported: ${written.path}`);
+      if (written) this.report(`Document exported: ${written.path}`, "news");
     });
   }
 
@@ -245,7 +255,7 @@ export class AppWindow {
           ? await this.#tamwick.request("exportDelimited", { id, model, format, options })
           : await this.#tamwick.request("exportSpreadsheet", { id, model, format, options });
       const what = format === "xlt" ? "Template" : "Data";
-      if (written) this.report(`${what} exported: ${written.path}`);
+      if (written) this.report(`${what} exported: ${written.path}`, "news");
     });
   }
 
@@ -256,11 +266,14 @@ export class AppWindow {
       const { model } = await this.files.prepare(id);
       if (target === "gallery") {
         await this.#tamwick.request("saveTemplate", { id, name, model });
-        this.#set({ dialog: null, notice: "Template saved. Find it in Templates." });
+        this.#set({ dialog: null });
+        this.report("Template saved. Find it in Templates.", "news");
         return;
       }
       const written = await this.#tamwick.request("exportTemplate", { id, name, model });
-      if (written) this.#set({ dialog: null, notice: `Template saved: ${written.path}` });
+      if (!written) return;
+      this.#set({ dialog: null });
+      this.report(`Template saved: ${written.path}`, "news");
     });
   }
 
@@ -359,7 +372,8 @@ export class AppWindow {
     if ("error" in file) {
       // Others may have opened with it, and one of them is in front.
       const { error, name } = file;
-      this.#set({ notice: error, noticeFile: error.includes(name) ? "" : name });
+      const noticeFile = error.includes(name) ? "" : name;
+      this.#set({ notice: error, noticeFile, noticeIsNews: false });
       return;
     }
     const { dialog } = this.#state;

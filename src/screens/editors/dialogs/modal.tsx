@@ -7,7 +7,7 @@ import { X } from "lucide-react";
 import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/icon-button";
-import { ClearNotice, WindowNotice } from "../../look/window-notice";
+import { ClearNotice, NoticeIsNews, WindowNotice } from "../../look/window-notice";
 
 type ModalProps = {
   title: string;
@@ -28,6 +28,7 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
   const dialog = useRef<HTMLElement>(null);
   const close = useRef<() => void>(undefined);
   const message = useNewNotice(shown);
+  const isNews = useContext(NoticeIsNews);
   useGoingNotice(shown);
   // Read before a field of the content can take the focus.
   const [before] = useState(() => document.activeElement);
@@ -72,7 +73,7 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
           <IconButton label={`Close ${title}`} icon={X} disabled={isBusy} onClick={onClose} />
         </header>
         {message && (
-          <p className="notice" role="alert">
+          <p className={isNews ? "notice calm" : "notice"} role="alert">
             {message}
           </p>
         )}

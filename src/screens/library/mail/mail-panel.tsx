@@ -14,6 +14,7 @@ import type {
 import type { Flush } from "../../editors/editor-props";
 import { failureMessage } from "../../failure-message";
 import { SearchField } from "../../look/search-field";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
 import { MailComposer } from "./mail-composer";
@@ -26,7 +27,7 @@ import { OpenedMessage } from "./opened-message";
 type MailPanelProps = {
   /** Raised with each change of the connection. */
   connectionGeneration: number;
-  report: (message: string) => void;
+  report: Report;
   registerFlush: (flush: Flush | null) => void;
 };
 
@@ -57,6 +58,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         queue
           ? "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox."
           : "Draft saved on this computer.",
+        "news",
       );
       void mailbox.reload();
       return saved;

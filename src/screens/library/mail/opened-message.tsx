@@ -6,6 +6,7 @@ import type { MailMessage, MailSummary } from "../../../core/model/mail";
 import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { MailMessageHeader } from "./mail-message-header";
 import type { Mailbox } from "./mailbox";
@@ -15,7 +16,7 @@ import { textParts } from "./text-parts";
 
 type OpenedMessageProps = {
   mailbox: Mailbox;
-  report: (message: string) => void;
+  report: Report;
   onReply: (message: MailMessage | MailSummary) => void;
 };
 
@@ -90,7 +91,7 @@ export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) 
   );
 }
 
-type MessageProps = { message: MailMessage; report: (message: string) => void };
+type MessageProps = { message: MailMessage; report: Report };
 
 function MessageBody({ message, autoImages, report }: MessageProps & { autoImages: boolean }) {
   const { id, html_body: html } = message;
@@ -130,7 +131,7 @@ function Attachments({ message, report }: MessageProps) {
         attachment,
         name,
       });
-      if (saved) report(`Attachment saved: ${saved.path}`);
+      if (saved) report(`Attachment saved: ${saved.path}`, "news");
     } catch (failure) {
       report(failureMessage(failure));
     }

@@ -3,6 +3,7 @@
 import { HardDrive, ImagePlus, Images, RefreshCw, Search, Server } from "lucide-react";
 import { useCallback, useRef, useState, type FormEvent } from "react";
 import { IconButton } from "../../look/icon-button";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { PhotoCard } from "./photo-card";
@@ -13,7 +14,7 @@ import { useContent, type ContentQuestion } from "./use-content";
 type PhotoLibraryProps = {
   serverAvailable: boolean;
   connectionGeneration: number;
-  report: (message: string) => void;
+  report: Report;
 };
 
 type Source = ContentQuestion["source"];

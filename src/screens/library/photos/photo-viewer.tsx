@@ -16,6 +16,7 @@ import type { ContentRow } from "../../../core/model/content";
 import { Modal } from "../../editors/dialogs/modal";
 import { failureMessage } from "../../failure-message";
 import { IconButton } from "../../look/icon-button";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { PhotoStage } from "./photo-stage";
 import "./photo-viewer.css";
@@ -31,7 +32,7 @@ type PhotoViewerProps = {
   rows: ContentRow[];
   initialKey: string;
   onClose: () => void;
-  report: (message: string) => void;
+  report: Report;
 };
 
 export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerProps) {
@@ -85,7 +86,7 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
     setSaving(id);
     try {
       const copy = await zezavavRequest("photoSave", { id });
-      if (copy && isCurrent(id)) report(`Photo saved: ${copy.path}`);
+      if (copy && isCurrent(id)) report(`Photo saved: ${copy.path}`, "news");
     } catch (error) {
       if (isCurrent(id)) report(failureMessage(error));
     }

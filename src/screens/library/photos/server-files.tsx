@@ -5,6 +5,7 @@ import { CornerLeftUp, Download, File, Folder, RefreshCw, Server } from "lucide-
 import { useEffect, useRef, useState } from "react";
 import type { ContentFolder, ContentRow } from "../../../core/model/content";
 import { SearchForm } from "../../look/search-form";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { kilobytes } from "./file-size";
@@ -15,7 +16,7 @@ const largestDownload = 20 * 1024 * 1024; // bytes
 
 type ServerFilesProps = {
   connectionGeneration: number;
-  report: (message: string) => void;
+  report: Report;
 };
 
 /** From the top to the folder that shows. */
@@ -52,7 +53,7 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
   function download({ key }: ContentRow) {
     void list.act(
       () => zezavavRequest("contentDownload", { key }),
-      (copy) => copy && report(`Saved a local copy: ${copy.path}`),
+      (copy) => copy && report(`Saved a local copy: ${copy.path}`, "news"),
       report,
     );
   }

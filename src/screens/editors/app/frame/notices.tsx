@@ -10,6 +10,7 @@ export function Notices() {
   const app = useApp();
   const notice = useWindowState((state) => state.notice);
   const file = useWindowState((state) => state.noticeFile);
+  const isNews = useWindowState((state) => state.noticeIsNews);
   const isImporting = useWindowState((state) => state.status!.pdfImporting);
   return (
     <>
@@ -22,7 +23,7 @@ export function Notices() {
         </div>
       )}
       {notice && (
-        <div className="notice" role="alert">
+        <div className={isNews ? "notice calm" : "notice"} role="alert">
           {file && <strong>{file}</strong>}
           <span className="message">{notice}</span>
           <IconButton

@@ -3,6 +3,7 @@
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
+import type { Report } from "../../../look/window-notice";
 import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../../editor-props";
 import type { ShellMedia, ShellPhoto } from "../app-window";
 import { onDemand } from "../on-demand";
@@ -18,7 +19,7 @@ export type FilesLocation = {
 /** What is called before the window closes. It fails while something would get lost. */
 type RegistersFlush = { registerFlush: (flush: Flush | null) => void };
 
-type Report = { report: (message: string) => void };
+type Reports = { report: Report };
 
 /** Raised with each change of the connection. What an older one gave is void. */
 type Generation = { connectionGeneration: ZezavavStatus["connection"]["generation"] };
@@ -32,7 +33,7 @@ export type HostedScreens = {
     onOpen: (path: string) => void;
   }>;
   LibraryBrowser: ComponentType<
-    { kind: "files" | "photos"; serverAvailable?: boolean } & Generation & Report
+    { kind: "files" | "photos"; serverAvailable?: boolean } & Generation & Reports
   >;
   MediaPlayer: ComponentType<
     {
@@ -40,14 +41,14 @@ export type HostedScreens = {
       shellSelection: ShellMedia | null;
     } & RegistersFlush &
       Generation &
-      Report
+      Reports
   >;
   OrganizerPanel: ComponentType<
-    { kind: "tasks" | "calendar" | "contacts" } & RegistersFlush & Report
+    { kind: "tasks" | "calendar" | "contacts" } & RegistersFlush & Reports
   >;
-  MailPanel: ComponentType<RegistersFlush & Generation & Report>;
+  MailPanel: ComponentType<RegistersFlush & Generation & Reports>;
   PhotoViewer: ComponentType<
-    { rows: ShellPhoto[]; initialKey: string; onClose: () => void } & Report
+    { rows: ShellPhoto[]; initialKey: string; onClose: () => void } & Reports
   >;
 };
 

@@ -6,5 +6,5 @@ export async function createMergedDocuments({ props, model }: OpenDocument): Pro
   const merged = await zezavavRequest("mailMerge", { id: props.session.id, model });
   if (!merged?.length) return;
   window.dispatchEvent(new CustomEvent("tamwick-open-merged", { detail: merged }));
-  props.report(`${merged.length} merged documents created. Save each copy when ready.`);
+  props.report(`${merged.length} merged documents created. Save each copy when ready.`, "news");
 }
