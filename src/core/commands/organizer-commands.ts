@@ -6,6 +6,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { OrganizerCommands } from "../bridge/commands";
 import { readRegularFile } from "../files/read-regular-file";
 import type { MailDraftEdit, MailDraftView } from "../model/mail";
+import { isMailId } from "../model/mail-id";
 import { safeName } from "../model/text/safe-name";
 import type { StagedAttachment } from "../services/organizer";
 import { wholeBody } from "../services/whole-body";
@@ -84,7 +85,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   },
 
   async mailAttachmentSave(zezavav, { id, attachment, name }) {
-    if (!isId(id) || !isId(attachment)) throw new Error("Invalid attachment.");
+    if (!isMailId(id) || !isMailId(attachment)) throw new Error("Invalid attachment.");
     const { connection } = zezavav.services;
     const { generation } = connection;
     const answer = await connection.libraryRequest(
@@ -114,16 +115,12 @@ async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
   return answer as Record<string, unknown>;
 }
 
-function isId(value: unknown): value is string {
-  return typeof value === "string" && /^[A-Za-z0-9-]{1,80}$/.test(value);
-}
-
 function attachmentIds(draft: MailDraftEdit | undefined): string[] {
   const attachments = draft?.attachments ?? [];
   const isValid =
     Array.isArray(attachments) &&
     attachments.length <= mostAttachments &&
-    attachments.every((attachment) => isId(attachment?.id));
+    attachments.every((attachment) => isMailId(attachment?.id));
   if (!isValid) throw new Error("Choose up to five valid attachments.");
   return attachments.map(({ id }) => id);
 }

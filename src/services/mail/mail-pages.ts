@@ -4,6 +4,7 @@
 
 import { isRecord } from "../../core/model/is-record";
 import type { MailPageView, MailSummary } from "../../core/model/mail";
+import { isMailId } from "../../core/model/mail-id";
 import { isWellFormed } from "../../core/model/text/unicode";
 import type { MailPageMetadata } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
@@ -29,10 +30,6 @@ type ReadFolder = {
   metadata: MailPageMetadata | undefined;
   changed: boolean;
 };
-
-export function isMailId(value: unknown): value is string {
-  return typeof value === "string" && /^[A-Za-z0-9-]{1,80}$/.test(value);
-}
 
 /** A page as the server sent it, once it holds what it may. */
 export function page(value: unknown, folder: string, offset = 0): MailPage {

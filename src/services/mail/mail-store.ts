@@ -10,6 +10,7 @@ import {
 import { fail } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import type { MailDraftView, MailMessage, MailView, OutboxEntry } from "../../core/model/mail";
+import { isMailId } from "../../core/model/mail-id";
 import { sameValue } from "../../core/model/same-value";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
@@ -21,7 +22,7 @@ import { withKeptRows } from "../organizer/same-rows";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
 import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
-import { isMailId, mailPageView, readMailPages } from "./mail-pages";
+import { mailPageView, readMailPages } from "./mail-pages";
 
 const timeBetweenDiscoveries = 60_000; // ms
 

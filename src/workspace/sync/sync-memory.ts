@@ -17,6 +17,7 @@ import path from "node:path";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { SyncRule } from "../../core/model/connection-view";
+import { isRecord } from "../../core/model/is-record";
 import { modeFor } from "../sync-rules";
 import { readLocalOperations } from "./local-operations";
 import { readSyncState, syncStateByteLimit, writingSyncState } from "./state-file";
@@ -176,7 +177,7 @@ export class SyncMemory {
     if (saved.origin !== origin || saved.root !== root)
       throw new Error("Sync folder or server changed; use a new connection state");
     const { files = {}, moved = {}, folderState } = saved;
-    if (!isTable(files) || !isTable(moved))
+    if (!isRecord(files) || !isRecord(moved))
       throw new Error("Invalid sync connection state; local files are retained");
     this.files.take(files as Record<string, FileBase>);
     this.moved.take(moved as Record<string, FileBase>);
@@ -184,7 +185,7 @@ export class SyncMemory {
     if (folderState !== undefined) {
       const { entries, ...head } = folderState as FolderState;
       this.#head = head;
-      if (isTable(entries)) this.folders.take(entries);
+      if (isRecord(entries)) this.folders.take(entries);
       else throw folderStateNeedsAttention();
     }
     this.#forgetUnsaved();
@@ -242,8 +243,4 @@ function lineOfLog(line: string): Record<string, unknown> | undefined {
   } catch {
     return undefined;
   }
-}
-
-function isTable(value: unknown): value is Record<string, never> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
