@@ -125,6 +125,8 @@ export class JournaledMoves {
       this.journal.archive(await this.#tellSync(record, remember));
       return true;
     } catch (error) {
+      // Nothing is wrong with the operation, and its user can make room.
+      if (isDiskFull(error)) throw error;
       console.error(error);
       return false;
     }
@@ -223,6 +225,11 @@ export class JournaledMoves {
       if (payload && isOperationPath(payload, [payload]))
         quietly(() => rmdirSync(path.dirname(path.join(this.#documents.workspace, payload))));
   }
+}
+
+function isDiskFull(error: unknown): boolean {
+  const { code = "" } = error as NodeJS.ErrnoException;
+  return code === "ENOSPC" || code === "EDQUOT";
 }
 
 function isUnderWay({ state }: Pick<WorkspaceOperation, "state">): boolean {

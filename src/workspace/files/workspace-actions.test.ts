@@ -10,7 +10,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
-import { skipSyncing } from "../../core/files/testing/file-faults";
+import { atEachStep, skipSyncing, systemError } from "../../core/files/testing/file-faults";
 import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
 import { entryIdentity } from "../entry-identity";
 import { moveInProcess } from "./testing/move-in-process";
@@ -235,6 +235,22 @@ test("an entry that is nowhere asks for attention until it is back", async () =>
   );
   renameSync(at("elsewhere.txt"), at("a.txt"));
   await next.perform("trash", "b.txt");
+});
+
+test("a full disk is told as such, until there is room", async () => {
+  const { perform } = filesIn("a.txt", "b.txt").start({ move: moveInProcess });
+  let records = 0;
+  const fillDisk = (_: number, call: string) => {
+    const isFull = records > 0; // there is only room to note what was begun
+    if (call === "sync") records += 1;
+    if (isFull && /^(write|sync)$/.test(call)) throw systemError("ENOSPC");
+  };
+  await atEachStep(fillDisk, async () => {
+    const isTold = "The disk is full. Your files are preserved.";
+    await expect(perform("copy", "a.txt", { name: "c.txt" })).rejects.toThrow(isTold);
+    await expect(perform("rename", "b.txt", { name: "d.txt" })).rejects.toThrow(isTold);
+  });
+  await perform("rename", "b.txt", { name: "d.txt" });
 });
 
 test("changes of the server are made once, and only an empty folder goes", async () => {
