@@ -7,7 +7,7 @@ type DeleteItemDialogProps = {
   kind: "contacts" | "tasks";
   item: OrganizerItem;
   onClose: () => void;
-  onDone: () => void;
+  onDone: () => Promise<void>;
 };
 
 export function DeleteItemDialog({ kind, item, onClose, onDone }: DeleteItemDialogProps) {
@@ -17,7 +17,7 @@ export function DeleteItemDialog({ kind, item, onClose, onDone }: DeleteItemDial
     if (isConnected) await zezavavRequest("deleteProviderTask", { id: item.id });
     // What another computer has written since isn't deleted unseen.
     else await zezavavRequest("organizerSave", { kind, value: item, shown: item, remove: true });
-    onDone();
+    await onDone();
   }
 
   return (

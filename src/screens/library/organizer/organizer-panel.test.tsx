@@ -229,6 +229,20 @@ test("a task of a connected account can only be read, and deleted there, too", a
   expect(sent("deleteProviderTask")).toEqual([{ id: "s" }]);
 });
 
+test("after a deletion the keyboard is at the next item", async () => {
+  const [ada, mia, tom] = ["Ada", "Mia", "Tom"].map((name) => ({ id: name, name }));
+  const { tamwick } = await panel("contacts", [ada!, mia!, tom!]);
+  const view = await tamwick.request("organizerView", { kind: "contacts" });
+  let answer = (_: OrganizerView) => {};
+  const later = new Promise<OrganizerView>((done) => (answer = done));
+  tamwick.answer({ organizerView: () => later });
+  button("Delete Mia").focus();
+  await press("Delete Mia");
+  await press("Delete");
+  await act(async () => answer({ ...view, items: [ada!, tom!] }));
+  expect(document.activeElement!.closest(".item-row")?.textContent).toContain("Tom");
+});
+
 test("the search finds what people see in any field, but not the fields' names", async () => {
   const { titles } = await panel("contacts", [
     { id: "7a11", name: "Tom", email: "tom@harbour.example", notes: "" },

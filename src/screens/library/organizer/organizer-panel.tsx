@@ -98,9 +98,10 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   }
 
   function openDialog() {
-    const done = () => {
+    // What is gone leaves the list first, so that the keyboard finds its neighbour.
+    const done = async () => {
+      await reload();
       close();
-      void reload();
     };
     switch (dialog?.action) {
       case undefined:

@@ -28,7 +28,7 @@ type CalendarDeleteDialogProps = {
   /** None for a cleanup. */
   event: OrganizerItem | undefined;
   onClose: () => void;
-  onDone: () => void;
+  onDone: () => Promise<void>;
 };
 
 export function CalendarDeleteDialog({ event, onClose, onDone }: CalendarDeleteDialogProps) {
@@ -42,7 +42,7 @@ export function CalendarDeleteDialog({ event, onClose, onDone }: CalendarDeleteD
 
   async function submit() {
     if (isIncomplete) return;
-    const isDone = await work.run(async () => {
+    await work.run(async () => {
       try {
         if (preview) await zezavavRequest("calendarDeleteConfirm", { token: preview.token });
         else setPreview(await zezavavRequest("calendarDeletePreview", { options: options() }));
@@ -50,8 +50,8 @@ export function CalendarDeleteDialog({ event, onClose, onDone }: CalendarDeleteD
         setPreview(undefined);
         throw failure;
       }
+      if (preview) await onDone();
     });
-    if (isDone && preview) onDone();
   }
 
   function options(): CalendarDeleteOptions {
