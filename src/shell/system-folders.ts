@@ -17,8 +17,15 @@ export function documentsFolder(): string {
 }
 
 function realFolder(folder: string, mode?: number) {
-  makeFolder(folder, mode);
-  return realpathSync.native(folder);
+  try {
+    makeFolder(folder, mode);
+    return realpathSync.native(folder);
+  } catch (cause) {
+    throw new Error(
+      `The folder “${folder}” can’t be opened. If it is on another drive or computer, connect that first.`,
+      { cause },
+    );
+  }
 }
 
 function applicationDataFolder() {
