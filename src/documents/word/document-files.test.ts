@@ -109,6 +109,13 @@ test("a file that the model can't hold opens as text, and says why", () => {
   expect(textOf(model)).toContain("We agreed to meet again.");
 });
 
+test("a long file that opens as text says that its end isn't shown", () => {
+  const text = `${"<w:p/>".repeat(2_001)}<w:sdt/>`;
+  const { reason, model } = openFile("a.docx", writeOfficeArchive(wordFiles(text)));
+  expect(reason).toMatch(/\. Only its first 2,000 paragraphs are shown here\.$/);
+  expect(model.doc.content).toHaveLength(2_000);
+});
+
 test("a Strict file opens as a copy that loses nothing", async () => {
   const strict = createStrictOffice(await writeRichDocument(everything), "document");
   const { id, model } = openFile("a.docx", strict);

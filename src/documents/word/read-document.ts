@@ -29,7 +29,11 @@ export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
   const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
   const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
-  return { model: plainText(files), editable: false, originalPreserved: true, ...read };
+  const { model, isCut } = plainText(files);
+  const reason = isCut
+    ? `${read.reason} Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`
+    : read.reason;
+  return { model, editable: false, originalPreserved: true, reason };
 }
 
 /**
@@ -71,10 +75,11 @@ function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadRe
   return { reason: `This Word file stays read-only to preserve ${kept}.` };
 }
 
-function plainText(files: OfficeFiles): RichDocument {
+function plainText(files: OfficeFiles): { model: RichDocument; isCut: boolean } {
   const { root } = parseLargeXml(files.get(documentPart), "Word document XML");
   if (!isElement(root, NS.word, "document")) throw new Error("Invalid Word document XML.");
-  const content = paragraphTexts(root)
+  const texts = paragraphTexts(root);
+  const content = texts
     .slice(0, mostParagraphs)
     .map((text): ParagraphNode =>
       text === ""
@@ -85,5 +90,8 @@ function plainText(files: OfficeFiles): RichDocument {
     type: "doc" as const,
     content: content.length > 0 ? content : [{ type: "paragraph" as const }],
   };
-  return { kind: "document", doc, layout: documentLayout() };
+  return {
+    model: { kind: "document", doc, layout: documentLayout() },
+    isCut: texts.length > mostParagraphs,
+  };
 }
