@@ -99,9 +99,11 @@ export async function playOffice(
     onStep(`${person.name} ${await acting}`);
   }
 
-  /** No server takes a letter and then refuses it when it is sent again. */
-  function isNews({ body }: ServerRequest): boolean {
-    return !server.mail.sent.some(({ requestId }) => body.includes(requestId));
+  /** No server takes a change or a letter and then refuses it when it is sent again. */
+  function isNews({ route, body }: ServerRequest): boolean {
+    const [id] = /"(operation|request)Id":"[^"]*"/.exec(body.toString()) ?? [];
+    const taken = server.requests(route).filter(({ status }) => status === 200);
+    return id === undefined || !taken.some(({ text }) => text.includes(id));
   }
 
   async function sync({ computer }: Person): Promise<string> {
