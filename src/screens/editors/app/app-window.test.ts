@@ -119,8 +119,12 @@ test("an action is at work until its answer comes, and only good news looks like
   running.push(app.state.running);
   expect(running).toEqual([1, 0]);
   expect(app.state).toMatchObject({ notice: "PDF saved: /a.pdf", noticeIsNews: true });
+  app.chooseSection("mail");
+  expect(app.state.notice).toBe("");
+  app.chooseSection("documents");
   tamwick.answer({ print: refuse("The disk is full.") });
   await app.print("pdf");
+  app.chooseSection("mail");
   const { notice, noticeIsNews } = app.state;
   expect([notice, noticeIsNews, app.state.running]).toEqual(["The disk is full.", false, 0]);
 });

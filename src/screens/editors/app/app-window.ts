@@ -136,6 +136,7 @@ export class AppWindow {
   readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
 
   chooseSection(section: Section) {
+    if (this.#state.noticeIsNews) this.report(""); // it was read where it came
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
