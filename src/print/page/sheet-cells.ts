@@ -16,6 +16,8 @@ export type PrintedCell = {
   standsRight: boolean; // unless its format says otherwise
 };
 
+const white = "#ffffff";
+
 export class SheetCells {
   readonly #model: WorkbookModel;
   readonly #sheet: WorksheetModel;
@@ -53,6 +55,14 @@ export class SheetCells {
       isNumber,
       standsRight: type === "number" || Boolean(cell?.formula),
     };
+  }
+
+  /** Whether there is anything to see on white paper. */
+  isVisible(address: string): boolean {
+    const { formula, value = "" } = this.#sheet.cells[address] ?? {};
+    if (formula || value !== "") return true;
+    const { fill = white, dataBar, icon } = this.cell(address).format;
+    return fill.toLowerCase() !== white || Boolean(dataBar || icon);
   }
 
   /** Rules that rank cells ask for the formulas in them, whose results are there already. */

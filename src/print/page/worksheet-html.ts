@@ -3,13 +3,7 @@
 
 import { paperSize } from "../../core/model/paper";
 import { documentLayout, type FullLayout } from "../../documents/model/layout";
-import {
-  cellName,
-  dataRange,
-  getColName,
-  parseCellRef,
-  type CellRectangle,
-} from "../../formula/cell-address";
+import { cellName, dataRange, getColName, type CellRectangle } from "../../formula/cell-address";
 import { rangeSize } from "../../formula/cell-area";
 import { chartSvg } from "../../workbook/look/chart-picture";
 import type { WorksheetPrintSetup } from "../../workbook/model/print-setup";
@@ -27,6 +21,7 @@ import { htmlEscape } from "./html-escape";
 import { checkLength } from "./largest-page";
 import type { PageLook } from "./page-look";
 import { SheetCells } from "./sheet-cells";
+import { shownRange } from "./shown-range";
 import { headingIndex, type WorksheetPrintConfiguration } from "./worksheet-configuration";
 
 export type WorksheetOptions = {
@@ -56,15 +51,18 @@ export function worksheetHtml(
 
   const stored = worksheetPrintSetup(sheet.printSetup);
   const setup = { ...stored, ...given(options) };
-  const selection = dataRange(range || setup.area || usedRange(sheet));
+  const cells = new SheetCells(model, sheet);
+  const chosen = range || setup.area;
+  const selection = chosen
+    ? dataRange(chosen)
+    : shownRange(sheet, { printed: cells, hasGridlines: setup.gridlines });
   if (rangeSize(selection).columns > mostColumns)
     throw new Error("Choose a print selection of up to 40 columns.");
 
   const layout = documentLayout(setup);
-  const isWhole = !range && !setup.area;
-  const charts = isWhole ? (sheet.charts ?? []) : [];
+  const charts = chosen ? [] : (sheet.charts ?? []);
   const html = [
-    tableHtml({ model, sheet, setup, selection, look }, layout),
+    tableHtml({ sheet, cells, setup, selection, look }, layout),
     ...charts.map(
       (chart) =>
         `<figure style="break-inside:avoid">${chartSvg(model, sheetIndex, chart)}</figure>`,
@@ -81,23 +79,11 @@ function given({ paper, landscape, gridlines }: WorksheetOptions) {
   };
 }
 
-/** From A1 to the last row and the last column with a cell. */
-function usedRange({ cells }: WorksheetModel): string {
-  let lastRow = 0;
-  let lastColumn = 0;
-  for (const address in cells) {
-    const { row, col } = parseCellRef(address)!;
-    if (row > lastRow) lastRow = row;
-    if (col > lastColumn) lastColumn = col;
-  }
-  return `A1:${cellName(lastRow, lastColumn)}`;
-}
-
 // ── The table ────────────────────────────────────────────────────────────────
 
 type Selection = {
-  model: WorkbookModel;
   sheet: WorksheetModel;
+  cells: SheetCells;
   setup: WorksheetPrintSetup;
   selection: CellRectangle;
   look: PageLook;
@@ -171,8 +157,7 @@ function rowsHtml(
   printed: Selection,
   { titleRows, columns }: { titleRows: number[]; columns: Columns },
 ): { head: string; body: string; merges: Merge[] } {
-  const { model, sheet, setup, selection, look } = printed;
-  const cells = new SheetCells(model, sheet);
+  const { sheet, cells, setup, selection, look } = printed;
   const lookOfCells = cellLook(look, setup.gridlines);
   const indexes = columns.map(({ index }) => index).filter((index) => index !== headingIndex);
   const merges = mergesByRow(sheet);

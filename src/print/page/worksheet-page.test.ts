@@ -178,6 +178,29 @@ test.each<[string, Sheet, PrintPageOptions]>([
   expect(() => printed(sheet, options)).toThrow(sentence);
 });
 
+const blank = (fill?: string) => ({ value: "", format: { bold: true, ...(fill && { fill }) } });
+
+test.each<[string, Sheet, number, number]>([
+  ["the whole of a heading over merged cells", { merges: ["A1:F1", "F2:H2"] }, 8, 2],
+  ["boxes to fill in", { cells: { ...numbers(2), G9: blank() } }, 7, 9],
+  [
+    "no empty cells without gridlines",
+    { cells: { ...numbers(2), AZ999: blank("#FFFFFF") }, printSetup: { gridlines: false } },
+    5,
+    2,
+  ],
+  [
+    "but coloured ones",
+    { cells: { ...numbers(2), G9: blank("#ff0000") }, printSetup: { gridlines: false } },
+    7,
+    9,
+  ],
+])("a whole worksheet has %s", (_, sheet, columns, lastRow) => {
+  const html = printed({ cells: numbers(2), ...sheet });
+  expect(configuration(html).columns).toHaveLength(columns);
+  expect(rows(html).body.at(-1)).toBe(lastRow);
+});
+
 test("title columns don't count as selected ones", () => {
   const html = printed({ printSetup: { repeatColumns: "A:J" } }, { range: "K1:AX1" });
   expect(configuration(html).columns).toHaveLength(50);
