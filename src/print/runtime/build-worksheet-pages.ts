@@ -2,7 +2,7 @@
 // each chart.
 
 import type { WorksheetPages } from "../page/print-document";
-import type { WorksheetPrintConfiguration } from "../page/worksheet-configuration";
+import { headingIndex, type WorksheetPrintConfiguration } from "../page/worksheet-configuration";
 import { fitCells } from "./fit-cells";
 import { mostPages } from "./most-pages";
 import { planWorksheetPages, type PlannedPage, type Row } from "./plan-worksheet-pages";
@@ -125,10 +125,20 @@ function tableCopy(page: PlannedPage, columns: number[], pieces: Pieces): HTMLEl
     group.append(column);
   }
   table.append(group);
-  if (page.titleRows.length > 0)
-    table.createTHead().append(...page.titleRows.map((row) => rowCopy(row, page, pieces)));
-  table.createTBody().append(...page.rows.map((row) => rowCopy(row, page, pieces)));
+  const { head, body } = rowsInOrder(page);
+  if (head.length > 0) table.createTHead().append(...head.map((row) => rowCopy(row, page, pieces)));
+  table.createTBody().append(...body.map((row) => rowCopy(row, page, pieces)));
   return table;
+}
+
+/** What stands above the title rows in the worksheet, such as its heading, does so on paper. */
+function rowsInOrder({ titleRows, rows }: PlannedPage): { head: number[]; body: number[] } {
+  const first = titleRows.find((row) => row !== headingIndex) ?? 0;
+  const above = rows.filter((row) => row < first);
+  return {
+    head: [...titleRows, ...above].sort((one, other) => one - other),
+    body: rows.slice(above.length),
+  };
 }
 
 function rowCopy(index: number, { columns }: PlannedPage, pieces: Pieces): HTMLElement {

@@ -82,3 +82,12 @@ test("charts have pages of their own, and titles stand on every page of the tabl
     if (i < tablePages) expect(text).toMatch(/A\s+B\s+C\s+D/);
   }
 });
+
+test("a heading above the title rows stays above them", async () => {
+  const texts = ["Budget", "Month", "May"];
+  const { pages } = await print({
+    cells: Object.fromEntries(texts.map((value, row) => [`A${row + 1}`, { value }])),
+    printSetup: { repeatRows: "2", headings: true },
+  });
+  expect(pages[0]!.text.match(/[A-Z][a-z]+/g)).toEqual(["Sheet", ...texts]);
+});
