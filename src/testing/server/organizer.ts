@@ -65,6 +65,10 @@ export class Organizer {
     this.#items[kind].delete(id);
   }
 
+  hasDone(operationId: string): boolean {
+    return this.#answered.has(operationId);
+  }
+
   /** A task of a connected account, which can only be read and deleted here. */
   connectTask(fields: { id: string; title: string } & Record<string, unknown>): void {
     const account = { provider: "google", external: true, readOnly: true, listName: "Errands" };

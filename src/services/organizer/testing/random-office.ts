@@ -100,10 +100,10 @@ export async function playOffice(
   }
 
   /** No server takes a change or a letter and then refuses it when it is sent again. */
-  function isNews({ route, body }: ServerRequest): boolean {
-    const [id] = /"(operation|request)Id":"[^"]*"/.exec(body.toString()) ?? [];
-    const taken = server.requests(route).filter(({ status }) => status === 200);
-    return id === undefined || !taken.some(({ text }) => text.includes(id));
+  function isNews({ body }: ServerRequest): boolean {
+    const [, id = ""] = /"(?:operation|request)Id":"([^"]*)"/.exec(body.toString()) ?? [];
+    const isSent = server.mail.sent.some(({ requestId }) => requestId === id);
+    return !isSent && !server.organizer.hasDone(id);
   }
 
   async function sync({ computer }: Person): Promise<string> {
