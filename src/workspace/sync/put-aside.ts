@@ -10,11 +10,10 @@ import { safePath } from "../../core/files/safe-path";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import { isStill } from "./hashed-file";
+import { longestName } from "./name-length";
 import type { WorkspaceSync } from "./workspace-sync";
 
 const trashFolder = ".tamwick-trash";
-/** In bytes, on most file systems. */
-const longestName = 255;
 
 /** Gives the workspace path of the copy. Nothing where no file was. */
 export function conflictCopy(client: WorkspaceSync, relative: string): string | undefined {

@@ -27,7 +27,7 @@ import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
-import { WaitingPlaces } from "./waiting-places";
+import { passByLongNames, WaitingPlaces } from "./waiting-places";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -125,6 +125,7 @@ async function bringSidesTogether(
   { here, issues }: Found,
 ): Promise<void> {
   const folders = await prepareWorkspaceFolders(client, sides, here);
+  passByLongNames(client, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
   await reconcileRemoteCasePaths(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);

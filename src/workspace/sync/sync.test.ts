@@ -264,6 +264,31 @@ test("what is open in a tab moves when the tab is closed, and holds up nothing e
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("edit 1");
 });
 
+test.skipIf(process.platform === "win32")(
+  "what the server gives too long a name stays here under its old one, and holds up nothing",
+  async () => {
+    const { server, computer } = await serverAndComputer();
+    for (const place of ["a.txt", "Notes/b.txt"]) computer.write(place, "first");
+    await computer.sync();
+    const long = "\u957f".repeat(86); // 258 bytes
+    server.files.move(`${folder}/a.txt`, `${folder}/${long}.txt`);
+    server.files.move(`${folder}/Notes`, `${folder}/${long}`);
+    server.files.save(`${folder}/${long}/c.txt`, "new");
+    server.files.save(`${folder}/d.txt`, "new");
+    for (let cycle = 0; cycle < 2; cycle += 1) {
+      const { issues } = await computer.sync();
+      expect(issues.map(({ path }) => path)).toEqual([long, `${long}.txt`]);
+    }
+    const here = { Notes: null, "Notes/b.txt": "first", "a.txt": "first", "d.txt": "new" };
+    expect(computer.contents()).toEqual(here);
+    server.files.move(`${folder}/${long}.txt`, `${folder}/A.txt`);
+    server.files.move(`${folder}/${long}`, `${folder}/Letters`);
+    expect((await computer.sync()).issues).toEqual([]);
+    const moved = { Letters: null, "Letters/b.txt": "first", "Letters/c.txt": "new" };
+    expect(computer.contents()).toEqual({ ...moved, "A.txt": "first", "d.txt": "new" });
+  },
+);
+
 test.each([
   ["Notes/con.txt", "Unsafe or unsupported file name: Notes/con.txt"],
   ["Notes/A.txt", /^Duplicate file names differ only by case: Notes\/a\.txt$/i],

@@ -1,9 +1,11 @@
 // Files that are open in a tab stay where they are. When the server has moved one, or a folder
-// around it, the places of both sides wait for the tab to close. The rest of the cycle goes on
-// as if sync had nothing to do with them.
+// around it, the places of both sides wait for the tab to close. So do those of names that are
+// too long for this computer, until they are shorter. The rest of the cycle goes on as if sync
+// had nothing to do with them.
 
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isAtOrBelow } from "../sync-rules";
+import { isTooLongHere } from "./name-length";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export class WaitingPlaces {
@@ -41,6 +43,26 @@ export class WaitingPlaces {
     this.issues.push({ path: opened, error });
     this.add([opened, ...places]);
   }
+
+  addTooLong(path: string): void {
+    const error = "This name is too long for this computer. Shorten it on the server.";
+    this.issues.push({ path, error });
+    this.add([path]);
+  }
+}
+
+/** A file that the server has given such a name stays here under its earlier one. */
+export function passByLongNames(client: WorkspaceSync, sides: BothSides): void {
+  const { waiting, memory, modeFor } = client;
+  const isMeant = (path: string) => isTooLongHere(path) && modeFor(path) === "two-way";
+  const long = [...sides.remote].filter(([path]) => isMeant(path));
+  if (long.length === 0) return;
+  const places = new Map([...memory.files].map(([path, { id }]) => [id, path]));
+  for (const [path, { id }] of long) {
+    waiting.addTooLong(path);
+    if (places.has(id)) waiting.add([places.get(id)!]);
+  }
+  hideWaiting(client, sides);
 }
 
 /** Takes what waits out of the sight of the steps that follow. */

@@ -9,6 +9,7 @@ import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
 import { isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
+import { isTooLongHere } from "../name-length";
 import { remoteFiles } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
@@ -47,15 +48,18 @@ export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise
     cycle.client.memory.save();
   }
   const { client, sides, here, there } = cycle;
-  client.waiting = openFolders(cycle, movedFolders(cycle));
+  client.waiting = waitingFolders(cycle, movedFolders(cycle));
   hideWaiting(client, sides);
   for (const folders of [here, there])
     for (const folder of [...folders.keys()])
       if (client.waiting.has(folder)) folders.delete(folder);
 }
 
-/** What the server has moved while a file in it is open here, with all whose places meet it. */
-function openFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
+/**
+ * What the server has moved while a file in it is open here, or given too long a name, with all
+ * whose places meet it.
+ */
+function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
   const { client } = cycle;
   const waiting = new WaitingPlaces();
   const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
@@ -64,6 +68,8 @@ function openFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlace
   for (const { saved, here, there } of folders)
     if (there !== saved && here !== undefined && here !== there && !waiting.has(here))
       if (isOpen(here)) waiting.addOpen(here, [saved, there]);
+  for (const folder of [...cycle.there.keys()].filter(isTooLongHere).sort(byDepth))
+    if (!waiting.has(folder)) waiting.addTooLong(folder);
   while (folders.some((folder) => waiting.join(placesOf(folder))));
   return waiting;
 }
@@ -74,7 +80,7 @@ function placesOf({ saved, here, there }: MovedFolder): string[] {
 
 function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefined {
   const all = movedFolders(cycle);
-  const waiting = openFolders(cycle, all);
+  const waiting = waitingFolders(cycle, all);
   const [other] = otherSpellings(cycle).filter(({ source }) => !waiting.has(source));
   if (other)
     return async () => {
