@@ -1,6 +1,7 @@
 // Formats, notes and sizes change no result. After such an edit, and on another worksheet,
 // the grid shows what was calculated before.
 
+import { entryNames } from "../../../../core/model/entry-names";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 
 /** Whether every formula surely gives the same in both. */
@@ -28,7 +29,7 @@ function holdsTheSame(one: WorksheetModel, other: WorksheetModel): boolean {
 type Cells = WorksheetModel["cells"];
 
 function hasContentsOf(cells: Cells, others: Cells): boolean {
-  for (const address in others) {
+  for (const address of entryNames(others)) {
     const cell = cells[address];
     const other = others[address];
     if (cell === other) continue;
