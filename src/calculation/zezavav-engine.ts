@@ -67,7 +67,10 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     super();
     this.sheetKey = nameKey(sheet.name);
     this.context = {
-      cell: (address, sheet) => this.getCellValue(address, sheet),
+      cell: (address, sheet) => {
+        calculator.budget.charge();
+        return (sheet === undefined ? this : this.forSheet(sheet)).cellValue(address);
+      },
       range: (first, last, sheet) =>
         (sheet === undefined ? this : this.forSheet(sheet)).getRangeValues(first, last),
       call: (name, args) => this.executeFunction(name, this.parseArguments(args)),
@@ -119,8 +122,8 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean } {
     const { order } = this.calculator;
     const before = order.unresolvedNames;
-    const result = this.evaluateResult(formula, id);
-    return { ...result, unresolvedName: order.unresolvedNames > before };
+    const { value, error } = this.evaluateResult(formula, id);
+    return { value, error, unresolvedName: order.unresolvedNames > before };
   }
 
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {
