@@ -30,6 +30,14 @@ test.each([
   expect(bodyOf(source)).toMatch(expected);
 });
 
+test("an element that closes itself is empty in a page that is written as XML", () => {
+  const page = `<html><head><title lang="en"/></head><body><p><b/>a<br/>b</p></body></html>`;
+  expect(bodyOf(`<?xml version="1.0"?>\n${page}`)).toBe(
+    "<html><head><title></title></head><body><p><b></b>a<br></br>b</p>",
+  );
+  expect(bodyOf("<b/>a")).toBe("<b>a</b>");
+});
+
 test("gives attributes by name", () => {
   const [html] = parseHtml("<html LANG=en>", { maxNodes: 10 }).children;
   expect(html?.kind === "element" && htmlAttribute(html, "lang")).toBe("en");

@@ -2,7 +2,7 @@
 // of a few kilobytes can stand for millions of nodes, so the caller says how many there
 // may be, and parsing ends at the first one beyond.
 
-import { Parser, type Token, type TreeAdapter, type TreeAdapterTypeMap } from "parse5";
+import { Parser, Token, TokenizerMode, type TreeAdapter, type TreeAdapterTypeMap } from "parse5";
 
 export type HtmlElement = {
   kind: "element";
@@ -23,7 +23,7 @@ export type HtmlNode = HtmlElement | HtmlText | HtmlComment;
 
 export function parseHtml(source: string, { maxNodes }: { maxNodes: number }): HtmlElement {
   const tree = boundedTree(maxNodes);
-  const parser = new BoundedParser(tree, maxNodes);
+  const parser = new BoundedParser(tree, { maxNodes, isXml: /^\s*<\?xml\s/.test(source) });
   parser.tokenizer.write(source, true);
   tree.joinWords();
   return parser.document;
@@ -55,11 +55,24 @@ const mostWords = 1_000; // of a text, before they are joined
 
 class BoundedParser extends Parser<Tree> {
   readonly #maxNodes: number;
+  readonly #isXml: boolean;
 
-  constructor(tree: TreeAdapter<Tree>, maxNodes: number) {
+  constructor(tree: TreeAdapter<Tree>, { maxNodes, isXml }: { maxNodes: number; isXml: boolean }) {
     // Nothing runs scripts, so a page is read as it shows without them.
     super({ treeAdapter: tree, scriptingEnabled: false });
     this.#maxNodes = maxNodes;
+    this.#isXml = isXml;
+  }
+
+  /**
+   * `<title/>` is whole in a page that is written as XML. By the rules for other pages, all
+   * that follows would belong to the title.
+   */
+  override onStartTag(token: Token.TagToken) {
+    super.onStartTag(token);
+    if (!this.#isXml || !token.selfClosing || token.ackSelfClosing) return;
+    this.onEndTag({ ...token, type: Token.TokenType.END_TAG, selfClosing: false, attrs: [] });
+    this.tokenizer.state = TokenizerMode.DATA;
   }
 
   override onCharacter(token: Token.CharacterToken) {
