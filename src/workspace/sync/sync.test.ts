@@ -289,6 +289,15 @@ test.skipIf(process.platform === "win32")(
   },
 );
 
+test("a folder that lies too deep for the server is named, and not sent", async () => {
+  const { computer } = await serverAndComputer();
+  const tooDeep = Array(40).fill("a").join("/");
+  computer.makeFolder(tooDeep);
+  await expect(computer.sync()).rejects.toThrow(`${folder}/${tooDeep}: Invalid sync folder path;`);
+  await computer.trash("a");
+  await computer.sync();
+});
+
 test.each([
   ["Notes/con.txt", "Unsafe or unsupported file name: Notes/con.txt"],
   ["Notes/A.txt", /^Duplicate file names differ only by case: Notes\/a\.txt$/i],

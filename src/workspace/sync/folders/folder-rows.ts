@@ -123,7 +123,7 @@ export async function createRemote(
   relative: string,
   parentId: string | null,
 ): Promise<FolderRow> {
-  const path = client.serverPath(relative);
+  const path = folderPath(client.serverPath(relative)); // a level deeper than here
   const reply = await asked(client, "POST", "/folders", { path, parentId });
   const row = folderRow(reply);
   if (row.path !== path || row.parentId !== parentId)
