@@ -1,6 +1,7 @@
 // The styles of print pages.
 
 import { cssPaperSize } from "../../core/model/paper";
+import { documentColumns } from "../../documents/model/columns";
 import { officeFontCss } from "../../documents/model/font-files";
 import type { FullLayout } from "../../documents/model/layout";
 import { ligatureCss } from "../../documents/model/ligatures";
@@ -13,6 +14,7 @@ import { contentId, fillingClass, measuredClass } from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
+const unprintable = 0.25; // inches at the sides of the paper that many printers leave white
 
 export function pageStyles(layout: FullLayout, look: PageLook, isPaginated: boolean): string {
   return [
@@ -71,12 +73,17 @@ pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
 /**
  * The sides of the paper belong to the content: a browser shrinks the whole print until
  * whatever reaches beyond the page's own area fits. What reaches beyond the paper is cut off.
+ * Tables would lose words there, or cover the next column: they become narrower instead.
  */
 function marginRules(layout: FullLayout, isPaginated: boolean): string {
   const { left, right } = layout;
   const content = isPaginated ? `#${contentId}` : "body";
+  const { count, gap } = documentColumns(layout);
+  const besideText = count > 1 ? 0 : Math.max(0, right - unprintable);
   return `html{overflow-x:clip}
-${content}{width:${paperPixels(layout).width}px;padding:0 ${right}in 0 ${left}in;overflow-x:clip}`;
+${content}{width:${paperPixels(layout).width}px;padding:0 ${right}in 0 ${left}in;overflow-x:clip}
+table:not(.sheet){max-width:calc(100% + ${besideText}in)}
+:is(td,th) table:not(.sheet){max-width:calc((${textWidth(layout)} - ${(count - 1) * gap}in) / ${count})}`;
 }
 
 const columns = `[style^="column-count"]`;

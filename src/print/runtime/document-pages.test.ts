@@ -145,3 +145,16 @@ test.each([{}, { columns: 2 }])(
     }
   },
 );
+
+test.each([{}, { columns: 2 }])("no table reaches beyond the paper %o", async (layout) => {
+  const wide = (...cells: CellNode[]): BlockNode => ({
+    type: "table",
+    attrs: { wordTableWidth: { kind: "points", value: 900 } },
+    content: [row(...cells)],
+  });
+  const table = wide(cell("One"), cell("Two"), cell("Three"));
+  const document = { ...documentOf(table, wide({ type: "tableCell", content: [table] })), layout };
+  const [{ text, items, width }] = (await printedPages(document)) as [PrintedPage];
+  expect(text.match(/One|Two|Three/g)).toHaveLength(6);
+  expect(Math.max(...items.map(({ x }) => x))).toBeLessThan(width - 72);
+});
