@@ -11,12 +11,13 @@ export type ContentKind =
 export function contentKind(bytes: Uint8Array, extension: string): ContentKind {
   // Workbooks from before 1997 may be a bare stream of records.
   if (isCompoundFile(bytes) || (bytes[0] === 0x09 && bytes[1]! <= 0x08)) return "xls";
-  if (extension === "dbf" || extension === "html") return extension;
+  // Formatted text may begin like any other format.
+  if (extension === "dbf" || extension === "html" || extension === "prn") return extension;
   const start = startOfText(bytes);
   if (start.startsWith("<")) return isWorkbookXml(start) ? "xml" : "html";
   if (/^ID;/.test(start)) return "slk";
   if (/^TABLE\s+0,1\s/.test(start)) return "dif";
-  if (extension === "dif" || extension === "slk" || extension === "prn") return extension;
+  if (extension === "dif" || extension === "slk") return extension;
   return "text";
 }
 

@@ -100,7 +100,7 @@ function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
   const isKnown = (spreadsheetImportFormats as readonly string[]).includes(extension);
   if (!isKnown || !(bytes instanceof Uint8Array) || bytes.length > largestFile)
     throw new Error("Unsupported spreadsheet format or file size.");
-  const isPackage = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  const isPackage = latin(bytes.subarray(0, 4)) === "PK\x03\x04"; // texts may begin with "PK", too
   const kind = isPackage ? checkedPackage(bytes) : contentKind(bytes, extension);
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")

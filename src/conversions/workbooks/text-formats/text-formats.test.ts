@@ -87,6 +87,11 @@ test("formatted text shows what the grid shows, in columns that are found again"
   ]);
 });
 
+test.each(["<b>", "ID;1", "PK12"])("formatted text may begin with %s", (value) => {
+  const text = writeSpreadsheetFormat(workbook({ A1: { value } }), "prn");
+  expect(linesOf(text, "prn")).toEqual([`Sheet1!A1 "${value}"`]);
+});
+
 const customers = {
   A1: { value: "Näme" },
   B1: { value: "Limit" },
