@@ -8,11 +8,15 @@ export function withoutPiledMarks(text: string): string {
   return text.replace(moreMarks, "$1");
 }
 
+/** With these, "invoice\u202etxt.exe" looks like "invoiceexe.txt". */
+export const orderOverrides = /[\u202d\u202e]/g;
+
 const longestLine = 500; // in UTF-16 units, and more than any list is wide
 
 /** For lists, which show a line or two: laying out a title of a million words takes seconds. */
 export function strangersLine(value: unknown): string {
-  return strangersText(typeof value === "string" ? value.slice(0, longestLine) : "");
+  const line = typeof value === "string" ? value.slice(0, longestLine) : "";
+  return strangersText(line).replace(orderOverrides, "");
 }
 
 /** What servers leave out is no text, or null. */
