@@ -134,14 +134,15 @@ test("then rows behind the first page go, unless nobody else has them any more",
 });
 
 test.each([
-  ["no JSON", "{", /JSON/],
-  ["another version", '{"version":2}', /cannot be read/],
-  ["a row without id", '{"version":1,"mail":{},"contacts":[7]}', /cannot be read/],
-])("a file with %s is left alone", async (_, text, message) => {
+  ["no JSON", "{"],
+  ["another version", '{"version":2}'],
+  ["a row without id", '{"version":1,"mail":{},"contacts":[7]}'],
+])("a file with %s is left alone", async (_, text) => {
   const office = await computer({ isPaired: false });
   await office.store.save("contacts", { name: "Ada" });
   const file = path.join(office.folders.workspace, "Organizer", "Local.json");
   writeFileSync(file, text);
-  await expect(office.store.save("contacts", { name: "Ben" })).rejects.toThrow(message);
+  const saving = office.store.save("contacts", { name: "Ben" });
+  await expect(saving).rejects.toThrow("The organizer cache cannot be read.");
   expect(readFileSync(file, "utf8")).toBe(text);
 });

@@ -59,7 +59,9 @@ function addPieces(pieces: (string | object)[], value: unknown): void {
 
 /** Reads such a text. What other programs may have made of it is checked here, once. */
 export async function cacheOf(text: string): Promise<OrganizerCache> {
-  const file = await parsedInTurns(text);
+  const file = await parsedInTurns(text).catch((cause: unknown) => {
+    throw unreadable({ cause });
+  });
   if (!isRecord(file) || file.version !== 1 || !isRecord(file.mail)) throw unreadable();
   const { version, mail, ...own } = file;
   const lists = { conflicts: [], ...own } as Record<string, unknown>;
@@ -122,6 +124,6 @@ export function isRow(value: unknown): value is { id: string; [field: string]: u
   return isRecord(value) && typeof value.id === "string";
 }
 
-function unreadable() {
-  return new Error("The organizer cache cannot be read. Your files are preserved.");
+function unreadable(options?: ErrorOptions) {
+  return new Error("The organizer cache cannot be read. Your files are preserved.", options);
 }
