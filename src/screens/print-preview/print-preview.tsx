@@ -2,7 +2,7 @@
 // done with it.
 
 import { FileDown, Printer, X, ZoomIn, ZoomOut } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useState, type SyntheticEvent } from "react";
 import type { PreviewAction, TamwickPrint } from "../../core/bridge/tamwick";
 import { IconButton } from "../look/icon-button";
 import { shortcutKey } from "../shortcut-key";
@@ -74,9 +74,33 @@ export function PrintPreview() {
         <IconButton label="Close preview" icon={X} onClick={() => act("close")} />
       </header>
       {/* The browser takes a new size only in a new frame. */}
-      <iframe key={zoom} title="Pages" src={`./preview.pdf#toolbar=0&zoom=${zoom}`} />
+      <iframe
+        key={zoom}
+        title="Pages"
+        src={`./preview.pdf#toolbar=0&zoom=${zoom}`}
+        onLoad={keepKeyboard}
+      />
     </main>
   );
+}
+
+const viewerStarts = 5_000; // milliseconds, at most
+
+/**
+ * The browser's viewer may take the keyboard while it reads the pages, and then our shortcuts
+ * would do nothing. Who clicks into the pages later has it there.
+ */
+function keepKeyboard({ currentTarget: pages }: SyntheticEvent<HTMLIFrameElement>) {
+  const before = document.activeElement;
+  const giveUp = Date.now() + viewerStarts;
+  const watch = setInterval(() => {
+    const isTaken = document.activeElement === pages;
+    if (isTaken) {
+      pages.blur();
+      if (before !== pages && before instanceof HTMLElement) before.focus();
+    }
+    if (isTaken || Date.now() > giveUp) clearInterval(watch);
+  }, 50);
 }
 
 const zoomIn = (zoom: number) => nextZoom(zoom, 1);
