@@ -60,12 +60,15 @@ async function replay(
   const isUnchanged = row?.id === base.id && row.revision === base.revision;
   if (!isUnchanged || !isSameBase(known, base) || local.has(source)) {
     localOperations.delete(source);
-    if (row?.id === base.id && !isUnchanged && !local.has(source))
+    if (row?.id === base.id && !isUnchanged && !local.has(source)) {
+      // It comes back as a new one. A cycle that ends before that leaves no lost file behind.
+      files.delete(source);
       replayed.issues.push({
         path: source,
         error:
           "The server copy changed after the local file operation. The newer server copy is preserved at its original path.",
       });
+    }
     return;
   }
   if (kind === "trash" || destination === null) {

@@ -227,6 +227,18 @@ test("files that were gone before their folder was trashed hold up nothing", asy
   await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
 });
 
+test("a file that is edited elsewhere comes back from a trashed folder, also when a cycle breaks off", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const place of ["Notes/a.txt", "Notes/b.txt"]) computer.write(place, "first");
+  await computer.sync();
+  await computer.trash("Notes");
+  server.files.save(`${folder}/Notes/b.txt`, "newer");
+  server.inject({ kind: "status", status: 503, on: "GET /api/native/folders", skip: 1 });
+  await expect(computer.sync()).rejects.toThrow();
+  await computer.sync();
+  expect(computer.contents()).toEqual({ Notes: null, "Notes/b.txt": "newer" });
+});
+
 test("a folder that another program removed stays on the server until it is trashed here", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
