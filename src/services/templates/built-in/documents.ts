@@ -11,6 +11,7 @@ import type {
   RichDocument,
   TableNode,
 } from "../../../documents/model/rich-document";
+import { newTableMargins } from "../../../documents/tables/cell-margins";
 
 export const letter = document([
   heading("[Your name]"),
@@ -143,6 +144,7 @@ function table(rows: string[][]): TableNode {
   });
   return {
     type: "table",
+    attrs: { wordTableMargins: newTableMargins },
     content: rows.map((texts, row) => ({
       type: "tableRow",
       content: texts.map((text) => cell(text, row)),
