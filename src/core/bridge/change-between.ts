@@ -1,7 +1,7 @@
 // Tells what is different in a model. Records that both models share are known by their
 // identity and never looked into.
 
-import { entryNames } from "../model/entry-names";
+import { changedNames, entryNames } from "../model/entry-names";
 import { has, isContainer, namesOf, type Change, type Step } from "./model-change";
 
 const longText = 256; // characters; shorter ones travel whole
@@ -121,12 +121,13 @@ function differentNames(
   after: Record<string, unknown>,
 ): Differences {
   const [all, now] = [entryNames(before), entryNames(after)];
+  const places = changedNames(before, after)?.map((name) => all.indexOf(name));
   const isKept = (name: string, other: string) =>
     name === other && before[name] !== undefined && before[name] === after[name];
   const shorter = Math.min(all.length, now.length);
-  let start = 0;
+  let start = places ? Math.min(...places) : 0;
   while (start < shorter && isKept(all[start]!, now[start]!)) start++;
-  let end = 0;
+  let end = places ? all.length - 1 - Math.max(...places) : 0;
   while (end < shorter - start && isKept(all.at(-1 - end)!, now.at(-1 - end)!)) end++;
 
   const isGiven = (record: Record<string, unknown>) => (name: string) => record[name] !== undefined;

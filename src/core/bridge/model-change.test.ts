@@ -1,5 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import { withCells } from "../../workbook/edits/cells/with-cells";
+import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import { changeBetween } from "./change-between";
 import type { Change } from "./model-change";
 import { withChange } from "./with-change";
@@ -77,6 +79,21 @@ test("one cell of a large sheet travels alone, and all others stay the same reco
 
 const paragraphs = Array.from({ length: 1_000 }, (_, index) => ({ text: `Paragraph ${index}` }));
 const page = "The quick brown fox. ".repeat(10_000);
+
+test.each([[["A1"]], [["A700", "A3"]], [["A1500", "A1", "A2"]], [["A9", "B1"]]])(
+  "an edit of %j travels there and back",
+  (addresses) => {
+    const cells = Object.fromEntries(
+      Array.from({ length: 1_500 }, (_, row) => [`A${row + 1}`, { value: row }]),
+    );
+    const before: WorkbookModel = { kind: "workbook", sheets: [{ name: "One", cells }] };
+    const changed = new Map(addresses.map((address) => [address, { value: `new ${address}` }]));
+    const after = withCells(before, 0, changed);
+    expect(rebuilt(before, after)).toEqual(after);
+    expect(rebuilt(after, before)).toEqual(before);
+    expect(JSON.stringify(changeBetween(before, after)).length).toBeLessThan(300);
+  },
+);
 
 test.each([
   ["a letter in a long text", page, `${page.slice(0, 70_000)}!${page.slice(70_000)}`],

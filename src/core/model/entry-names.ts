@@ -4,28 +4,41 @@
 const large = 1_000; // entries
 const mostKnown = 400_000; // names in all lists: undo keeps many records
 
-const known = new WeakMap<object, readonly string[]>();
-const knownValues = new WeakMap<object, readonly unknown[]>();
-const latest: { record: WeakRef<object>; length: number }[] = [];
-let knownLength = 0;
+type Lists = {
+  readonly names: WeakMap<object, readonly string[]>;
+  readonly values: WeakMap<object, readonly unknown[]>;
+  readonly changes: WeakMap<object, { before: WeakRef<object>; changed: readonly string[] }>;
+  readonly latest: { record: WeakRef<object>; length: number }[];
+  length: number; // of all lists of names
+};
+
+/** A page and its bridge are two programs that speak of the same records. */
+const shared = globalThis as { tamwickEntryNames?: Lists };
+const known = (shared.tamwickEntryNames ??= {
+  names: new WeakMap(),
+  values: new WeakMap(),
+  changes: new WeakMap(),
+  latest: [],
+  length: 0,
+});
 
 /** Only for records that never change in place. */
 export function entryNames(record: object): readonly string[] {
-  const names = known.get(record) ?? Object.keys(record);
-  if (names.length >= large && !known.has(record)) rememberEntryNames(record, names);
+  const names = known.names.get(record) ?? Object.keys(record);
+  if (names.length >= large && !known.names.has(record)) rememberEntryNames(record, names);
   return names;
 }
 
 /** The same for any record: nothing where the names are not known yet. */
 export function knownEntryNames(record: object): readonly string[] | undefined {
-  return known.get(record);
+  return known.names.get(record);
 }
 
 /** The entries themselves in the same order, where whoever made the record had them listed. */
 export function knownEntryValues<Value>(
   record: Readonly<Record<string, Value>>,
 ): readonly Value[] | undefined {
-  return knownValues.get(record) as readonly Value[] | undefined;
+  return known.values.get(record) as readonly Value[] | undefined;
 }
 
 /** For whoever makes a record along a list. */
@@ -34,16 +47,34 @@ export function rememberEntryNames(
   names: readonly string[],
   values?: readonly unknown[],
 ): void {
-  known.set(record, names);
-  if (values) knownValues.set(record, values);
-  latest.push({ record: new WeakRef(record), length: names.length });
-  knownLength += names.length;
-  while (knownLength > mostKnown) {
-    const oldest = latest.shift()!;
-    knownLength -= oldest.length;
+  known.names.set(record, names);
+  if (values) known.values.set(record, values);
+  known.latest.push({ record: new WeakRef(record), length: names.length });
+  known.length += names.length;
+  while (known.length > mostKnown) {
+    const oldest = known.latest.shift()!;
+    known.length -= oldest.length;
     const forgotten = oldest.record.deref();
     if (!forgotten) continue;
-    known.delete(forgotten);
-    knownValues.delete(forgotten);
+    known.names.delete(forgotten);
+    known.values.delete(forgotten);
   }
+}
+
+const fewChanges = 16;
+
+/** For whoever copies a record and changes some entries of it, but neither adds nor drops any. */
+export function rememberChanged(record: object, before: object, changed: readonly string[]): void {
+  if (changed.length <= fewChanges)
+    known.changes.set(record, { before: new WeakRef(before), changed });
+}
+
+/**
+ * The only names under which two records may differ, where one was made from the other. Comparing
+ * all entries of a large worksheet after every key would be felt.
+ */
+export function changedNames(one: object, other: object): readonly string[] | undefined {
+  const [first, second] = [known.changes.get(one), known.changes.get(other)];
+  if (first?.before.deref() === other) return first.changed;
+  return second?.before.deref() === one ? second.changed : undefined;
 }

@@ -1,6 +1,6 @@
 // Gives a workbook with some cells of one worksheet changed. Everything else is shared.
 
-import { entryNames, rememberEntryNames } from "../../../core/model/entry-names";
+import { entryNames, rememberChanged, rememberEntryNames } from "../../../core/model/entry-names";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { withSheet } from "../with-sheet";
 
@@ -16,15 +16,22 @@ export function withCells(
     // Along their names, thousands of cells are copied in a fifth of the time.
     const addresses = entryNames(sheet.cells);
     const cells: WorksheetModel["cells"] = {};
-    for (const address of addresses) cells[address] = sheet.cells[address]!;
     let isSameList = true;
+    for (const address of addresses) {
+      const cell = sheet.cells[address];
+      if (cell) cells[address] = cell;
+      else isSameList = false;
+    }
     for (const [address, cell] of changed) {
       const isStored = cell !== undefined && Object.keys(cell).length > 0;
       isSameList &&= isStored && address in cells;
       if (isStored) cells[address] = cell;
       else delete cells[address];
     }
-    if (isSameList) rememberEntryNames(cells, addresses);
+    if (isSameList) {
+      rememberEntryNames(cells, addresses);
+      rememberChanged(cells, sheet.cells, [...changed.keys()]);
+    }
     return { ...sheet, cells };
   });
 }
