@@ -39,7 +39,8 @@ export function createPrintDocument(
   const content = contentOf(model, options, look);
   const { layout } = content;
   const paginated = paginate && content.needsPages;
-  const html = pageHtml({ ...content, title, look, paginated });
+  const text = look.isPaper ? withSeparateLetters(content.html) : content.html;
+  const html = pageHtml({ html: text, layout, title, look, paginated });
   checkPageSize(html);
   return {
     html,
@@ -53,6 +54,14 @@ export function createPrintDocument(
 /** The page as a file of its own: an exported HTML document. */
 export function exportedHtml(model: DocumentModel): string {
   return createPrintDocument(model, { paginate: false, bundledFonts: false }).html;
+}
+
+/**
+ * Our fonts have a private number for the glyph of "ﬁ". By that, many programs find no letters
+ * in a PDF file that could be copied or searched.
+ */
+function withSeparateLetters(html: string): string {
+  return html.replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"));
 }
 
 function contentOf(model: DocumentModel, options: WorksheetOptions, look: PageLook): Content {

@@ -158,3 +158,8 @@ test.each([{}, { columns: 2 }])("no table reaches beyond the paper %o", async (l
   expect(text.match(/One|Two|Three/g)).toHaveLength(6);
   expect(Math.max(...items.map(({ x }) => x))).toBeLessThan(width - 72);
 });
+
+test("letters that are written as one can be copied from the PDF", async () => {
+  const [page] = await printedPages(documentOf(styled({}, "ﬁnd the ﬂow")));
+  expect(page!.text).toContain("find the flow");
+});
