@@ -16,7 +16,7 @@ import type {
 } from "../../src/documents/model/rich-document";
 import { documentFiles } from "../../src/documents/word/document-files";
 import { readRichDocument } from "../../src/documents/word/read-document";
-import { greyPages, printedByLibreOffice, type GreyPage } from "./lib/other-programs";
+import { allConvertedByLibreOffice, greyPages, type GreyPage } from "./lib/other-programs";
 
 async function compareAll(folder: string) {
   const answers = new Map<string, string[]>();
@@ -33,7 +33,7 @@ async function compareAll(folder: string) {
   for (const [answer, files] of [...answers].sort((one, other) => other[1].length - one[1].length))
     console.log(`${files.length}\t${answer}\t${files.slice(0, 3).join(" ")}`);
 
-  const printed = printedByLibreOffice(versions);
+  const printed = allConvertedByLibreOffice(versions, "docx", "pdf");
   for (const name of versions.keys()) {
     const [original] = name.split(" + ");
     if (name === original) continue;

@@ -86,31 +86,35 @@ export function convertedByLibreOffice(file: Uint8Array, from: string, to: strin
 }
 
 /**
- * Many Word files as LibreOffice prints them, by their names. One that it can't print is
- * missing. Where it gives up in the middle, it begins again behind that file.
+ * What LibreOffice makes of many files of one kind, by their names. One that it can't convert
+ * is missing. Where it gives up in the middle, it begins again behind that file.
  */
-export function printedByLibreOffice(
-  documents: ReadonlyMap<string, Uint8Array>,
+export function allConvertedByLibreOffice(
+  files: ReadonlyMap<string, Uint8Array>,
+  from: string,
+  to: string,
 ): Map<string, Buffer> {
   const program = find(libreOffice);
+  const [extension] = to.split(":");
   return inFolder((folder) => {
-    const sources = [...documents].map(([name, bytes]) => {
-      const source = path.join(folder, `${name}.docx`);
+    const sources = [...files].map(([name, bytes]) => {
+      const source = path.join(folder, `${name}.${from}`);
       writeFileSync(source, bytes);
       return source;
     });
     const profile = `-env:UserInstallation=file://${folder}/profile`;
     const output = path.join(folder, "output");
-    const options = ["--headless", profile, "--convert-to", "pdf", "--outdir", output];
-    const isPrinted = (source: string) =>
-      existsSync(path.join(output, `${path.basename(source, ".docx")}.pdf`));
+    const options = ["--headless", profile, "--convert-to", to, "--outdir", output];
+    const converted = (name: string) => path.join(output, `${name}.${extension}`);
+    const isConverted = (source: string) =>
+      existsSync(converted(path.basename(source, `.${from}`)));
     for (let rest = sources; rest.length > 0;) {
       spawnSync(program, [...options, ...rest]);
-      rest = rest.slice(Math.max(0, rest.findLastIndex(isPrinted)) + 1);
+      rest = rest.slice(Math.max(0, rest.findLastIndex(isConverted)) + 1);
     }
     return new Map(
-      [...documents.keys()].flatMap((name) => {
-        const file = path.join(output, `${name}.pdf`);
+      [...files.keys()].flatMap((name) => {
+        const file = converted(name);
         return existsSync(file) ? [[name, readFileSync(file)] as const] : [];
       }),
     );
