@@ -12,6 +12,8 @@ import { failureMessage } from "../../../failure-message";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, NumberField, type Choices } from "../../dialogs/form-fields";
 import { HeaderFields, MarginFields, PaperField } from "../../dialogs/page-fields";
+import { useUnfinished } from "../../dialogs/use-unfinished";
+import { toModel } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
 import { applyFromDialog, closeDialog } from "./apply-from-dialog";
 
@@ -28,13 +30,18 @@ const columnCounts: Choices<number> = [
 
 type PageSetupDialogProps = {
   value: DocumentLayout;
+  /** Told the layout with the header and footer that are being written, or null. */
+  onWrite: (layout: FullLayout | null) => void;
   onApply: (layout: FullLayout) => Refusal;
   onClose: () => void;
 };
 
-export function PageSetupDialog({ value, onApply, onClose }: PageSetupDialogProps) {
-  const [layout, setLayout] = useState(() => documentLayout(value));
+export function PageSetupDialog({ value, onWrite, onApply, onClose }: PageSetupDialogProps) {
+  const [before] = useState(() => documentLayout(value));
+  const [layout, setLayout] = useState(before);
   const edit = (changes: DocumentLayout) => setLayout((layout) => ({ ...layout, ...changes }));
+  const isWritten = layout.header !== before.header || layout.footer !== before.footer;
+  useUnfinished(isWritten && !problemOf(layout) ? layout : null, onWrite);
   const hasOneColumn = (layout.columns ?? 1) === 1;
   return (
     <FormDialog
@@ -109,13 +116,18 @@ function problemOf(layout: DocumentLayout): string | undefined {
 
 export function openPageSetup(document: OpenDocument): void {
   const { editor } = document;
+  const withLayout = (layout: FullLayout) =>
+    editor.state.tr.setDocAttribute("pageLayout", documentLayout(layout));
   document.showDialog(
     <PageSetupDialog
       value={editor.state.doc.attrs.pageLayout}
-      onApply={(layout) =>
-        applyFromDialog(document, () =>
-          editor.view.dispatch(editor.state.tr.setDocAttribute("pageLayout", layout)),
+      onWrite={(layout) =>
+        document.props.onUnfinished(
+          layout && (() => toModel(document.model, withLayout(layout).doc)),
         )
+      }
+      onApply={(layout) =>
+        applyFromDialog(document, () => editor.view.dispatch(withLayout(layout)))
       }
       onClose={() => closeDialog(document)}
     />,

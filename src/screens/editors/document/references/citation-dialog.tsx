@@ -5,6 +5,7 @@ import { longestCitationField } from "../../../../documents/model/references";
 import type { CitationAttributes } from "../../../../documents/model/rich-document";
 import { FormDialog, type Refusal } from "../../dialogs/form-dialog";
 import { TextField } from "../../dialogs/form-fields";
+import { useUnfinished } from "../../dialogs/use-unfinished";
 
 const fields = [
   ["author", "Author"],
@@ -18,13 +19,19 @@ const newSource = { key: "", author: "", year: "", title: "", publisher: "" };
 type CitationDialogProps = {
   /** The source that is edited. */
   initial?: CitationAttributes;
+  /** Told what is being written, once it could be inserted. Null when it is nothing new. */
+  onWrite: (source: CitationAttributes | null) => void;
   /** A new source has no key yet. */
   onApply: (source: CitationAttributes) => Refusal;
   onClose: () => void;
 };
 
-export function CitationDialog({ initial = newSource, onApply, onClose }: CitationDialogProps) {
+export function CitationDialog(props: CitationDialogProps) {
+  const { initial = newSource, onWrite, onApply, onClose } = props;
   const [source, setSource] = useState(initial);
+  const isNew = fields.some(([name]) => source[name] !== initial[name]);
+  const isComplete = [source.author, source.year, source.title].every((text) => text.trim());
+  useUnfinished(isNew && isComplete ? source : null, onWrite);
   return (
     <FormDialog
       title="Citation"

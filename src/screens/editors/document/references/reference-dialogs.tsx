@@ -40,6 +40,11 @@ export function openCitation(document: OpenDocument, edited?: Place): void {
   document.showDialog(
     <CitationDialog
       initial={isCitation ? (edited.node.attrs as CitationAttributes) : undefined}
+      onWrite={(attrs) =>
+        document.props.onUnfinished(
+          attrs && (() => withReference(document, { type: "citation", attrs }, edited)),
+        )
+      }
       onApply={(attrs) => applyReference(document, { type: "citation", attrs }, edited)}
       onClose={() => closeDialog(document)}
     />,

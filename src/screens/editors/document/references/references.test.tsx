@@ -51,13 +51,28 @@ test("notes are numbered by their place, each kind for itself", async () => {
   expect(text()).toEqual(["one[1]1 two[2]", "three2"]);
 });
 
-test("half a note and half a comment are in the draft until they are given up", async () => {
+test("what is written in a dialog is in the draft until it is given up", async () => {
   const screen = await openScreen(documentOf(paragraph("one")));
   await screen.select(1, 4);
   await screen.click("References", "Footnote");
   expect(screen.unfinishedModel()).toBeUndefined();
   await screen.fill({ "Note text": "half" });
   expect(screen.unfinishedModel()!.doc.content).toEqual([paragraph("one", footnote("half"))]);
+  await screen.click("Cancel");
+  expect(screen.unfinishedModel()).toBeUndefined();
+
+  await screen.click("References", "Citation");
+  await screen.fill({ Author: "Ada", Year: "1843" }); // without a title it is no citation yet
+  expect(screen.unfinishedModel()).toBeUndefined();
+  await screen.fill({ Title: "Notes" });
+  expect(screen.unfinishedModel()!.doc.content).toEqual([
+    paragraph("one", { ...cite("", "Ada"), attrs: expect.objectContaining({ title: "Notes" }) }),
+  ]);
+  await screen.click("Close Citation");
+
+  await screen.click("Layout", "Page setup");
+  await screen.fill({ Header: "Draft of May" });
+  expect(screen.unfinishedModel()!.layout).toMatchObject({ header: "Draft of May" });
   await screen.click("Cancel");
   expect(screen.unfinishedModel()).toBeUndefined();
 

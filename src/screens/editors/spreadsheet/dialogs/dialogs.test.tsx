@@ -56,7 +56,7 @@ const numberFormat = (onApply: Sends, onClose: () => void) => (
   />
 );
 const pageSetup = (onApply: Sends, onClose: () => void) => (
-  <WorksheetPageSetupDialog range="B2:D9" {...{ sheet, onApply, onClose }} />
+  <WorksheetPageSetupDialog range="B2:D9" onWrite={() => {}} {...{ sheet, onApply, onClose }} />
 );
 const insertFunction = (onInsert: Sends, onClose: () => void) => (
   <InsertFunctionDialog address="B2" engine={{ evaluate: () => 1 }} {...{ onInsert, onClose }} />

@@ -14,12 +14,15 @@ import {
   type Choices,
 } from "../../dialogs/form-fields";
 import { HeaderFields, MarginFields, PaperField } from "../../dialogs/page-fields";
+import { useUnfinished } from "../../dialogs/use-unfinished";
 import type { OpenWorkbook } from "../open-workbook";
 
 type WorksheetPageSetupDialogProps = {
   sheet: WorksheetModel;
   /** The selection. */
   range: string;
+  /** Told the setup with the header and footer that are being written, or null. */
+  onWrite: (setup: WorksheetPrintSetup | null) => void;
   onApply: (setup: WorksheetPrintSetup) => Promise<void>;
   onClose: () => void;
 };
@@ -43,11 +46,14 @@ const switches = [
 ] as const;
 
 export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
-  const { sheet, range, onApply, onClose } = props;
-  const [setup, setSetup] = useState(() => worksheetPrintSetup(sheet.printSetup));
+  const { sheet, range, onWrite, onApply, onClose } = props;
+  const [before] = useState(() => worksheetPrintSetup(sheet.printSetup));
+  const [setup, setSetup] = useState(before);
   const [rowBreaks, setRowBreaks] = useState(setup.rowBreaks.join(", "));
   const [columnBreaks, setColumnBreaks] = useState(setup.columnBreaks.join(", "));
   const edit = (changes: Partial<WorksheetPrintSetup>) => setSetup({ ...setup, ...changes });
+  const isWritten = setup.header !== before.header || setup.footer !== before.footer;
+  useUnfinished(isWritten ? setup : null, onWrite);
   const isIgnoringBreaks =
     setup.scaling.mode === "fit" && (rowBreaks.trim() || columnBreaks.trim()) !== "";
 
@@ -234,6 +240,17 @@ export function openPageSetup(workbook: OpenWorkbook) {
     <WorksheetPageSetupDialog
       sheet={workbook.sheet}
       range={workbook.selection}
+      onWrite={(setup) =>
+        workbook.draftEdit(
+          // The other fields may hold half an address.
+          setup &&
+            ((model, { sheetIndex }) => {
+              const { printSetup } = model.sheets[sheetIndex]!;
+              const { header, footer } = setup;
+              return setWorksheetPrintSetup(model, sheetIndex, { ...printSetup, header, footer });
+            }),
+        )
+      }
       onApply={(setup) =>
         workbook.submitEdit((model, { sheetIndex }) =>
           setWorksheetPrintSetup(model, sheetIndex, setup),
