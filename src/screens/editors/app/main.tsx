@@ -7,7 +7,7 @@ import "./work-area/section-pages.css";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
-import { loadLikelyScreens, quietStart } from "./on-demand";
+import { loadScreens, quietStart } from "./on-demand";
 
 const app = new AppWindow(window.tamwick);
 
@@ -18,5 +18,5 @@ createRoot(document.getElementById("root")!).render(
   </FaultBoundary>,
 );
 
-// Nobody waits for an editor's code when a first file opens.
-setTimeout(() => requestIdleCallback(loadLikelyScreens), quietStart);
+// Nobody waits for the code of a screen when it first opens.
+setTimeout(() => requestIdleCallback(loadScreens), quietStart);

@@ -9,15 +9,12 @@ import { FeedbackDialog } from "./feedback-dialog";
 
 const ConnectionDialog = onDemand(
   async () => (await import("../connection/connection-dialog")).ConnectionDialog,
-  { isLikely: true },
 );
 const SaveAsTemplateDialog = onDemand(
   async () => (await import("./save-as-template-dialog")).SaveAsTemplateDialog,
-  { isLikely: true },
 );
 const VersionHistoryDialog = onDemand(
   async () => (await import("./version-history-dialog")).VersionHistoryDialog,
-  { isLikely: true },
 );
 
 export function WindowDialogs({ screens: { PhotoViewer } }: { screens: HostedScreens }) {

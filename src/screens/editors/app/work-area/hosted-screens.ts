@@ -1,5 +1,5 @@
 // The screens that the window hosts, and what it gives each of them. Their code
-// loads when they are first shown.
+// loads soon after the start.
 
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
@@ -55,11 +55,9 @@ export type HostedScreens = {
 export const hostedScreens: HostedScreens = {
   DocumentEditor: onDemand(
     async () => (await import("../../document/document-editor")).DocumentEditor,
-    { isLikely: true },
   ),
   SpreadsheetEditor: onDemand(
     async () => (await import("../../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
-    { isLikely: true },
   ),
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
   MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel),

@@ -11,9 +11,7 @@ import { visibleFile } from "../visible-file";
 import { HomePanel } from "./home-panel";
 import type { HostedScreens } from "./hosted-screens";
 
-const TemplateGallery = onDemand(async () => (await import("./template-gallery")).TemplateGallery, {
-  isLikely: true,
-});
+const TemplateGallery = onDemand(async () => (await import("./template-gallery")).TemplateGallery);
 
 type Screens = { screens: HostedScreens };
 
