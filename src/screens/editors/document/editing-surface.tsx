@@ -43,23 +43,16 @@ function startWriting({ state, view }: Editor) {
 }
 
 /**
- * When the keyboard comes back from elsewhere, as from a dialog. In a text that begins with a
- * table of contents the browser finds no place by itself, and what is typed would be lost.
+ * When the keyboard comes back from elsewhere, as from a dialog, the next key already writes at
+ * the place in work. The toolkit finds it a moment later, and a press of the mouse sets its own.
  */
 function findPlaceAgain({ view }: Editor) {
   const { dom } = view;
-  let waiting: ReturnType<typeof setTimeout> | undefined;
-  function find() {
-    clearTimeout(waiting);
-    waiting = setTimeout(() => {
-      if (document.activeElement === dom && getSelection()!.rangeCount === 0) focusSelection(view);
-    });
-  }
-  dom.addEventListener("focus", find);
-  return () => {
-    clearTimeout(waiting);
-    dom.removeEventListener("focus", find);
+  const find = () => {
+    if (!dom.matches(":active")) focusSelection(view);
   };
+  dom.addEventListener("focus", find);
+  return () => dom.removeEventListener("focus", find);
 }
 
 /** With Ctrl+A. For the browser, only text that can be edited has bounds. */

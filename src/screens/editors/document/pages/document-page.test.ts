@@ -1,7 +1,7 @@
 // What only a browser knows of a page: how high its lines are and where its pages begin.
 
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { BlockNode, Mark, RichDocument } from "../../../../documents/model/rich-document";
 import {
   cell,
@@ -20,10 +20,9 @@ import { screensInBrowser, type Screens } from "../../../testing/screens-in-brow
 let screens: Screens;
 let page: Page;
 
-beforeAll(async () => {
-  screens = await screensInBrowser();
-  page = await screens.open({ width: 1380, height: 900 });
-});
+beforeAll(async () => void (screens = await screensInBrowser()));
+// A page of its own, which has loaded no fonts yet.
+beforeEach(async () => void (page = await screens.open({ width: 1380, height: 900 })));
 afterAll(() => screens?.close());
 
 /** Outside the text, where looking for roles would take seconds. */

@@ -4,7 +4,7 @@
 
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
-import { onOfficeFontsLoaded } from "./fonts-loaded";
+import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import { measureHeights } from "./measure-heights";
 import { breakHeights, pageCount, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";

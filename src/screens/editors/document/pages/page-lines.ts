@@ -6,7 +6,7 @@ import { Plugin, PluginKey, type EditorState, type PluginView } from "@tiptap/pm
 import type { EditorView } from "@tiptap/pm/view";
 import type { FullLayout } from "../../../../documents/model/layout";
 import { reviewOf } from "../model/review";
-import { onOfficeFontsLoaded } from "./fonts-loaded";
+import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import { lineKind } from "./line-kind";
 import { canMeasure, learnLines } from "./measure-lines";
 import { textBlocks } from "./text-block-view";

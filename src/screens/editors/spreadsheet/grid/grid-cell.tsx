@@ -1,6 +1,6 @@
 // One cell as it looks in the end, or the editor of its text.
 
-import { memo, type CSSProperties } from "react";
+import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
@@ -25,8 +25,12 @@ type GridCellProps = {
   id: string | undefined;
 };
 
+/** Counts the fonts that have arrived: with each, numbers may need more or less room. */
+export const LoadedFonts = createContext(0);
+
 export const GridCell = memo(function GridCell(props: GridCellProps) {
   const { values, address, column, span, width, isSelected, isEdited, id } = props;
+  useContext(LoadedFonts);
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
   const format = values.format(address);

@@ -62,14 +62,16 @@ test("a number, date or time shows all of its characters or none", async () => {
       A5: { value: "45000", type: "number", format: { numberFormat: "date", size: 20 } },
       A6: { value: "12345678901", type: "text" },
       A7: { value: "12345678901", type: "number" },
+      A8: { value: "12345678901", type: "number", format: { font: "Times New Roman" } }, // narrow
     },
     columnWidths: { A: 10 },
     merges: ["A7:B7"],
   });
-  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7"];
-  const shown = await Promise.all(column.map((address) => cell(page, address).textContent()));
+  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7", "A8"];
+  const shown = () => Promise.all(column.map((address) => cell(page, address).textContent()));
   const number = "12345678901";
-  expect(shown).toEqual(["1234567890", "####", "####", "####", "####", number, number]);
+  const expected = ["1234567890", "####", "####", "####", "####", number, number, number];
+  await expect.poll(shown).toEqual(expected); // once its font has arrived
   expect(await cell(page, "A2").getAttribute("aria-description")).toBe(number);
 });
 

@@ -1,15 +1,17 @@
 // The grid of the active worksheet. Only the cells in view are in the page: what that is, and
 // how large everything is, comes from the pure functions in `geometry`.
 
-import { useEffect, useId, useRef } from "react";
+import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
+import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
 import { headings } from "./geometry/headings";
 import { sizesFor } from "./geometry/sheet-sizes";
 import { sheetWindow, type ColumnWindow } from "./geometry/sheet-window";
+import { LoadedFonts } from "./grid-cell";
 import { gridInput } from "./grid-input";
 import { GridRow } from "./grid-row";
 import { useComposedText } from "./use-composed-text";
@@ -29,7 +31,10 @@ export function WorksheetGrid() {
   const [view, follow] = useGridView(grid);
   const sizing = useLineSizing();
   const pointer = useGridPointer(grid, sizing);
+  const [fonts, setFonts] = useState(0);
   useComposedText(grid);
+
+  useLayoutEffect(() => onOfficeFontsLoaded(() => setFonts((count) => count + 1)), []);
 
   useEffect(() => {
     if (editedCell) workbook.scrollCellIntoView(editedCell);
@@ -55,7 +60,7 @@ export function WorksheetGrid() {
   const selectedEnd = selected.end.col + 1;
 
   return (
-    <>
+    <LoadedFonts value={fonts}>
       <div
         ref={grid}
         className="sheet-grid"
@@ -109,7 +114,7 @@ export function WorksheetGrid() {
         </table>
       </div>
       {sizing.grip && <SizingLine {...sizing.grip} grid={grid.current!} />}
-    </>
+    </LoadedFonts>
   );
 }
 

@@ -1,6 +1,7 @@
 // The spreadsheet editor in a real browser, alone on its page, for tests of what only a
 // browser knows: focus, keys in their order, layout, the clipboard.
 
+import path from "node:path";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
@@ -13,10 +14,15 @@ export type SpreadsheetInBrowser = {
   close(): Promise<void>;
 };
 
+const fonts = "assets/fonts/liberation-2.1.5";
+
 export async function spreadsheetInBrowser(): Promise<SpreadsheetInBrowser> {
   const [browser, content] = await Promise.all([launchBrowser(), editorPage()]);
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   await page.route("**", (route) => route.fulfill({ contentType: "text/html", body: content }));
+  await page.route("**/fonts/*.ttf", (route) =>
+    route.fulfill({ path: path.join(fonts, path.basename(route.request().url())) }),
+  );
   await page.goto("https://zezavav.test");
   await page.getByRole("grid").waitFor();
 
