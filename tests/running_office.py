@@ -18,12 +18,13 @@ def option(name, value):
 
 
 @contextmanager
-def running_office(folder, program):
-    """Gives its desktop, and ends it with the block."""
+def running_office(folder, program, windows=False):
+    """Gives its desktop, and ends it with the block. Its windows need a display."""
     pipe = "tamwick%d" % os.getpid()
     profile = "-env:UserInstallation=file://%s/profile" % folder
     accept = "--accept=pipe,name=%s;urp;" % pipe
-    office = subprocess.Popen([program, "--headless", "--norestore", profile, accept], stderr=subprocess.DEVNULL)
+    shown = ["--nologo", "--nofirststartwizard"] if windows else ["--headless"]
+    office = subprocess.Popen([program, *shown, "--norestore", profile, accept], stderr=subprocess.DEVNULL)
     local = uno.getComponentContext().ServiceManager
     resolver = local.createInstance("com.sun.star.bridge.UnoUrlResolver")
 

@@ -1,5 +1,6 @@
 // A workbook of 90,000 cells and 18,000 formulas on five worksheets in the real window,
-// beside a LibreOffice that already runs. All marks hold on a machine that does nothing else.
+// beside a LibreOffice that already runs and shows it in a window, too. All marks hold on a
+// machine that does nothing else.
 
 import { spawn, spawnSync } from "node:child_process";
 import { appendFileSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
@@ -15,10 +16,10 @@ const runs = 5;
 
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const profile = scratchFolder();
+const display = await provideDisplay();
 const office = await runningOffice();
 const silences = path.join(profile, "silences.txt");
 watchMainProcess();
-const display = await provideDisplay();
 const { page, end } = await openApplication(profile);
 
 await open("small");

@@ -1,6 +1,7 @@
 # Starts LibreOffice and makes book.xlsx, a large workbook, and small.xlsx, one of 1,000
-# cells. Then it measures the large one each time a line comes in: opening it, and saving it
-# after one cell was changed, in milliseconds. Arguments: an empty folder and the program.
+# cells. Then it measures the large one each time a line comes in: opening it until its
+# window is drawn, and saving it after one cell was changed, in milliseconds. Arguments: an
+# empty folder and the program.
 
 import json
 import os
@@ -40,13 +41,14 @@ def make(desktop, name, sheets, rows):
     book.close(True)
 
 
-with running_office(folder, program) as desktop:
+with running_office(folder, program, windows=True) as desktop:
     make(desktop, "small", 1, 100)
     make(desktop, "book", 5, 1800)
     print("ready", flush=True)
     for run, _ in enumerate(sys.stdin):
         start = time.perf_counter()
-        book = desktop.loadComponentFromURL(address("book"), "_blank", 0, (hidden,))
+        book = desktop.loadComponentFromURL(address("book"), "_blank", 0, ())
+        book.CurrentController.Frame.ContainerWindow.Toolkit.processEventsToIdle()
         opened = time.perf_counter()
         book.Sheets.getByIndex(0).getCellByPosition(1, 1).setValue(run)
         changed = time.perf_counter()
