@@ -163,19 +163,26 @@ test("gives the first part of a long film, and says which part it is", async () 
   expect(askedRanges).toEqual([`bytes=5120-${5120 + length - 1}`]);
 });
 
-test("gives another window its own size", async () => {
+test.each([
+  { size: { width: 500, height: 400 }, given: [500, 400] },
+  { size: { width: 9000, height: 9000 }, given: "within the screen" },
+])("gives another window its own place: $size", async ({ size, given }) => {
   const film = shell.openWindow({
     title: "A film",
-    width: 500,
-    height: 400,
+    ...size,
     colour: "#000",
     // A page can be there before its window has a size, and isn't told when it gets one.
-    script: `setInterval(() => pageChannel.send("seen", [outerWidth, outerHeight]), 50);`,
+    script: `setInterval(() => {
+      pageChannel.send("seen", [outerWidth, outerHeight]);
+      const isWhole = outerWidth > 0 && screenX >= 0 && screenY >= 0 &&
+        screenX + outerWidth <= screen.width && screenY + outerHeight <= screen.height;
+      if (isWhole) pageChannel.send("seen", "within the screen");
+    }, 50);`,
   });
   onTestFinished(() => film.close());
   seen.length = 0;
   await film.load("tamwick://zezavav/frame.html");
-  await eventually(() => expect(seen.at(-1)).toEqual([500, 400]));
+  await eventually(() => expect(seen).toContainEqual(given));
 });
 
 test("asks before the window closes, and comes back after a crash", async () => {

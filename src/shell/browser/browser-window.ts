@@ -20,12 +20,11 @@ export type Attached = { browser: Session; page: Session; target: string };
 type WindowServices = ChannelServices & {
   space: Space;
   attached: Promise<Attached>;
-  /** Browsers give their later windows the size of the first. */
-  isFirst: boolean;
 };
 
-type Bounds = { windowState: string } | { width: number; height: number };
-type WindowPlace = { windowId: number; bounds: { windowState: string } };
+type Area = { left: number; top: number; width: number; height: number };
+type Bounds = { windowState: string } | Area;
+type WindowPlace = { windowId: number; bounds: { windowState: string } & Area };
 
 export class BrowserWindow implements AppWindow {
   isOpen = true;
@@ -80,9 +79,8 @@ export class BrowserWindow implements AppWindow {
       hearReports(page),
       this.#channel.open(page, this.options.script),
       keepBrowserOut(page, (report, frame) => followPdf(page, frame, report)),
+      giveItsPlace(attached, this.options),
     ]);
-    const { width, height } = this.options;
-    if (!this.services.isFirst) await setBounds(attached, { width, height });
     void this.#setSmallestSize();
     return attached;
   }
@@ -234,6 +232,28 @@ function placeOf({ browser, target }: Attached): Promise<WindowPlace> {
 async function setBounds(attached: Attached, bounds: Bounds) {
   const { windowId } = await placeOf(attached);
   await attached.browser.send("Browser.setWindowBounds", { windowId, bounds });
+}
+
+/**
+ * In its own size, which browsers give the first window alone, and within the screen: what
+ * lay beyond the edge of a small one could be neither seen nor clicked.
+ */
+async function giveItsPlace(attached: Attached, { width, height }: WindowOptions) {
+  const [{ bounds }, { result }] = await Promise.all([
+    placeOf(attached),
+    attached.page.send<{ result: { value: Area } }>("Runtime.evaluate", {
+      expression: `({ left: screen.availLeft, top: screen.availTop,
+        width: screen.availWidth, height: screen.availHeight })`,
+      returnByValue: true,
+    }),
+  ]);
+  const screen = result.value;
+  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) };
+  await setBounds(attached, {
+    ...size,
+    left: Math.min(bounds.left, screen.left + screen.width - size.width),
+    top: Math.min(bounds.top, screen.top + screen.height - size.height),
+  }).catch(() => {}); // the window manager has filled the screen with it
 }
 
 /** Browsers show the page's icon as that of its window. */

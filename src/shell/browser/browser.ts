@@ -47,7 +47,6 @@ export class Browser {
       space: options.answerAddresses ? name : "",
       attached: new Promise((resolve, reject) => ([attach, fail] = [resolve, reject])),
       receive: this.receive,
-      isFirst: !this.#process,
       keepForPage: (text) => this.#longMessages.keep(text),
     });
     this.#windows.set(name, { window, attach, fail });
