@@ -194,7 +194,8 @@ export class Mail {
       const earlier = this.#outbox.get(letter.requestId);
       if (earlier) return { json: earlier };
       const { to, cc, bcc, subject, body } = letter;
-      for (const address of [to, cc, bcc].join(",").split(/[,;]/))
+      // A name in quotes may hold a comma: "Winter, Ada" <ada@example.com>.
+      for (const address of [to, cc, bcc].join(",").match(/("[^"]*"|[^,;])+/g) ?? [])
         if (address.trim() && !address.includes("@"))
           throw new Refusal(422, `"${address.trim()}" isn't an e-mail address.`);
       this.sent.push(letter);

@@ -13,7 +13,7 @@ async function pairedServer() {
 
 const letter = {
   requestId: randomUUID(),
-  to: "ada@example.com",
+  to: `"Winter, Ada" <ada@example.com>; tom@example.com`,
   cc: "",
   bcc: "",
   subject: "Lunch",
