@@ -57,6 +57,11 @@ test.each([
     1,
   ],
   ['Doc.Content.Find.Execute "o", ReplaceWith:="", Replace:=2', "ne tw ne", 3],
+  [
+    'Set r = Doc.Content\nr.Find.Text = "one"\nWhile r.Find.Execute\nr.InsertAfter "!"\nr.Collapse 0\nWend',
+    "one! two one!",
+    2,
+  ],
 ])("%s", (statements, expected, changed) => {
   expect(replaced(statements)).toEqual([[expected], changed]);
 });

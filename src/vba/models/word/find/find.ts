@@ -6,24 +6,18 @@ import type { VbaValue } from "../../../runtime/values/vba-value";
 import { type Member, members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
 import { replaceSpan, replaceText } from "../text/edit-text";
-import { boundsOf, makeRange } from "../text/places";
+import { boundsOf, placedRange } from "../text/places";
 import { refusalOf } from "../word-failures";
-import {
-  isPlaced,
-  type TextRange,
-  wordObject,
-  type WordObject,
-  type WordObjectKind,
-} from "../word-object";
+import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { textOf } from "../word-values";
 import { findWordLiteral, literalMatches } from "./find-literal";
 import { type FindOption, findOptionNames, setOption, usualOptions } from "./find-options";
 
 type Find = WordObject<"wordFind">;
 
-/** A range keeps its Find, with all its options. The whole story has a new one each time. */
+/** A range keeps its Find, with all its options. So does the document's content in a variable. */
 export function findOf(run: DocumentRun, range: TextRange): Find {
-  const placed = isPlaced(range) ? range : makeRange(run, boundsOf(run, range));
+  const placed = placedRange(run, range);
   const fields = {
     range: placed,
     options: { ...usualOptions },

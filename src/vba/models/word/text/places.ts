@@ -3,7 +3,14 @@
 import { VbaError } from "../../../runtime/values/failures";
 import type { VbaValue } from "../../../runtime/values/vba-value";
 import type { DocumentRun } from "../document-run";
-import { isPlaced, type Span, type TextRange, type WordObject, wordObject } from "../word-object";
+import {
+  isPlaced,
+  type PlacedRange,
+  type Span,
+  type TextRange,
+  type WordObject,
+  wordObject,
+} from "../word-object";
 import { wholeNumber } from "../word-values";
 import { paragraphAt } from "./story";
 
@@ -45,6 +52,12 @@ function placeFreely(run: DocumentRun, range: TextRange, span: Span): void {
   if (!isPlaced(range)) Object.assign(range, { kind: "wordRange" });
   delete placed.typingMarks;
   run.ranges.add(placed);
+}
+
+/** For what moves the range later, as a search does. */
+export function placedRange(run: DocumentRun, range: TextRange): PlacedRange {
+  if (!isPlaced(range)) placeFreely(run, range, boundsOf(run, range));
+  return range as PlacedRange;
 }
 
 /** Moves all ranges as the text of the span becomes another one. */
