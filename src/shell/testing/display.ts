@@ -11,7 +11,16 @@ export type Display = { end(): void };
 /** Sets `DISPLAY` for this process and what it starts. */
 export async function provideDisplay(): Promise<Display> {
   if (process.env.DISPLAY) return { end() {} };
-  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1600x1000x24", "-noreset"], {
+  return startDisplay("1600x1000", { manager: "openbox" });
+}
+
+/** One of our own, whatever there is. */
+export async function startDisplay(
+  size: string,
+  { manager }: { manager?: string } = {},
+): Promise<Display> {
+  const before = process.env.DISPLAY;
+  const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-noreset"], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
   const started = [server];
@@ -20,10 +29,11 @@ export async function provideDisplay(): Promise<Display> {
     once(server, "error").then(([error]) => Promise.reject(error)),
   ]);
   process.env.DISPLAY = `:${String(number).trim()}`;
-  if (findProgram(["openbox"])) started.push(spawn("openbox", { stdio: "ignore" }));
+  if (manager && findProgram([manager])) started.push(spawn(manager, { stdio: "ignore" }));
   return {
     end() {
-      delete process.env.DISPLAY;
+      if (before === undefined) delete process.env.DISPLAY;
+      else process.env.DISPLAY = before;
       for (const child of started.reverse()) end(child);
     },
   };

@@ -3,7 +3,8 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { AppWindow } from "../shell";
-import { X11Connection } from "./x11-connection";
+import { placeWithoutManager } from "./place-without-manager";
+import { numbers, X11Connection } from "./x11-connection";
 
 type SystemWindow = {
   id: number;
@@ -28,20 +29,24 @@ export function markWindow(window: AppWindow, mark: string) {
 export async function keepAbove(window: AppWindow, dialogProcess: number) {
   const parent = await systemWindow(window);
   const server = await connection?.catch(() => undefined);
-  if (!parent || !server) return;
+  if (!server) return;
+  const isDialog = (pid: Buffer) => pid.readUInt32LE() === dialogProcess;
   for (let attempt = 0; attempt < 100; attempt++) {
-    const dialog = await findWindow(
-      server,
-      "_NET_WM_PID",
-      (pid) => pid.readUInt32LE() === dialogProcess,
-    );
-    if (dialog) {
-      await server.setNumbers(dialog, "WM_TRANSIENT_FOR", "WINDOW", [parent.id]);
-      await setState(server, dialog, "_NET_WM_STATE_MODAL", true); // takes the keyboard, too
-      return;
-    }
+    const isThere = parent
+      ? await attach(server, parent.id, isDialog)
+      : await placeWithoutManager(server, isDialog);
+    if (isThere) return;
     await pause(50, undefined, { ref: false });
   }
+}
+
+async function attach(server: X11Connection, parent: number, isDialog: (pid: Buffer) => boolean) {
+  const windows = numbers(await server.property(server.root, "_NET_CLIENT_LIST"));
+  const dialog = await server.find(windows, "_NET_WM_PID", isDialog);
+  if (!dialog) return false;
+  await server.setNumbers(dialog, "WM_TRANSIENT_FOR", "WINDOW", [parent]);
+  await setState(server, dialog, "_NET_WM_STATE_MODAL", true); // takes the keyboard, too
+  return true;
 }
 
 export async function systemWindow(window: AppWindow): Promise<SystemWindow | undefined> {
@@ -50,22 +55,13 @@ export async function systemWindow(window: AppWindow): Promise<SystemWindow | un
   try {
     connection ??= X11Connection.open();
     const server = await connection;
-    const id = await findWindow(server, "WM_CLASS", (name) => name.includes(mark));
+    const windows = numbers(await server.property(server.root, "_NET_CLIENT_LIST"));
+    const id = await server.find(windows, "WM_CLASS", (name) => name.includes(mark));
     return id === undefined ? undefined : asSystemWindow(server, id);
   } catch {
     connection = undefined; // Wayland, or the server has gone
     return undefined;
   }
-}
-
-async function findWindow(
-  server: X11Connection,
-  property: string,
-  isMeant: (value: Buffer) => boolean,
-) {
-  const windows = numbers(await server.property(server.root, "_NET_CLIENT_LIST"));
-  const values = await Promise.all(windows.map((id) => server.property(id, property)));
-  return windows[values.findIndex((value) => value.length > 0 && isMeant(value))];
 }
 
 async function setState(server: X11Connection, window: number, name: string, isOn: boolean) {
@@ -91,6 +87,3 @@ function asSystemWindow(server: X11Connection, id: number): SystemWindow {
     },
   };
 }
-
-const numbers = (property: Buffer) =>
-  Array.from({ length: property.length / 4 }, (_, index) => property.readUInt32LE(index * 4));

@@ -1,18 +1,30 @@
-// Speaks with the X server, as far as our windows need it: names, properties and
-// messages to the window manager. Numbers travel in little-endian order.
+// Speaks with the X server, as far as our windows need it: names, properties, messages to
+// the window manager, and places where there is none. Numbers travel in little-endian order.
 
 import { readFileSync } from "node:fs";
 import { connect, type Socket } from "node:net";
 import { homedir, hostname } from "node:os";
 import path from "node:path";
 
-const opcodes = { changeProperty: 18, getProperty: 20, internAtom: 16, sendEvent: 25 };
+const opcodes = {
+  getAttributes: 3,
+  configureWindow: 12,
+  getGeometry: 14,
+  queryTree: 15,
+  internAtom: 16,
+  changeProperty: 18,
+  getProperty: 20,
+  sendEvent: 25,
+  setFocus: 42,
+};
 const localHost = 256; // families of addresses in the file of cookies
 const anyHost = 65535;
 const longestProperty = 4096; // in units of 4 bytes
 
 /** What was asked about is no longer there. */
 class RequestRefused extends Error {}
+
+type Size = { width: number; height: number };
 
 export class X11Connection {
   root = 0;
@@ -54,13 +66,20 @@ export class X11Connection {
   /** Empty when the window has no such property, or has just been closed. */
   async property(window: number, name: string): Promise<Buffer> {
     const body = uint32(window, await this.atom(name), 0, 0, longestProperty);
-    const reply = await this.#ask(opcodes.getProperty, 0, body).catch((error: unknown) => {
-      if (error instanceof RequestRefused) return undefined;
-      throw error;
-    });
+    const reply = await this.#askAbout(opcodes.getProperty, body);
     if (!reply) return Buffer.alloc(0);
     const size = (reply.readUInt32LE(16) * reply[1]!) / 8;
     return reply.subarray(32, 32 + size);
+  }
+
+  /** The first window whose property is as meant. */
+  async find(
+    windows: number[],
+    property: string,
+    isMeant: (value: Buffer) => boolean,
+  ): Promise<number | undefined> {
+    const values = await Promise.all(windows.map((id) => this.property(id, property)));
+    return windows[values.findIndex((value) => value.length > 0 && isMeant(value))];
   }
 
   async setNumbers(window: number, name: string, type: string, values: number[]) {
@@ -83,6 +102,35 @@ export class X11Connection {
     ]);
     const body = Buffer.concat([uint32(this.root, redirectOrNotify), event]);
     this.#send(opcodes.sendEvent, 0, body);
+  }
+
+  /** Of all programs. Where there is a window manager, they are its frames. */
+  async visibleWindows(): Promise<number[]> {
+    const reply = await this.#ask(opcodes.queryTree, 0, uint32(this.root));
+    const all = numbers(reply.subarray(32, 32 + reply.readUInt16LE(16) * 4));
+    const viewable = 2;
+    const attributes = await Promise.all(
+      all.map((window) => this.#askAbout(opcodes.getAttributes, uint32(window))),
+    );
+    return all.filter((_, index) => attributes[index]?.[26] === viewable);
+  }
+
+  /** Undefined when the window has just been closed. */
+  async size(window: number): Promise<Size | undefined> {
+    const reply = await this.#askAbout(opcodes.getGeometry, uint32(window));
+    return reply && { width: reply.readUInt16LE(16), height: reply.readUInt16LE(18) };
+  }
+
+  place(window: number, left: number, top: number, { width, height }: Size) {
+    const allFour = uint16(0b1111, 0);
+    const body = Buffer.concat([uint32(window), allFour, uint32(left, top, width, height)]);
+    this.#send(opcodes.configureWindow, 0, body);
+  }
+
+  giveKeyboard(window: number) {
+    const thenToWhatIsPointedAt = 1;
+    const now = 0;
+    this.#send(opcodes.setFocus, thenToWhatIsPointedAt, uint32(window, now));
   }
 
   #introduce(display: string) {
@@ -129,6 +177,14 @@ export class X11Connection {
   #ask(opcode: number, detail: number, body: Buffer) {
     return new Promise<Buffer>((resolve, reject) => {
       this.#waiting.set(this.#send(opcode, detail, body), { resolve, reject });
+    });
+  }
+
+  /** Undefined when what was asked about is no longer there. */
+  #askAbout(opcode: number, body: Buffer) {
+    return this.#ask(opcode, 0, body).catch((error: unknown) => {
+      if (error instanceof RequestRefused) return undefined;
+      throw error;
     });
   }
 
@@ -179,3 +235,6 @@ const padded = (bytes: Buffer) =>
 
 const uint16 = (...values: number[]) => Buffer.from(Uint16Array.from(values).buffer);
 const uint32 = (...values: number[]) => Buffer.from(Uint32Array.from(values).buffer);
+
+export const numbers = (bytes: Buffer) =>
+  Array.from({ length: bytes.length / 4 }, (_, index) => bytes.readUInt32LE(index * 4));
