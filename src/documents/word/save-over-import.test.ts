@@ -73,6 +73,18 @@ test("a header keeps its place and its style, also with another text", async () 
   expect(await headerAfter("Two\nlines")).toMatch(/>Two<.*>lines</);
 });
 
+test("a header doesn't grow when the text is written anew, whose lines stand further apart", async () => {
+  const saved = await savedTwice(
+    wordPackage(p(r("text")), {
+      section: `<w:headerReference w:type="default" r:id="top"/>`,
+      links: { top: ["header", "header1.xml"] },
+      header1: p(r("Top")),
+    }),
+  );
+  const header = Buffer.from(saved.get("word/header1.xml")!).toString();
+  expect(header.match(/<w:pPr><w:spacing [^>]*w:line="240"/g)).toHaveLength(1);
+});
+
 test("what a file says of all its text and its page outlasts larger edits", async () => {
   const note = `<w:r><w:footnoteReference w:id="1"/></w:r>`;
   const original = wordPackage(p(r("text") + note), {

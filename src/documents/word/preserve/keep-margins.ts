@@ -4,11 +4,15 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
-import { parseOfficeXml } from "../../../core/office/office-xml";
+import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import { packXml } from "../../../core/office/xml/write-xml";
+import { child, createElement, insertBefore } from "../../../core/office/xml/xml-tree";
 import type { FullLayout } from "../../model/layout";
+import { wordFormatting, type WordFormatting } from "../import/formatting/word-formatting";
 import type { MarginKind } from "../import/page/header-footer";
 import { marginContent, marginLine } from "../import/page/margin-line";
+import { paragraphFormat, setFormat } from "../edit/paragraph-format";
 import { keepStyles } from "./keep-styles";
 import { withMarginText } from "./margin-text";
 
@@ -20,6 +24,7 @@ export function keepMargins(
 ): OfficeFiles {
   const result = new Map(fresh);
   const kept: Uint8Array[] = [];
+  const formatting = wordFormatting(original, new Set());
   for (const kind of ["header", "footer"] as const) {
     const part = marginPart(fresh, kind);
     const before = original.get(marginPart(original, kind) ?? "");
@@ -29,11 +34,23 @@ export function keepMargins(
     const wanted = layout[kind].trimEnd();
     const edited = text === wanted ? before : withMarginText(before, wanted);
     if (!edited) continue;
-    result.set(part, edited);
-    kept.push(edited);
+    const spaced = withOwnSpacing(edited, formatting);
+    result.set(part, spaced);
+    kept.push(spaced);
   }
   keepStyles(kept, result, original);
   return result;
+}
+
+/** A line that takes its height from the defaults of its file would find others now. */
+function withOwnSpacing(part: Uint8Array, formatting: WordFormatting): Uint8Array {
+  const document = parseOfficeXml(part);
+  const line = child(document.root, NS.word, "p")!;
+  const wanted = paragraphFormat(formatting.ofParagraph(line).paragraph, { isItem: false });
+  const properties = child(line, NS.word, "pPr") ?? createElement(NS.word, "w:pPr");
+  insertBefore(line, properties, line.children[0]);
+  setFormat(properties, { ...wanted, spacing: {} }, wanted);
+  return packXml(document);
 }
 
 /** Nothing where the file has several: one of them may be unused. */
