@@ -54,6 +54,19 @@ test("what was typed survives a power cut, and is saved", async () => {
   await after.page.getByRole("heading", { name: "second.txt" }).waitFor();
 });
 
+test("other commands show while text is selected", async () => {
+  const { page, end } = await openApplication(scratchFolder());
+  onTestFinished(end);
+  await page.getByRole("button", { name: "New document" }).click();
+  await page.getByRole("textbox", { name: "Document content" }).fill("Dear Ada");
+  await page.keyboard.press("Control+a");
+  // The browser itself once failed here, and only where movement isn't reduced.
+  await page.getByRole("button", { name: "Layout", exact: true }).click();
+  await page.getByRole("button", { name: "Home", exact: true }).click();
+  await page.getByRole("button", { name: "Bold" }).click();
+  await page.locator("strong", { hasText: "Dear Ada" }).waitFor();
+});
+
 test("the application ends in order when its page fails again and again", async () => {
   const { exitCode, page, end } = await openApplication(scratchFolder());
   onTestFinished(end);
