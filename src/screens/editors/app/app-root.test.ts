@@ -276,6 +276,27 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   expect(await inPage((tamwick) => tamwick.files.size)).toBe(0);
 });
 
+test("after a dialog the keyboard is in the worksheet, also once another file was in front", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await inPage((tamwick) =>
+    tamwick.answer({ vbaInspect: () => ({ entries: [] }), vbaCancel: () => true }),
+  );
+  await page.keyboard.press("Control+o");
+  await button("Spreadsheets").click();
+  await button("New spreadsheet").first().click();
+  await button("Developer").click();
+  await button("Macros").press("Enter");
+  await page.getByRole("dialog").press("Escape");
+  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+
+  await button("Review").click();
+  await button("New note").click();
+  await page.getByRole("dialog").press("Escape");
+  await page.getByTitle("Notes.txt").click();
+  await page.getByTitle("Untitled.xlsx").click();
+  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+});
+
 test("the file in front takes the clicks, not those behind it", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");

@@ -34,7 +34,8 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       className="editor-panel"
       aria-label={session.name}
       hidden={!isShown}
-      onFocus={({ target }) => {
+      onFocus={({ target, currentTarget }) => {
+        if (!currentTarget.contains(target)) return; // a dialog stands elsewhere in the page
         lastFocused.current = [target, target.parentElement?.closest<HTMLElement>("[tabindex]")];
       }}
     >

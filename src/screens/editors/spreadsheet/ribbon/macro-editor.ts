@@ -1,5 +1,6 @@
 // How macros reach the open workbook, and how their results come back into it.
 
+import { flushSync } from "react-dom";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import type { WorkbookModel } from "../../../../workbook/model/workbook-model";
 import type { MacroFileEditor } from "../../ribbon/macros-ribbon-group";
@@ -22,7 +23,8 @@ export function macroEditor(workbook: OpenWorkbook): MacroFileEditor {
       workbook.goTo({ ...sheetAt(workbook.model, activeSheet), ...cellAt(activeCell) });
     },
     closeDialog(restoreFocus) {
-      workbook.showDialog(null);
+      // The grid can't take the keyboard before the dialog is gone.
+      flushSync(() => workbook.showDialog(null));
       if (restoreFocus) workbook.focusGrid();
     },
   };
