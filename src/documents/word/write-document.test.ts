@@ -57,6 +57,11 @@ test.each<[string, BlockNode, string]>([
   expect(await body(block)).toContain(markup);
 });
 
+test("no heading stands alone at the foot of a page", async () => {
+  const styles = partText(await written(documentOf(heading(1, "a"))), "word/styles.xml");
+  expect(styles.match(/<w:keepNext\/><w:outlineLvl w:val="[0-5]"\/>/g)).toHaveLength(6);
+});
+
 test.each<[string, Mark[], string]>([
   [
     "points and pixels",

@@ -4,8 +4,7 @@
 
 import type { OfficeFiles } from "../../../core/office/office-files";
 import type { RichDocument, RichDocumentNode, TextNode } from "../../model/rich-document";
-import type { RunProperties } from "../import/formatting/run-properties";
-import { wordFormatting } from "../import/formatting/word-formatting";
+import { wordFormatting, type ResolvedStyle } from "../import/formatting/word-formatting";
 import { childValue } from "../import/word-values";
 import { usualHeading, type HeadingLook } from "../write/styles";
 
@@ -19,7 +18,7 @@ export function headingLooks(files: OfficeFiles, imported?: RichDocument): Headi
 
   return [1, 2, 3, 4, 5, 6].map((level) => {
     const id = idOfName.get(`heading ${level}`);
-    const { bold, color, ...type } = id ? lookOf({ ...base.run, ...style(id).run }) : usualHeading;
+    const { keepNext, bold, color, ...type } = id ? lookOf(base, style(id)) : usualHeading;
     const own = texts.filter((text) => text.level === level).map(({ marks = [] }) => marks);
     const isColored = own.every((marks) =>
       marks.some((mark) => mark.type === "textStyle" && mark.attrs?.color),
@@ -27,15 +26,18 @@ export function headingLooks(files: OfficeFiles, imported?: RichDocument): Headi
     // The text has its own type, but line heights and numbers go by the style's.
     return {
       ...type,
+      keepNext: keepNext && (id !== undefined || own.length === 0),
       bold: bold && own.every((marks) => marks.some(({ type }) => type === "bold")),
       color: isColored ? color : undefined,
     };
   });
 }
 
-function lookOf(run: RunProperties): HeadingLook {
-  const { bold = false, color, colorAutomatic, fontFamily, fontSize = "" } = run;
+function lookOf(base: ResolvedStyle, { run, paragraph }: ResolvedStyle): HeadingLook {
+  const all = { ...base.run, ...run };
+  const { bold = false, color, colorAutomatic, fontFamily, fontSize = "" } = all;
   return {
+    keepNext: paragraph.keepNext ?? base.paragraph.keepNext ?? false,
     bold,
     color: colorAutomatic ? "auto" : color?.slice(1),
     fontFamily,

@@ -13,15 +13,16 @@ const defaultFont = "Arial";
 const defaultSize = 12; // points
 const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, from level 1
 
-/** What a heading's style gives to all of its text. */
+/** What a heading's style gives to it and all of its text. */
 export type HeadingLook = {
+  keepNext: boolean; // or else it may stand alone at the foot of a page
   bold: boolean;
   color?: string | undefined; // six digits or "auto"
   fontFamily?: string | undefined;
   halfPoints?: number | undefined; // its size
 };
 
-export const usualHeading: HeadingLook = { bold: true, color: "152238" };
+export const usualHeading: HeadingLook = { keepNext: true, bold: true, color: "152238" };
 
 /** To be called when everything that uses styles has been written. */
 export function stylesPart(layout: FullLayout, review: FullReview, writing: Writing): string {
@@ -78,7 +79,13 @@ function paragraphStyle(id: string, name: string, run: RunProperties): string {
 function headingStyle(
   level: number,
   usualSize: number,
-  { bold, color, fontFamily = defaultFont, halfPoints = usualSize }: HeadingLook = usualHeading,
+  {
+    keepNext,
+    bold,
+    color,
+    fontFamily = defaultFont,
+    halfPoints = usualSize,
+  }: HeadingLook = usualHeading,
 ): string {
   return style("paragraph", `Heading${level}`, {
     name: { val: `heading ${level}` },
@@ -86,7 +93,10 @@ function headingStyle(
     next: { val: "Normal" },
     uiPriority: { val: 9 },
     qFormat: {},
-    pPr: properties("pPr", { outlineLvl: { val: level - 1 } }),
+    pPr: properties("pPr", {
+      ...(keepNext ? { keepNext: {} } : {}),
+      outlineLvl: { val: level - 1 },
+    }),
     rPr: properties("rPr", {
       rFonts: font(fontFamily),
       ...(bold ? { b: {}, bCs: {} } : {}),
