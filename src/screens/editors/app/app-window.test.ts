@@ -107,6 +107,7 @@ test("a failed save says why and keeps the changes", async () => {
 });
 
 test("an action is at work until its answer comes, and only good news looks like it", async () => {
+  const other = await newText("b");
   await newText("a");
   const running: number[] = [];
   tamwick.answer({
@@ -121,7 +122,9 @@ test("an action is at work until its answer comes, and only good news looks like
   expect(app.state).toMatchObject({ notice: "PDF saved: /a.pdf", noticeIsNews: true });
   app.chooseSection("mail");
   expect(app.state.notice).toBe("");
-  app.chooseSection("documents");
+  await app.print("pdf");
+  app.chooseFile(other);
+  expect(app.state.notice).toBe("");
   tamwick.answer({ print: refuse("The disk is full.") });
   await app.print("pdf");
   app.chooseSection("mail");
@@ -326,7 +329,8 @@ test("handed-over files open one after the other, also past one that fails", asy
     notice: "Unable to open the selected file.",
     noticeFile: "plan.xls", // and not the budget above it
   });
-  app.report("");
+  tamwick.handOver({ kind: "documents", session: view("plan.xls", "workbook") });
+  await vi.advanceTimersByTimeAsync(0);
   expect(app.state).toMatchObject({ notice: "", noticeFile: "" });
 });
 

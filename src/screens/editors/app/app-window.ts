@@ -28,7 +28,7 @@ export type WindowState = {
   /** The file whose editor shows in its section. */
   active: string | null;
   notice: string;
-  /** The file that the notice is about, where it doesn't say so itself. */
+  /** The handed-over file that couldn't be opened, as the notice says. */
   noticeFile: string;
   noticeIsNews: boolean;
   /** How many actions are still at work. */
@@ -136,7 +136,7 @@ export class AppWindow {
   readonly refreshStatus = async () => this.#setStatus(await this.#tamwick.request("state"));
 
   chooseSection(section: Section) {
-    if (this.#state.noticeIsNews) this.report(""); // it was read where it came
+    this.#forgetNews();
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
@@ -144,8 +144,14 @@ export class AppWindow {
   }
 
   chooseFile(id: string) {
+    this.#forgetNews();
     const file = this.files.get(id);
     if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
+  }
+
+  /** Good news was read where it came. */
+  #forgetNews() {
+    if (this.#state.noticeIsNews) this.report("");
   }
 
   setDialog(dialog: WindowState["dialog"]) {
@@ -372,15 +378,16 @@ export class AppWindow {
   #showShellFile(file: ShellFile) {
     if ("error" in file) {
       // Others may have opened with it, and one of them is in front.
-      const { error, name } = file;
-      const noticeFile = error.includes(name) ? "" : name;
-      this.#set({ notice: error, noticeFile, noticeIsNews: false });
+      this.#set({ notice: file.error, noticeFile: file.name, noticeIsNews: false });
       return;
     }
     const { dialog } = this.#state;
     this.#set({ dialog: dialog === "connection" ? null : dialog, shellPhoto: null });
-    if ("session" in file) this.show(file.session);
-    else if ("row" in file) this.#set({ section: "photos", shellPhoto: file.row });
+    if ("session" in file) {
+      const wasTriedAgain = file.session?.name === this.#state.noticeFile;
+      if (wasTriedAgain) this.report("");
+      this.show(file.session);
+    } else if ("row" in file) this.#set({ section: "photos", shellPhoto: file.row });
     else this.#set({ section: file.kind, shellMedia: file });
   }
 

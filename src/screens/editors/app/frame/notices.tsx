@@ -24,7 +24,7 @@ export function Notices() {
       )}
       {notice && (
         <div className={isNews ? "notice calm" : "notice"} role="alert">
-          {file && <strong>{file}</strong>}
+          {file && !notice.includes(file) && <strong>{file}</strong>}
           <span className="message">{notice}</span>
           <IconButton
             label="Dismiss message"
