@@ -14,12 +14,14 @@ import { pictures } from "./pictures";
 import type { Sender, Start, StartOptions } from "./shell";
 import { claimInstance } from "./single-instance";
 import { dataFolder, documentsFolder } from "./system-folders";
+import { letProgramsReadUtf8 } from "./utf8-programs";
 
 const endSignals = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 export async function startShell<Handover>(
   options: StartOptions<Handover>,
 ): Promise<Start<Handover>> {
+  letProgramsReadUtf8();
   const dataDirectory = dataFolder(options.applicationName, options.dataDirectory);
   const ownFolder = path.join(dataDirectory, "shell");
   const secondStarts = new Listeners<Handover>(true);

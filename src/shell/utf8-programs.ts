@@ -1,0 +1,15 @@
+// Names of files and our sentences go to other programs as UTF-8. Where the system has no
+// language, or one that isn't installed, they would read ASCII alone: the browser then loses
+// its own files below a folder "Müller" and stands still, and dialogs don't open.
+
+import { spawnSync } from "node:child_process";
+
+/** For all programs that are started from now on. */
+export function letProgramsReadUtf8() {
+  if (process.platform !== "linux") return;
+  const { stdout } = spawnSync("locale", ["charmap"], { encoding: "utf8" });
+  if (!stdout || stdout.trim() === "UTF-8") return; // a system without the program knows no other
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
+  process.env.LANGUAGE = LANGUAGE || LC_ALL || LC_MESSAGES || LANG || ""; // in which they speak
+  process.env.LC_ALL = "C.UTF-8";
+}
