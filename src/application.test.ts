@@ -73,6 +73,18 @@ test("a start that fails says why and ends", async () => {
   expect(shell.hasQuit).toBe(true);
 });
 
+test("a start without a place for the user's files names it", async () => {
+  const { folder, shell, started } = start();
+  const workspace = path.join(folder, "Tamwick");
+  writeFileSync(workspace, "a file in its place");
+  shell.answerDialog("showError", undefined);
+  await started();
+  process.exitCode = undefined;
+  const { message } = shell.shownDialogs[0].options as { message: string };
+  expect(message).toContain(`Your files are kept in “${workspace}”.`);
+  expect(message).not.toContain("ENOTDIR");
+});
+
 test("a page that fails comes back and offers its drafts", async () => {
   const { ask, shell, started, window } = start();
   await started();

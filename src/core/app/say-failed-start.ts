@@ -8,6 +8,8 @@ export async function sayFailedStart(
   window?: AppWindow,
 ): Promise<void> {
   const title = `${applicationName} could not start`;
+  // A window that opens after its dialog would cover it.
+  await window?.focus().catch(() => {}); // it may be what failed
   await dialogs
     .showError({ title, message, ...(window && { window }) })
     .catch(() => console.error(`${title}: ${message}`));

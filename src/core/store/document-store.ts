@@ -79,12 +79,9 @@ export class DocumentStore {
    */
   constructor(dataDirectory: string, workspace: string, formats: StoreFormats) {
     this.dataDirectory = realFolder(dataDirectory);
-    this.workspace = realFolder(workspace);
+    this.workspace = workspaceFolder(workspace);
     this.recoveryDirectory = path.join(this.dataDirectory, "recovery");
     this.#formats = formats;
-    for (const name of ["Documents", "Spreadsheets", "Tasks"])
-      makeFolder(path.join(this.workspace, name));
-
     this.#drafts = new RecoveryDrafts(this.recoveryDirectory);
     this.spareRoom = new SpareRoom(this.recoveryDirectory);
     this.#drafts.tidy();
@@ -646,6 +643,20 @@ function protectedOriginals(paths: readonly string[]): string[] {
 
 function isMacroArchive(value: unknown): value is Uint8Array {
   return value instanceof Uint8Array && value.length <= defaultMaxBytes;
+}
+
+/** With the folders in it that users find there from the first day. */
+function workspaceFolder(wanted: string): string {
+  try {
+    const folder = realFolder(wanted);
+    for (const name of ["Documents", "Spreadsheets", "Tasks"]) makeFolder(path.join(folder, name));
+    return folder;
+  } catch (error) {
+    throw explained(
+      error,
+      `Your files are kept in “${wanted}”. Make sure that you may write there, then start again.`,
+    );
+  }
 }
 
 /**

@@ -121,9 +121,12 @@ export class X11Connection {
     return reply && { width: reply.readUInt16LE(16), height: reply.readUInt16LE(18) };
   }
 
+  /** Above all others. */
   place(window: number, left: number, top: number, { width, height }: Size) {
-    const allFour = uint16(0b1111, 0);
-    const body = Buffer.concat([uint32(window), allFour, uint32(left, top, width, height)]);
+    const allFourAndOrder = uint16(0b1001111, 0);
+    const above = 0;
+    const values = uint32(left, top, width, height, above);
+    const body = Buffer.concat([uint32(window), allFourAndOrder, values]);
     this.#send(opcodes.configureWindow, 0, body);
   }
 
