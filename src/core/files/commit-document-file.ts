@@ -13,8 +13,7 @@ import { fileError } from "./file-error";
 import { keepAccess } from "./keep-access";
 import { makeFolder } from "./make-folder";
 import { quietly } from "./quietly";
-import { defaultMaxBytes, readRegularFile } from "./read-regular-file";
-import { sha256 } from "./sha256";
+import { defaultMaxBytes, hashRegularFile } from "./read-regular-file";
 import { isOneFile } from "./is-one-file";
 import { writeNewFile } from "./write-new-file";
 
@@ -63,7 +62,7 @@ export function commitDocumentFile(
   const stage = path.join(folder, `.tamwick-save-${id}-${crypto.randomUUID().slice(0, 6)}`);
   const commit = { id, target, stage, created: Date.now() };
   const { pending, probe, previous } = stagedFiles(commit);
-  const hashOf = (file: string) => sha256(readRegularFile(file, { maxBytes: maxPreviousBytes }));
+  const hashOf = (file: string) => hashRegularFile(file, { maxBytes: maxPreviousBytes });
   let discard: (() => void) | void;
 
   function retire(current: Stats) {

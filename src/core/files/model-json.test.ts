@@ -9,5 +9,5 @@ test("an edited workbook is written as JSON.stringify does, whatever was written
   const cells = { ...first!.cells, Z9: { value: "½ “cells”" } };
   const edited: WorkbookModel = { ...model, sheets: [...others, { ...first!, cells }] };
   for (const each of [model, edited, model])
-    expect(modelJson(each).toString()).toBe(JSON.stringify(each));
+    expect(Buffer.concat(modelJson(each)).toString()).toBe(JSON.stringify(each));
 });

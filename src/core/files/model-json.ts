@@ -9,23 +9,25 @@ type Cells = object;
 
 const written = new WeakMap<Cells, Buffer>();
 
-/** The same as JSON.stringify gives, in UTF-8. */
-export function modelJson(model: DocumentModel): Buffer {
-  return model.kind === "workbook" ? workbookJson(model) : Buffer.from(JSON.stringify(model));
+/** A model as JSON in UTF-8, in pieces that follow each other: nobody needs it in one. */
+export type ModelJson = readonly Uint8Array[];
+
+/** The same as JSON.stringify gives. */
+export function modelJson(model: DocumentModel): ModelJson {
+  return model.kind === "workbook" ? workbookJson(model) : [Buffer.from(JSON.stringify(model))];
 }
 
 /** No model can hold this text: it is another one in each process. */
 const placeOfCells = `cells ${crypto.randomUUID()}`;
 
-function workbookJson(model: WorkbookContent): Buffer {
+function workbookJson(model: WorkbookContent): ModelJson {
   const sheets = model.sheets as readonly Sheet[];
   const emptied = sheets.map((sheet) => ({ ...sheet, cells: placeOfCells }));
   const rest = JSON.stringify({ ...model, sheets: emptied }).split(JSON.stringify(placeOfCells));
-  const pieces = rest.flatMap((text, at) => {
+  return rest.flatMap((text, at) => {
     const cells = sheets[at]?.cells;
     return cells ? [Buffer.from(text), cellsJson(cells)] : [Buffer.from(text)];
   });
-  return Buffer.concat(pieces);
 }
 
 function cellsJson(cells: Cells): Buffer {

@@ -12,7 +12,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
-import { readRegularFile } from "./read-regular-file";
+import { hashRegularFile, readRegularFile } from "./read-regular-file";
+import { sha256 } from "./sha256";
 import { atEachStep, countSteps } from "./testing/file-faults";
 import { scratchFolder } from "./testing/scratch-folder";
 
@@ -30,6 +31,14 @@ test("takes regular files up to the limit, and nothing else", () => {
   expect(() => readRegularFile(path.join(folder, "link"))).toThrow(tooLarge);
   expect(() => readRegularFile(path.join(folder, "folder"))).toThrow(tooLarge);
   expect(() => readRegularFile(path.join(folder, "none"))).toThrow("ENOENT");
+});
+
+test("the hash is that of all bytes, also of a file that is read in pieces", () => {
+  const file = path.join(scratchFolder(), "file");
+  for (const content of ["", "12345", "0123456789".repeat(20_000)]) {
+    writeFileSync(file, content);
+    expect(hashRegularFile(file)).toBe(sha256(content));
+  }
 });
 
 test("refuses a file that changed since it was examined", () => {

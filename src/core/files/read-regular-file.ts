@@ -3,6 +3,7 @@
 // fails: never half of an old file and half of a new one, never what a link
 // points to, and never a device or a pipe that would hold the application up.
 
+import { createHash } from "node:crypto";
 import {
   closeSync,
   constants,
@@ -22,6 +23,8 @@ export const defaultMaxBytes = 10 * 1024 * 1024;
 // would hold up an open that isn't told to return at once.
 const openFlags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
+const hashedAtOnce = 64 * 1024; // bytes
+
 type ReadOptions = {
   /** In bytes. */
   maxBytes?: number;
@@ -29,10 +32,28 @@ type ReadOptions = {
   expected?: Omit<FileStamp, "ctimeMs">;
 };
 
-export function readRegularFile(
+export function readRegularFile(filename: string, options?: ReadOptions): Buffer<ArrayBuffer> {
+  return reading(filename, options, (file, size) => {
+    const bytes = Buffer.allocUnsafeSlow(size);
+    readExactly(file, size, bytes);
+    return bytes;
+  });
+}
+
+/** The SHA-256 of the same bytes, which never stand in memory together. */
+export function hashRegularFile(filename: string, options?: ReadOptions): string {
+  return reading(filename, options, (file, size) => {
+    const hash = createHash("sha256");
+    readExactly(file, size, Buffer.allocUnsafe(hashedAtOnce), (piece) => hash.update(piece));
+    return hash.digest("hex");
+  });
+}
+
+function reading<Result>(
   filename: string,
   { maxBytes = defaultMaxBytes, expected }: ReadOptions = {},
-): Buffer<ArrayBuffer> {
+  read: (file: number, size: number) => Result,
+): Result {
   const found = lstatSync(filename);
   if (!found.isFile() || !Number.isSafeInteger(found.size) || found.size > maxBytes)
     throw new Error("Choose a regular file within the supported size limit.");
@@ -42,11 +63,11 @@ export function readRegularFile(
   try {
     const opened = fstatSync(file);
     if (!opened.isFile() || !isSameFile(found, opened) || opened.size > maxBytes) throw changed();
-    const bytes = readExactly(file, opened.size);
+    const result = read(file, opened.size);
     const standing = entryAt(filename);
     if (!isSameFile(opened, fstatSync(file)) || !standing || !isSameFile(opened, standing))
       throw changed();
-    return bytes;
+    return result;
   } finally {
     closeSync(file);
   }
@@ -79,17 +100,22 @@ function openFound(filename: string): number {
   }
 }
 
-function readExactly(file: number, size: number): Buffer<ArrayBuffer> {
-  const bytes = Buffer.allocUnsafeSlow(size);
-  let filled = 0;
-  while (filled < size) {
-    const read = readSync(file, bytes, filled, size - filled, filled);
+/** The buffer is filled again and again where it is shorter than the file. */
+function readExactly(
+  file: number,
+  size: number,
+  buffer: Buffer,
+  onPiece?: (piece: Buffer) => void,
+): void {
+  for (let done = 0; done < size;) {
+    const start = done % buffer.length;
+    const read = readSync(file, buffer, start, Math.min(buffer.length - start, size - done), done);
     if (read === 0) throw changed();
-    filled += read;
+    onPiece?.(buffer.subarray(start, start + read));
+    done += read;
   }
   // A file that grew has a byte after the last one.
   if (readSync(file, Buffer.alloc(1), 0, 1, size) > 0) throw changed();
-  return bytes;
 }
 
 function changed() {

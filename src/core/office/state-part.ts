@@ -7,6 +7,7 @@ import { modelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
 import { allAtOnce, type Steps } from "../model/steps";
 import { archiveDigest } from "./archive-digest";
+import { decodeBase64, encodeBase64 } from "./base64";
 import type { OfficeFiles } from "./office-files";
 
 export const documentStatePart = "customXml/tamwick-zezavav.xml";
@@ -24,11 +25,11 @@ export function readState(files: OfficeFiles, part: string): StateRecord | undef
 
 function* recordSteps(files: OfficeFiles, part: string): Steps<StateRecord | undefined> {
   const bytes = files.get(part);
-  const encoded = bytes && findEncoded(Buffer.from(bytes).toString("utf8"))?.encoded;
-  if (!encoded) return undefined;
+  const json = bytes && findElement(bufferOf(bytes))?.json;
+  if (!json) return undefined;
   yield;
   try {
-    const value: unknown = JSON.parse(Buffer.from(encoded, "base64").toString("utf8"));
+    const value: unknown = JSON.parse(json.toString("utf8"));
     return isStateRecord(value) ? value : undefined;
   } catch {
     return undefined;
@@ -59,49 +60,51 @@ export function rebindState(files: OfficeFiles, state: StatePart | undefined): v
   if (!state) return;
   const { part, value } = state;
   const record = stateText({ ...value, digest: archiveDigest(files, part) });
-  const text = Buffer.from(files.get(part)!).toString("utf8");
-  const { start, end } = findEncoded(text)!;
-  files.set(part, Buffer.from(text.slice(0, start) + record + text.slice(end)));
+  const bytes = bufferOf(files.get(part)!);
+  const { start, end } = findElement(bytes)!;
+  const pieces = [bytes.subarray(0, start), Buffer.from(record), bytes.subarray(end)];
+  files.set(part, Buffer.concat(pieces));
 }
 
 /**
- * The `state` element for the exact model of a package, whose other parts have to be complete.
+ * The whole part for the exact model of a package, whose other parts have to be complete.
  * One that was made elsewhere and only changed here is marked to be preserved.
  */
 export function modelState(
   files: OfficeFiles,
   part: string,
   model: DocumentModel,
-  { preserveArchive = false } = {},
-): string {
+  { root, preserveArchive = false }: { root: string; preserveArchive?: boolean | undefined },
+): Buffer {
   const digest = archiveDigest(files, part);
   const record = { version: 1, ...(preserveArchive ? { preserveArchive } : {}), digest };
   const start = JSON.stringify(record).slice(0, -1);
-  return element([Buffer.from(`${start},"model":`), modelJson(model), Buffer.from("}")]);
+  return encodeBase64([Buffer.from(`${start},"model":`), ...modelJson(model), Buffer.from("}")], {
+    before: `${root}${opening}`,
+    after: `${closing}</zezavav>`,
+  });
 }
 
 /** The `state` element for a record. */
 export function stateText(record: Record<string, unknown>): string {
-  return element([Buffer.from(JSON.stringify(record))]);
-}
-
-function element(json: Buffer[]): string {
-  return `${opening}${Buffer.concat(json).toString("base64")}${closing}`;
+  return `${opening}${Buffer.from(JSON.stringify(record)).toString("base64")}${closing}`;
 }
 
 const opening = "<state>";
 const closing = "</state>";
 
 /** The first `state` element that holds nothing but Base64, from its first "<" to its last ">". */
-function findEncoded(text: string): { encoded: string; start: number; end: number } | undefined {
-  for (let start = text.indexOf(opening); start >= 0; start = text.indexOf(opening, start + 1)) {
-    const next = text.indexOf("<", start + 1);
-    const encoded = text.slice(start + opening.length, next);
-    if (text.startsWith(closing, next) && encoded !== "" && isBase64(encoded))
-      return { encoded, start, end: next + closing.length };
+function findElement(part: Buffer): { json: Buffer; start: number; end: number } | undefined {
+  for (let start = part.indexOf(opening); start >= 0; start = part.indexOf(opening, start + 1)) {
+    const content = start + opening.length;
+    const next = part.indexOf("<", content);
+    const end = next + closing.length;
+    if (next <= content || part.toString("latin1", next, end) !== closing) continue;
+    const json = decodeBase64(part.subarray(content, next));
+    if (json) return { json, start, end };
   }
   return undefined;
 }
 
-// Searching for a wrong character takes no memory, however many megabytes are right.
-const isBase64 = (text: string) => !/[^A-Za-z0-9+/=]/.test(text);
+const bufferOf = ({ buffer, byteOffset, length }: Uint8Array) =>
+  Buffer.from(buffer, byteOffset, length);

@@ -2,7 +2,7 @@
 // a model of. The largest part of its work is writing the model as JSON, which a
 // draft needs too, so that is what it gives back.
 
-import { modelJson } from "../files/model-json";
+import { modelJson, type ModelJson } from "../files/model-json";
 import type { DocumentModel } from "../model/document-model";
 import { assertModelUnicode } from "../model/text/unicode";
 import type { OfficeKind } from "../office/office-files";
@@ -13,8 +13,8 @@ const largestModel = 6 * 1024 * 1024;
 
 type Checks = { [Kind in OfficeKind]: Pick<StoreFormats[Kind], "check"> };
 
-/** The model as JSON in UTF-8, or a sentence for the user. */
-export function checkedJson(model: DocumentModel, formats: Checks): Buffer {
+/** The model as JSON, or a sentence for the user. */
+export function checkedJson(model: DocumentModel, formats: Checks): ModelJson {
   switch (model?.kind) {
     case "document":
       formats.document.check(model);
@@ -32,8 +32,8 @@ export function checkedJson(model: DocumentModel, formats: Checks): Buffer {
       throw new Error("Unsupported document type.");
   }
   const json = modelJson(model);
-  if (json.length > largestModel)
-    throw new Error("Document model exceeds the preview editing limit.");
+  const length = json.reduce((sum, piece) => sum + piece.length, 0);
+  if (length > largestModel) throw new Error("Document model exceeds the preview editing limit.");
   return json;
 }
 

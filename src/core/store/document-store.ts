@@ -19,8 +19,13 @@ import { explained } from "../files/explained";
 import { fileError } from "../files/file-error";
 import { folderIdentity } from "../files/folder-identity";
 import { makeFolder } from "../files/make-folder";
-import { modelJson } from "../files/model-json";
-import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
+import { modelJson, type ModelJson } from "../files/model-json";
+import {
+  defaultMaxBytes,
+  hashRegularFile,
+  isSameFile,
+  readRegularFile,
+} from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { kindSuffix, type DocumentKind, type DocumentModel } from "../model/document-model";
@@ -451,7 +456,7 @@ export class DocumentStore {
       throw new Error("This earlier version is unavailable. The current file is unchanged.");
     const originals = protectedOriginals([...this.copySources(id), entry.previous]);
     const status = entryAt(entry.previous);
-    if ("sha256" in entry && sha256(readRegularFile(entry.previous)) !== entry.sha256)
+    if ("sha256" in entry && hashRegularFile(entry.previous) !== entry.sha256)
       throw new Error("This earlier version changed. The current file is unchanged.");
 
     const version = this.session(this.open(entry.previous).id);
@@ -493,14 +498,14 @@ export class DocumentStore {
   }
 
   /** The model as JSON, where the check had to make it. */
-  #check(model: DocumentModel): Uint8Array | undefined {
+  #check(model: DocumentModel): ModelJson | undefined {
     if (this.#checked.has(model)) return undefined;
     const json = checkedJson(model, this.#formats);
     this.#checked.add(model);
     return json;
   }
 
-  #accept(id: string, model: DocumentModel): Uint8Array | undefined {
+  #accept(id: string, model: DocumentModel): ModelJson | undefined {
     const { editable, sourceModel, model: current } = this.session(id);
     if (!editable) throw new Error("This imported file is read-only.");
     const json = this.#check(model);
@@ -510,7 +515,7 @@ export class DocumentStore {
     return json;
   }
 
-  #keepDraft(session: DocumentSession, model: DocumentModel, json: Uint8Array | undefined): void {
+  #keepDraft(session: DocumentSession, model: DocumentModel, json: ModelJson | undefined): void {
     session.model = model;
     session.editVersion = (session.editVersion ?? 0) + 1;
     // Before the disk can refuse: what has no draft must at least be asked about.
@@ -520,7 +525,7 @@ export class DocumentStore {
 
   #writeDraft(
     session: DocumentSession,
-    json: Uint8Array | undefined,
+    json: ModelJson | undefined,
     { isLast = this.#isEnding } = {},
   ): void {
     const write = () => this.#drafts.write(session, () => json ?? modelJson(session.model));
@@ -540,7 +545,7 @@ export class DocumentStore {
   #failureOfDraft(
     session: DocumentSession,
     model: DocumentModel,
-    json: Uint8Array | undefined,
+    json: ModelJson | undefined,
   ): Error | undefined {
     try {
       this.#keepDraft(session, model, json);

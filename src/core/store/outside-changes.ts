@@ -4,8 +4,7 @@
 
 import type { DocumentSession } from "../model/document-session";
 import { entryAt } from "../files/entry-at";
-import { isSameFile, readRegularFile, type FileStamp } from "../files/read-regular-file";
-import { sha256 } from "../files/sha256";
+import { hashRegularFile, isSameFile, type FileStamp } from "../files/read-regular-file";
 
 type Known = { hash: string; stamp: FileStamp; isChanged: boolean };
 
@@ -32,7 +31,7 @@ export class OutsideChanges {
 /** Nothing for a file that can't be read, or is larger than any that opens: that is another one. */
 function hashOf(file: string): string | undefined {
   try {
-    return sha256(readRegularFile(file));
+    return hashRegularFile(file);
   } catch {
     return undefined;
   }

@@ -6,7 +6,7 @@ import { commitDocumentFile } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { explained } from "../files/explained";
 import { quietly } from "../files/quietly";
-import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
+import { defaultMaxBytes, hashRegularFile, isSameFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import type { SpareRoom } from "./spare-room";
 import { abandonSave, keepNote, noteOf, type SaveNote } from "./unfinished-saves";
@@ -75,7 +75,7 @@ export function standingFile(target: string, maxBytes = defaultMaxBytes): Standi
     if (!status.isFile()) throw new Error("Choose a regular file.");
     if (isWriteProtected(target, status))
       throw new Error("This file is write-protected. Save a separate copy under another name.");
-    return { status, hash: sha256(readRegularFile(target, { maxBytes, expected: status })) };
+    return { status, hash: hashRegularFile(target, { maxBytes, expected: status }) };
   } catch (error) {
     throw explained(error, "Your latest edits are still open here.");
   }

@@ -21,7 +21,13 @@ import { atomicFile, removeUnfinishedFiles } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
 import { folderIdentity } from "../files/folder-identity";
-import { defaultMaxBytes, isSameFile, readRegularFile } from "../files/read-regular-file";
+import type { ModelJson } from "../files/model-json";
+import {
+  defaultMaxBytes,
+  hashRegularFile,
+  isSameFile,
+  readRegularFile,
+} from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
@@ -92,7 +98,7 @@ export class RecoveryDrafts {
    * Keeps a file's latest model. The packages that it needs are kept before it names
    * them, and those that the draft before it named until then.
    */
-  write(session: DocumentSession, modelJson: () => Uint8Array): void {
+  write(session: DocumentSession, modelJson: () => ModelJson): void {
     const facts = this.#factsOf(session);
     const { id, name, path, sourcePath, hash } = facts;
     if (this.#stands(session, JSON.stringify(facts))) return;
@@ -122,7 +128,7 @@ export class RecoveryDrafts {
     const { model, ...facts } = readRecoveryRecord(this.#folder, id);
     const folder = folderIdentity(target);
     const moved = { ...facts, path: target, name: path.basename(target), hash, folder };
-    this.#put(moved, Buffer.from(JSON.stringify(model)));
+    this.#put(moved, [Buffer.from(JSON.stringify(model))]);
   }
 
   /** Newest first. What is no readable draft is left alone and not listed. */
@@ -188,7 +194,7 @@ export class RecoveryDrafts {
         rmSync(this.#at(`${id}.source.${kind}${ending}`), { force: true });
   }
 
-  #put(facts: DraftFacts, modelJson: Uint8Array): void {
+  #put(facts: DraftFacts, modelJson: ModelJson): void {
     atomicFile(this.#at(`${facts.id}.json`), draftPieces(facts, modelJson));
     // The names of the draft and of its packages outlast a power cut, as their bytes do.
     syncFolder(this.#folder);
@@ -247,7 +253,7 @@ export class RecoveryDrafts {
     if (!status?.isFile()) return undefined;
     const known = this.#packages.get(name);
     if (known && isSameFile(known.status, status)) return known.hash;
-    const hash = sha256(readRegularFile(this.#at(name), { maxBytes: Infinity }));
+    const hash = hashRegularFile(this.#at(name), { maxBytes: Infinity });
     this.#packages.set(name, { status, hash });
     return hash;
   }
@@ -267,13 +273,13 @@ function packagesOf({ id, model, sourceArchive, sourceMacroArchive }: DocumentSe
 }
 
 /** The model is large and is JSON already, so the rest is written around it. */
-function draftPieces(facts: DraftFacts, modelJson: Uint8Array): Uint8Array[] {
+function draftPieces(facts: DraftFacts, modelJson: ModelJson): Uint8Array[] {
   const { version, id, path, sourcePath, copySources, name, hash, updated, ...rest } = facts;
   const before = JSON.stringify({ version, id, path, sourcePath, copySources, name, hash });
   const after = JSON.stringify({ ...rest, updated });
   return [
     Buffer.from(`${before.slice(0, -1)},"model":`),
-    modelJson,
+    ...modelJson,
     Buffer.from(`,${after.slice(1)}`),
   ];
 }

@@ -9,7 +9,7 @@ import { removeUnfinishedFiles } from "../files/atomic-file";
 import { settleCommit, stagedFiles, type Commit } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
-import { readRegularFile } from "../files/read-regular-file";
+import { hashRegularFile, readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { writeNewFile } from "../files/write-new-file";
@@ -113,7 +113,7 @@ function recordKeptVersion(recoveryDirectory: string, note: SaveNote) {
 
 function isPublished(note: SaveNote): boolean {
   if (!entryAt(note.target)?.isFile()) return false;
-  return sha256(readRegularFile(note.target, { maxBytes: Infinity })) === note.sha256;
+  return hashRegularFile(note.target, { maxBytes: Infinity }) === note.sha256;
 }
 
 /** Nothing for a note that was cut off while it was written. */

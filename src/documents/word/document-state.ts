@@ -17,10 +17,12 @@ export function addDocumentState(
   model: RichDocument,
   { preserveArchive = false } = {},
 ): void {
-  const state = modelState(files, documentStatePart, model, { preserveArchive });
   const declaration = preserveArchive ? "" : `<?xml version="1.0" encoding="UTF-8"?>`;
-  const text = `${declaration}<zezavav xmlns="${namespace}">${state}</zezavav>`;
-  files.set(documentStatePart, Buffer.from(text));
+  const root = `${declaration}<zezavav xmlns="${namespace}">`;
+  files.set(
+    documentStatePart,
+    modelState(files, documentStatePart, model, { root, preserveArchive }),
+  );
 }
 
 /**

@@ -3,16 +3,19 @@
 import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../core/model/steps";
+import { workbookStatePart } from "../../core/office/state-part";
+import { readAside } from "../../core/office/zip/read-archive";
 import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, validationSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
-import { newFileSteps } from "./own/write-workbook";
+import { packageSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
-import { writingSteps } from "./patch/write-imported-workbook";
+import { patchingSteps } from "./patch/write-imported-workbook";
 import { withPauses } from "./with-pauses";
+import { packWithState } from "./workbook-state";
 
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
@@ -43,13 +46,15 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
     prepared = undefined;
     return ready?.hash === sha256(archive) ? ready.result : readWorkbook(archive, checked);
   },
-  write(model, source) {
+  async write(model, source) {
     const calculated = calculators.get(model);
-    return withPauses(
-      source
-        ? writingSteps(source.archive, source.model, model, calculated)
-        : newFileSteps(model, { checked, calculated }),
-    );
+    if (!source) {
+      const fresh = await withPauses(packageSteps(model, { checked, calculated }));
+      return packWithState(fresh.files(), model);
+    }
+    const files = await readAside(source.archive, { spare: workbookStatePart });
+    await withPauses(patchingSteps(files, source.model, model, calculated));
+    return packWithState(files, model, { preserveArchive: true });
   },
   // Whatever was open before a save can be undone to, and must then be savable too.
   renewsSource: false,

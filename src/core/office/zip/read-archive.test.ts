@@ -5,8 +5,8 @@ import { archiveDigest } from "../archive-digest";
 import { compoundRoot, compoundStream } from "../compound/compound-file";
 import { writeCompound } from "../compound/write-compound";
 import { makeZip, u16, u32, type ZipEntry } from "../testing/make-zip";
-import { readOfficeArchive } from "./read-archive";
-import { writeOfficeArchive } from "./write-archive";
+import { readAside, readOfficeArchive } from "./read-archive";
+import { joinEntries, packAside, writeOfficeArchive } from "./write-archive";
 
 const text = "Some words, some words, some words";
 const MiB = 1024 * 1024;
@@ -33,8 +33,10 @@ test.each<[string, ZipEntry]>([
   ],
   ["an equal Unicode path", { name: "a.xml", data: text, extra: unicodePath("a.xml", "a.xml") }],
   ["a part of 8 MiB", { name: "a.xml", data: Buffer.alloc(8 * MiB) }],
-])("reads %s", (_, entry) => {
-  const files = readOfficeArchive(makeZip([entry], { comment: "c".repeat(0xffff) }));
+])("reads %s", async (_, entry) => {
+  const archive = makeZip([entry], { comment: "c".repeat(0xffff) });
+  const files = readOfficeArchive(archive);
+  expect(archiveDigest(await readAside(archive), "")).toBe(archiveDigest(files, ""));
   expect([...files.keys()]).toEqual([entry.name]);
   expect(Buffer.from([...files.values()][0]!).equals(Buffer.from(entry.data ?? ""))).toBe(true);
 });
@@ -100,6 +102,29 @@ test.each<[string, Uint8Array]>([
   );
 });
 
+const long = text.repeat(5_000);
+
+test.each<Partial<ZipEntry>>([
+  { packed: deflateRawSync(Buffer.from(long + text)) },
+  { packed: other },
+  { packed: Buffer.concat([deflateRawSync(Buffer.from(long)), other]) },
+  { checksum: 1 },
+])("refuses damage of large parts on other threads, too: %#", async (damage) => {
+  const archive = makeZip([part, { name: "b.xml", data: long, ...damage }]);
+  const refusal = { status: 400, message: messageOf(() => readOfficeArchive(archive)) };
+  await expect(readAside(archive)).rejects.toMatchObject(refusal);
+  expect((await readAside(archive, { spare: "b.xml" })).get("b.xml")).toHaveLength(0);
+});
+
+function messageOf(read: () => unknown): string {
+  try {
+    read();
+  } catch (error) {
+    return (error as Error).message;
+  }
+  throw new Error("Nothing was refused.");
+}
+
 test.each([
   ["/a", "path."],
   ["a//b.xml", "path."],
@@ -132,17 +157,19 @@ test.each<[string, () => Uint8Array]>([
   );
 });
 
-test("what is written reads back in its order, and the same parts give the same bytes", () => {
+test("what is written reads back in its order, and the same parts give the same bytes", async () => {
   const files = new Map([
     ["10", Buffer.from(text)], // a plain object would put the digits in order
     ["9", Buffer.alloc(0)],
     ["word/", Buffer.alloc(0)],
     ["é.xml", Buffer.from("é")],
     ["word/media/photo.jpg", randomBytes(300_000)],
+    ["long.xml", Buffer.from(long)],
   ]);
   const mtime = new Date(2024, 1, 29, 12, 30, 10);
   const bytes = writeOfficeArchive(files, { mtime });
-  expect(writeOfficeArchive(files, { mtime })).toEqual(bytes);
+  const [again, aside] = [writeOfficeArchive(files, { mtime }), await packAside(files, { mtime })];
+  expect([again, joinEntries(aside)].every((same) => Buffer.from(same).equals(bytes))).toBe(true);
   const back = readOfficeArchive(bytes);
   expect(Array.from(back, ([name, part]) => [name, Buffer.from(part)])).toEqual([...files]);
   expect(archiveDigest(back, "9")).toBe(archiveDigest(files, "9"));

@@ -3,11 +3,12 @@
 // than we do. All sizes are tested before anything is unpacked, and no part can
 // unpack to more than it states.
 
-import { crc32, inflateRawSync } from "node:zlib";
+import { crc32, inflateRawSync, type ZlibOptions } from "node:zlib";
 import { fail, hasStatus } from "../../model/fail";
 import { isCompoundFile } from "../compound/read-compound";
 import { failOverLimits, limits } from "../limits";
 import type { OfficeFiles } from "../office-files";
+import { inflateAside, worthAThread, type Inflated } from "./aside";
 import { extraFields, partName } from "./part-name";
 
 const endSignature = 0x06054b50;
@@ -58,10 +59,31 @@ type ArchiveRules = {
   largestPart?: number; // in bytes once unpacked
 };
 
-export function readOfficeArchive(
+export function readOfficeArchive(input: Uint8Array, rules?: ArchiveRules): OfficeFiles {
+  const { bytes, entries } = openArchive(input, rules);
+  return new Map(entries.map((entry) => [entry.name, unpack(bytes, entry)]));
+}
+
+/**
+ * The same, but large parts are unpacked side by side on other threads. `spare` names one
+ * whose bytes nobody needs: it comes empty.
+ */
+export async function readAside(
+  input: Uint8Array,
+  { spare, ...rules }: ArchiveRules & { spare?: string } = {},
+): Promise<OfficeFiles> {
+  const { bytes, entries } = openArchive(input, rules);
+  const parts = entries.map(async (entry) => {
+    const part = entry.name === spare ? new Uint8Array() : await unpackAside(bytes, entry);
+    return [entry.name, part] as const;
+  });
+  return new Map(await Promise.all(parts));
+}
+
+function openArchive(
   input: Uint8Array,
   { allowMacros = false, largestPart = limits.part }: ArchiveRules = {},
-): OfficeFiles {
+): { bytes: Buffer; entries: Entry[] } {
   if (!(input instanceof Uint8Array)) fail(400, "Invalid or damaged Office archive.");
   if (input.length > limits.input) failOverLimits();
   if (input.length < endSize) fail(400, "Invalid or damaged Office archive.");
@@ -72,10 +94,7 @@ export function readOfficeArchive(
   const directory = findDirectory(bytes);
   const entries = readEntries(bytes, directory, { allowMacros, largestPart });
   assertContiguous(entries, directory.start);
-
-  const files: OfficeFiles = new Map();
-  for (const entry of entries) files.set(entry.name, unpack(bytes, entry));
-  return files;
+  return { bytes, entries };
 }
 
 /** Reads a package for editing: every refusal has a status and a sentence for the user. */
@@ -269,31 +288,47 @@ function assertContiguous(entries: Entry[], directoryStart: number) {
 }
 
 function unpack(bytes: Buffer, entry: Entry): Uint8Array {
-  const packed = bytes.subarray(entry.dataStart, entry.dataStart + entry.packedSize);
-  if (entry.method === stored && entry.packedSize !== entry.size)
-    fail(400, "Stored Office part length disagrees.");
-  const part = entry.method === stored ? new Uint8Array(packed) : inflate(packed, entry.size);
-  if (part.length !== entry.size || crc32(part) !== entry.checksum)
+  const packed = packedBytes(bytes, entry);
+  if (entry.method === stored) return checkedPart(new Uint8Array(packed), entry);
+  return inflatedPart(inflateUpTo(entry.size, packed), packed, entry);
+}
+
+async function unpackAside(bytes: Buffer, entry: Entry): Promise<Uint8Array> {
+  if (entry.method === stored || entry.size < worthAThread) return unpack(bytes, entry);
+  const packed = packedBytes(bytes, entry);
+  const inflated = await inflateAside(packed, inflation(entry.size)).catch(failDamaged);
+  return inflatedPart(inflated, packed, entry);
+}
+
+function packedBytes(bytes: Buffer, { method, size, packedSize, dataStart }: Entry): Buffer {
+  if (method === stored && packedSize !== size) fail(400, "Stored Office part length disagrees.");
+  return bytes.subarray(dataStart, dataStart + packedSize);
+}
+
+function checkedPart(part: Uint8Array, { size, checksum }: Entry): Uint8Array {
+  if (part.length !== size || crc32(part) !== checksum)
     fail(400, "Office archive part checksum or length disagrees.");
   return part;
 }
 
-function inflate(packed: Buffer, size: number): Uint8Array {
-  const { buffer, consumed } = inflateUpTo(Math.max(1, size), packed);
-  if (consumed !== packed.length) fail(400, "Unconsumed compressed Office part data.");
-  return new Uint8Array(buffer.buffer, buffer.byteOffset, buffer.length);
+function inflatedPart({ buffer, engine }: Inflated, packed: Buffer, entry: Entry): Uint8Array {
+  if (engine.bytesWritten !== packed.length) fail(400, "Unconsumed compressed Office part data.");
+  return checkedPart(new Uint8Array(buffer.buffer, buffer.byteOffset, buffer.length), entry);
 }
 
-function inflateUpTo(size: number, packed: Buffer): { buffer: Buffer; consumed: number } {
+function inflateUpTo(size: number, packed: Buffer): Inflated {
   try {
-    // One byte more than needed, so that the output fits one piece of memory.
-    const { buffer, engine } = inflateRawSync(packed, {
-      maxOutputLength: size,
-      chunkSize: Math.max(64, size + 1),
-      info: true,
-    }) as unknown as { buffer: Buffer; engine: { bytesWritten: number } };
-    return { buffer, consumed: engine.bytesWritten };
+    return inflateRawSync(packed, inflation(size)) as unknown as Inflated;
   } catch {
-    return fail(400, "Damaged or oversized compressed Office part.");
+    return failDamaged();
   }
+}
+
+function inflation(size: number): ZlibOptions {
+  // One byte more than needed, so that the output fits one piece of memory.
+  return { maxOutputLength: Math.max(1, size), chunkSize: Math.max(64, size + 1), info: true };
+}
+
+function failDamaged(): never {
+  return fail(400, "Damaged or oversized compressed Office part.");
 }

@@ -2,8 +2,8 @@
 // that the same parts at the same time give the same bytes. Our own reader takes
 // whatever is written here within its limits.
 
-import { crc32, deflateRawSync } from "node:zlib";
-import { allAtOnce, type Steps } from "../../model/steps";
+import { crc32, deflateRawSync, type ZlibOptions } from "node:zlib";
+import { deflateAside, worthAThread } from "./aside";
 
 export type EntryOptions = {
   mtime?: Date; // now, unless given
@@ -11,52 +11,82 @@ export type EntryOptions = {
 };
 
 /** A part, or a part with options of its own. */
-export type WritableFiles = ReadonlyMap<string, Uint8Array | [Uint8Array, EntryOptions]>;
+export type WritablePart = Uint8Array | [Uint8Array, EntryOptions];
+export type WritableFiles = ReadonlyMap<string, WritablePart>;
+
+export type PackedEntry = {
+  name: Buffer;
+  packed: Uint8Array;
+  shared: Buffer; // the fields that both headers have, from the needed version to the sizes
+};
 
 const utf8Name = 0x0800;
 const stored = 0;
 const deflated = 8;
 
 export function writeOfficeArchive(files: WritableFiles, options?: EntryOptions): Uint8Array {
-  return allAtOnce(archiveSteps(files, options));
+  return joinEntries(entriesOf(files, options).map(packEntry));
 }
 
-/** The same with a pause behind each part. */
-export function* archiveSteps(files: WritableFiles, options: EntryOptions = {}): Steps<Uint8Array> {
-  const { mtime = new Date(), level } = options;
+/**
+ * Gives the same entries, for `joinEntries`. Large parts are compressed side by side on other
+ * threads, which begin before this returns.
+ */
+export function packAside(files: WritableFiles, options?: EntryOptions): Promise<PackedEntry[]> {
+  return Promise.all(
+    entriesOf(files, options).map(async (entry) => {
+      const compression = compressionOf(entry);
+      if (!compression || entry.bytes.length < worthAThread) return packEntry(entry);
+      return packedEntry(entry, await deflateAside(entry.bytes, compression));
+    }),
+  );
+}
+
+export function joinEntries(entries: readonly PackedEntry[]): Uint8Array {
   const records: Uint8Array[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const [name, value] of files) {
-    const [bytes, own] = Array.isArray(value) ? value : [value, {}];
-    const entry = packEntry(name, bytes, { mtime, level, ...own });
+  for (const entry of entries) {
     const local = Buffer.concat([localHeader(entry), entry.name]);
     records.push(local, entry.packed);
     directory.push(directoryHeader(entry, offset), entry.name);
     offset += local.length + entry.packed.length;
-    yield;
   }
   const directorySize = directory.reduce((size, each) => size + each.length, 0);
-  const end = endRecord(files.size, directorySize, offset);
+  const end = endRecord(entries.length, directorySize, offset);
   const archive = Buffer.concat([...records, ...directory, end]);
   return new Uint8Array(archive.buffer, archive.byteOffset, archive.length);
 }
 
-type PackedEntry = {
-  name: Buffer;
-  packed: Uint8Array;
-  shared: Buffer; // the fields that both headers have, from the needed version to the sizes
-};
+type Entry = { name: string; bytes: Uint8Array; mtime: Date; level?: number | undefined };
 
-function packEntry(name: string, bytes: Uint8Array, { mtime, level }: EntryOptions): PackedEntry {
-  const rawName = Buffer.from(name, "utf8");
+function entriesOf(files: WritableFiles, options: EntryOptions = {}): Entry[] {
+  const { mtime = new Date(), level } = options;
+  return Array.from(files, ([name, value]) => {
+    const [bytes, own] = Array.isArray(value) ? value : [value, {}];
+    return { name, bytes, mtime, level, ...own };
+  });
+}
+
+function packEntry(entry: Entry): PackedEntry {
+  const compression = compressionOf(entry);
+  return packedEntry(entry, compression && deflateRawSync(entry.bytes, compression));
+}
+
+/** Nothing for a part that is stored as it is. */
+function compressionOf({ bytes, level }: Entry): ZlibOptions | undefined {
   const isStored = level === 0 || bytes.length === 0 || (!level && isCompact(bytes));
-  const packed = isStored ? bytes : deflateRawSync(bytes, { level });
+  return isStored ? undefined : { level };
+}
+
+function packedEntry({ name, bytes, mtime }: Entry, compressed?: Uint8Array): PackedEntry {
+  const rawName = Buffer.from(name, "utf8");
+  const packed = compressed ?? bytes;
   const shared = Buffer.alloc(22);
-  shared.writeUInt16LE(isStored ? 10 : 20, 0);
+  shared.writeUInt16LE(compressed ? 20 : 10, 0);
   shared.writeUInt16LE(rawName.length > name.length ? utf8Name : 0, 2);
-  shared.writeUInt16LE(isStored ? stored : deflated, 4);
-  shared.writeUInt32LE(dosTime(mtime!), 6);
+  shared.writeUInt16LE(compressed ? deflated : stored, 4);
+  shared.writeUInt32LE(dosTime(mtime), 6);
   shared.writeUInt32LE(crc32(bytes), 10);
   shared.writeUInt32LE(packed.length, 14);
   shared.writeUInt32LE(bytes.length, 18);

@@ -13,7 +13,7 @@ import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { usualColumnWidth, usualRowHeight } from "../../model/worksheet-dimensions";
 import { type ValidWorkbookOptions, validationSteps } from "../../validate-workbook";
 import { mostResultText } from "../formula-result";
-import { addWorkbookState, packingSteps } from "../workbook-state";
+import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { writeAnalysisParts } from "./analysis-parts";
 import { CellStyles } from "./cell-styles";
 import { sheetDataRulesXml } from "./data-rules";
@@ -30,18 +30,9 @@ const workbook = "xl/workbook.xml";
 
 /** At most 10 MiB. */
 export function writeWorkbook(model: WorkbookModel): Uint8Array {
-  return allAtOnce(newFileSteps(model));
-}
-
-export function* newFileSteps(
-  model: WorkbookModel,
-  known?: ValidWorkbookOptions,
-): Steps<Uint8Array> {
-  const files = (yield* packageSteps(model, known)).files();
-  yield;
+  const files = freshWorkbook(model).files();
   addWorkbookState(files, model);
-  yield;
-  return yield* packingSteps(files);
+  return packWorkbook(files);
 }
 
 /** All parts but the one with the exact model, which has to be added last. */
@@ -49,7 +40,11 @@ export function freshWorkbook(model: WorkbookModel): NewPackage {
   return allAtOnce(packageSteps(model));
 }
 
-function* packageSteps(model: WorkbookModel, known?: ValidWorkbookOptions): Steps<NewPackage> {
+/** The same with pauses. */
+export function* packageSteps(
+  model: WorkbookModel,
+  known?: ValidWorkbookOptions,
+): Steps<NewPackage> {
   const { sheets } = model;
   const calculated = yield* validationSteps(model, known);
   const target = new NewPackage();

@@ -2,6 +2,7 @@
 // reaches stay as they are.
 
 import { cellAddress } from "../../../core/model/cell-address";
+import { entryNames } from "../../../core/model/entry-names";
 import { sameValue } from "../../../core/model/same-value";
 import { NS } from "../../../core/office/office-xml";
 import { mostCells } from "../../../core/office/workbooks/open-workbook";
@@ -87,7 +88,8 @@ function patchCells(
   { styles, calculation }: Saving,
 ) {
   const lookOfPlace = emptyLooks(worksheet, rows);
-  for (const address of new Set([...Object.keys(before.cells), ...Object.keys(after.cells)])) {
+  const added = entryNames(after.cells).filter((address) => !(address in before.cells));
+  for (const address of [...entryNames(before.cells), ...added]) {
     const old = before.cells[address];
     const cell = after.cells[address] ?? emptied;
     if (!cell.formula && sameValue(old, cell)) continue;

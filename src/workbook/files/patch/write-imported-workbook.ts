@@ -6,6 +6,7 @@
 // be undone can then be saved.
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import { entryNames } from "../../../core/model/entry-names";
 import { sameValue } from "../../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
@@ -29,7 +30,7 @@ import type { WorkbookEngine } from "../../../formula/types";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
-import { addWorkbookState, packingSteps } from "../workbook-state";
+import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
 import { hasRightResults, showsRightResults } from "./cell-formula";
 import { ChangedStyles } from "./changed-styles";
@@ -51,17 +52,20 @@ export function writeImportedWorkbook(
   edited: WorkbookModel,
   after?: WorkbookEngine,
 ): Uint8Array {
-  return allAtOnce(writingSteps(archive, source, edited, after));
+  const files = validateOfficeArchive(archive);
+  allAtOnce(patchingSteps(files, source, edited, after));
+  addWorkbookState(files, edited, { preserveArchive: true });
+  return packWorkbook(files);
 }
 
-export function* writingSteps(
-  archive: Uint8Array,
+/** Brings the parts of the package up to date, all but the one with the exact model, which goes. */
+export function* patchingSteps(
+  files: OfficeFiles,
   source: WorkbookModel,
   edited: WorkbookModel,
   after?: WorkbookEngine,
-): Steps<Uint8Array> {
+): Steps<void> {
   validateImportedWorkbook(source, edited);
-  const files = validateOfficeArchive(archive);
   // Once saved here, a package has later results than the model it was imported as.
   const isAsImported = !files.delete(workbookStatePart);
   const structure = parts(files);
@@ -113,10 +117,6 @@ export function* writingSteps(
     const written = packXml(document);
     if (!written.equals(bytes)) files.set(part, written);
   }
-  yield;
-  addWorkbookState(files, edited, { preserveArchive: true });
-  yield;
-  return yield* packingSteps(files);
 }
 
 const newWorksheet: WorksheetModel = { name: "", cells: {} };
@@ -150,8 +150,7 @@ function* editedSheet(
 }
 
 function hasFormulas({ cells }: WorksheetModel): boolean {
-  for (const address in cells) if (cells[address]!.formula) return true;
-  return false;
+  return entryNames(cells).some((address) => cells[address]!.formula);
 }
 
 /** The values in the file are only ours: the next program shall calculate its own. */
