@@ -251,6 +251,8 @@ export type TemplateCommands = {
 
 export type MacroCommands = {
   vbaInspect: Command<{ id: string } & MacroSource, VbaInspectResult>;
+  /** What was typed in the panel and is in no file yet. Inspections give it back. */
+  vbaKeepTyped: Command<{ id: string; typed: object | null }, void>;
   vbaRun: Command<{ id: string } & MacroRun, VbaRunReply>;
   vbaApply: Command<{ id: string; token: string }, DocumentView & { macro: MacroOutcome }>;
   vbaCancel: Command<{ id: string }, true>;
@@ -366,6 +368,7 @@ const names: Record<CommandName, true> = {
   saveTemplate: true,
   exportTemplate: true,
   vbaInspect: true,
+  vbaKeepTyped: true,
   vbaRun: true,
   vbaApply: true,
   vbaCancel: true,

@@ -31,6 +31,21 @@ test("a module name that no module can have is refused before the dialog", async
   expect(shell.shownDialogs).toEqual([]);
 });
 
+test("what was typed in the macros panel is there when its file opens again", async () => {
+  const vba = fake<VbaController>({ inspect: async () => ({ entries: [] }), reset: () => true });
+  const { run, store, folder } = testZezavav({ services: { vba } });
+  const file = path.join(folder, "Letter.docx");
+  writeFileSync(file, JSON.stringify(documentOf("text")));
+  const typed = { custom: "Sub Mine()" };
+  const { id } = store.open(file);
+  await run("vbaKeepTyped", { id, typed });
+  await run("closeDocument", { id });
+  const again = { id: store.open(file).id, mode: "custom" as const };
+  expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
+  await run("vbaKeepTyped", { ...again, typed: null });
+  expect(await run("vbaInspect", again)).toEqual({ entries: [] });
+});
+
 function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {
   const model = documentOf("edited");
   const vba = fake<VbaController>({

@@ -15,13 +15,19 @@ import { chooseFile, chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";
 import { asSaveJob, kindFolder } from "./save-file";
+import { keepTypedMacros, typedMacros } from "./typed-macros";
 
 const largestSource = 512 * 1024; // bytes
 
 const classHeader = "VERSION 1.0 CLASS\nBEGIN\n  MultiUse = -1  'True\nEND\n";
 
 export const macroCommands: Handlers<MacroCommands> = {
-  vbaInspect: ({ services }, { id, ...source }) => services.vba.inspect(id, source),
+  async vbaInspect({ services, store }, { id, ...source }) {
+    const found = await services.vba.inspect(id, source);
+    const typed = typedMacros(store, id);
+    return typed ? { ...found, typed } : found;
+  },
+  vbaKeepTyped: ({ store }, { id, typed }) => keepTypedMacros(store, id, typed),
   vbaRun: ({ services }, { id, ...run }) => services.vba.run(id, run),
   vbaApply: ({ services }, { id, token }) => services.vba.apply(id, token),
   vbaCancel: ({ services }, { id }) => services.vba.cancel(id),

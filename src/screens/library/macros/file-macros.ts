@@ -1,5 +1,5 @@
-// The macros of one open file, while its tab lives: whatever was typed in the panel is still
-// there when it opens again. All work is done by the main process, on a copy of the file.
+// The macros of one open file: whatever was typed in the panel is still there when it opens
+// again, also after a crash. All work is done by the main process, on a copy of the file.
 
 import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
@@ -70,12 +70,22 @@ type MacrosState = {
   messages: MacroOutcome["messages"];
 };
 
+/** What would be lost with the application. */
+type TypedMacros = {
+  custom: string;
+  /** Of the file, where it has edits. */
+  project?: Pick<MacrosState, "originals" | "drafts">;
+};
+
 /** What the panel knows of the answer beside its macros. */
 type ProjectInspection = VbaInspectResult & {
+  typed?: TypedMacros;
   modules?: ModuleSource[];
   compilerConstants?: CompilerConstants;
   sourceEditing?: SourceEditing;
 };
+
+const pause = 600; // ms, in the typing
 
 const noEditing: SourceEditing = { modules: [], canManageStandardModules: false, reason: "" };
 const noEntries = { entries: [], entry: undefined };
@@ -88,6 +98,11 @@ export class FileMacros {
   #opening = 0;
   /** Raised by each run and each stop. */
   #generation = 0;
+  /** Whether the main process has told what was typed here before the application ended. */
+  #isKnown = false;
+  #keeping: ReturnType<typeof setTimeout> | undefined;
+  /** The modules that a copy was saved with. */
+  #copied: readonly VbaModuleDraft[] | undefined;
   #state: MacrosState = {
     kind: "custom",
     shown: editedText(newModuleTemplate),
@@ -195,11 +210,9 @@ export class FileMacros {
       project: { modules: modules.map((one) => (one.name === module ? { ...one, source } : one)) },
       custom: { custom: source },
     }[kind];
-    const status =
-      kind === "embedded"
-        ? "Save a VBA copy to keep and run your edited source."
-        : "Check macros before running the edited source.";
+    const status = editedStatus(kind);
     this.#set({ ...edited, shown, ...noEntries, status });
+    this.#keepTyped();
   }
 
   editArguments(compilerArguments: string): void {
@@ -247,6 +260,7 @@ export class FileMacros {
     try {
       const status = "Save a VBA copy to keep and run your source changes.";
       this.#show({ ...change(), ...noEntries, nameForm: null, error: "", status });
+      this.#keepTyped();
     } catch (failure) {
       this.#set({ error: failureMessage(failure) });
     }
@@ -262,6 +276,7 @@ export class FileMacros {
       error: "",
       status: "Source changes discarded. Check macros before running.",
     });
+    this.#keepTyped();
   }
 
   /** Gives the view of the copy, or nothing when there is none. */
@@ -277,6 +292,8 @@ export class FileMacros {
       });
     });
     if (!saved || opening !== this.#opening) return undefined;
+    this.#copied = this.#state.drafts;
+    this.#keepTyped();
     this.#editor.showCopy(saved);
     return saved;
   }
@@ -338,6 +355,8 @@ export class FileMacros {
     const found = { entries, entry: entries[0]?.id };
     this.#set({ ...found, error: unsupported, status: inspectionStatus(answer) });
     if (this.#state.kind === "embedded") this.#takeProject(answer);
+    if (!this.#isKnown && answer.typed) this.#takeTyped(answer.typed);
+    this.#isKnown = true;
   }
 
   #takeProject(answer: ProjectInspection): void {
@@ -417,6 +436,32 @@ export class FileMacros {
     return { mode, modules: [...modules], compilerConstants };
   }
 
+  // --- What is in no file yet -------------------------------------------------------
+
+  #keepTyped(): void {
+    this.#isKnown = true; // newer than anything kept
+    clearTimeout(this.#keeping);
+    // Where that fails, the words are still here.
+    this.#keeping = setTimeout(() => void this.#tellTyped().catch(() => {}), pause);
+  }
+
+  async #tellTyped(): Promise<void> {
+    const { custom, originals, drafts } = this.#state;
+    const isSaved = drafts === this.#copied || this.changes.length === 0;
+    const typed: TypedMacros = { custom, ...(!isSaved && { project: { originals, drafts } }) };
+    const isSafe = isSaved && custom === newModuleTemplate;
+    await zezavavRequest("vbaKeepTyped", { id: this.#id, typed: isSafe ? null : typed });
+  }
+
+  #takeTyped({ custom, project }: TypedMacros): void {
+    const { kind, originals } = this.#state;
+    // Edits of a project that is another one by now are out of date.
+    const drafts = project && sameValue(project.originals, originals) ? project.drafts : undefined;
+    this.#show({ custom, ...(drafts && { drafts, draft: drafts[0]?.key }) });
+    if (kind === "embedded" ? drafts : custom !== newModuleTemplate)
+      this.#set({ ...noEntries, status: editedStatus(kind) });
+  }
+
   // --- Within -----------------------------------------------------------------------
 
   /** Changes which source shows, or gives it another text. */
@@ -435,6 +480,12 @@ export class FileMacros {
     this.#state = { ...this.#state, ...changes };
     for (const listener of this.#listeners) listener();
   }
+}
+
+function editedStatus(kind: SourceKind): string {
+  return kind === "embedded"
+    ? "Save a VBA copy to keep and run your edited source."
+    : "Check macros before running the edited source.";
 }
 
 function inspectionStatus({ entries, unsupported }: VbaInspectResult): string {

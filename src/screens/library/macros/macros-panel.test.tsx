@@ -15,16 +15,18 @@ const before: DocumentModel = { kind: "text", text: "before" };
 const after: DocumentModel = { kind: "text", text: "after" };
 
 /** The panel of a file that has one module, with one macro. */
-async function openPanel({ macrosPreserved = true } = {}) {
+async function openPanel({ macrosPreserved = true, typed = undefined as unknown } = {}) {
   const session = { id: "file", macrosPreserved, model: before } as DocumentView;
   const tamwick = fakeTamwick({
     vbaInspect: ({ mode }) => ({
       entries: [{ id: "Main.go", module: "Main", name: "go" }],
+      typed,
       ...(mode === "embedded" && {
         modules: [{ name: "Main", source }],
         sourceEditing: { modules: ["Main"], canManageStandardModules: true, reason: "" },
       }),
     }),
+    vbaKeepTyped: () => {},
     vbaRun: () => ({ ...macro, token: "result", steps: 1 }),
     vbaApply: () => ({ ...session, model: after, macro }),
     vbaCancel: () => true,
@@ -144,6 +146,27 @@ test("what was typed is still there when the panel opens again", async () => {
   await fill({ "VBA source": shown });
   expect(button("Save VBA changes as copy…").disabled).toBe(true);
   await press("Check macros");
+  expect(button("Run").disabled).toBe(false);
+});
+
+test.each([true, false])(
+  "what was typed outlives the application, also where the file has macros: %s",
+  async (macrosPreserved) => {
+    const { asked, close } = await openPanel({ macrosPreserved });
+    await fill({ "VBA source": "Sub Mine()\nEnd Sub" });
+    const isKept = ({ typed }: Record<string, unknown>) => typed !== null;
+    const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped").find(isKept));
+    await close();
+    await openPanel({ macrosPreserved, typed });
+    expect(fieldValue("VBA source")).toBe("Sub Mine()\nEnd Sub");
+    expect(button("Run").disabled).toBe(true);
+  },
+);
+
+test("edits of a project that was replaced since don't come back", async () => {
+  const project = { originals: [{ name: "Main", source: "" }], drafts: [] };
+  await openPanel({ typed: { custom: "", project } });
+  expect(fieldValue("VBA source")).toContain("Sub Go()");
   expect(button("Run").disabled).toBe(false);
 });
 

@@ -1,0 +1,31 @@
+// What was typed in the macros panel and is in no file yet. It waits in the data directory for
+// the case that the application or the tab goes under its writer.
+
+import { rmSync } from "node:fs";
+import path from "node:path";
+import { atomicFile } from "../files/atomic-file";
+import { entryAt } from "../files/entry-at";
+import { readRegularFile } from "../files/read-regular-file";
+import { sha256 } from "../files/sha256";
+import type { DocumentStore } from "../store/document-store";
+
+type Store = Pick<DocumentStore, "session" | "dataDirectory">;
+
+/** With null, nothing is left to lose. */
+export function keepTypedMacros(store: Store, id: string, typed: unknown): void {
+  const file = fileFor(store, id);
+  if (typed === null) rmSync(file, { force: true });
+  else atomicFile(file, JSON.stringify(typed));
+}
+
+/** The panel knows what it is. */
+export function typedMacros(store: Store, id: string): unknown {
+  const file = fileFor(store, id);
+  return entryAt(file) ? JSON.parse(readRegularFile(file).toString()) : undefined;
+}
+
+/** A file without a place keeps its id, also when it comes back from its draft. */
+function fileFor(store: Store, id: string): string {
+  const { path: place } = store.session(id);
+  return path.join(store.dataDirectory, "macros", `${sha256(place || id)}.json`);
+}
