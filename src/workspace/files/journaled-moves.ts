@@ -3,7 +3,7 @@
 // step the journal tells what was about to happen, and where the entry is tells how far it
 // came. Nothing is decided from the record alone.
 
-import { lstatSync, mkdirSync, rmdirSync } from "node:fs";
+import { lstatSync, mkdirSync, rmSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { isOperationPath, operationPath } from "../../core/files/operation-path";
 import { quietly } from "../../core/files/quietly";
@@ -135,10 +135,12 @@ export class JournaledMoves {
   async #bringToEnd(record: WorkspaceOperation, remember?: Remember): Promise<boolean> {
     const { state, source, destination } = record;
     if (state !== "staging" && (await this.#isAt(destination, record))) {
+      await this.#removeOtherNames(destination, record);
       await this.#finish(record, remember);
       return true;
     }
     if ((await this.#isAt(source, record)) && !hasBegunHistory(this.#documents, record.history)) {
+      await this.#removeOtherNames(source, record);
       await this.#cancel(record);
       return true;
     }
@@ -155,15 +157,24 @@ export class JournaledMoves {
   async #release(held: string, record: WorkspaceOperation, remember?: Remember): Promise<boolean> {
     const { workspace } = this.#documents;
     const privatePayloads = [held, ...record.privatePayloads];
-    const moveTo = (place: string) =>
-      this.#move(workspace, held, place, { privatePayloads }).then(
-        () => true,
-        () => false,
-      );
+    const moveTo = async (place: string) => {
+      await this.#move(workspace, held, place, { privatePayloads }).catch(() => {});
+      if (!(await this.#isAt(place, record))) return false;
+      await this.#removeOtherNames(place, record);
+      return true;
+    };
     if (await moveTo(record.source)) await this.#cancel(record);
     else if (await moveTo(record.destination)) await this.#finish(record, remember);
     else return false;
     return true;
+  }
+
+  /** On some disks, a file has its new name before it loses the old one. A crash may leave both. */
+  async #removeOtherNames(place: string, record: WorkspaceOperation) {
+    const { workspace } = this.#documents;
+    for (const held of [record.capture, ...record.privatePayloads])
+      if (held && held !== place && (await this.#isAt(held, record)))
+        rmSync(path.join(workspace, held));
   }
 
   /** Whether the entry is there, under exactly this name. */

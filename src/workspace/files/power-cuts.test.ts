@@ -101,7 +101,11 @@ test.each<Action>([
   }
 });
 
-test("a move helper that dies at any line", async () => {
+test.each([
+  ["a folder", "Documents/Project", false],
+  ["a file, on a disk that would replace another", "Documents/Project/plan.txt", true],
+])("a move helper that dies at any line: %s", async (_, source, isPlainDisk) => {
+  const name = path.basename(source);
   const project = await projects();
   const outcomes = new Set<string>();
   for (let line = 60; !outcomes.has("done"); line += 1) {
@@ -110,9 +114,9 @@ test("a move helper that dies at any line", async () => {
     const move: MoveEntry = (workspace, source, destination, options) =>
       moveWorkspaceEntry(workspace, source, destination, {
         ...options,
-        executeFile: killedAtLine(line),
+        executeFile: killedAtLine(line, { isPlainDisk }),
       });
-    const action = start({ move }).perform("move", "Documents/Project", { folder: "Archive" });
+    const action = start({ move }).perform("move", source, { folder: "Archive" });
     const outcome = await action.then(
       () => "done",
       (error: { code: string }) => error.code,
@@ -120,10 +124,10 @@ test("a move helper that dies at any line", async () => {
     const next = start();
     expect(await next.recover(), `line ${line}`).toEqual([]);
     expect(keptTexts(next.store), `line ${line}`).toEqual(before);
-    outcomes.add(outcome).add(visible().find((name) => /Project$/.test(name))!);
+    outcomes.add(outcome).add(visible().find((each) => path.basename(each) === name)!);
     await next.perform("mkdir", undefined, { name: "Next" });
   }
   expect(outcomes).toContain("WORKSPACE_MOVE_RECOVERY");
-  expect(outcomes).toContain("Documents/Project");
-  expect(outcomes).toContain("Archive/Project");
+  expect(outcomes).toContain(source);
+  expect(outcomes).toContain(`Archive/${name}`);
 });

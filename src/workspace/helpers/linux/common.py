@@ -4,6 +4,7 @@
 
 import base64
 import ctypes
+import errno
 import fcntl
 import hashlib
 import json
@@ -63,8 +64,27 @@ def is_requested(status):
 
 def rename(folder, name, new_folder, new_name, refusal):
     """Never replaces an entry."""
-    if libc.renameat2(folder, name, new_folder, new_name, NO_REPLACE) != 0:
-        raise Refused(f"{refusal}: {os.strerror(ctypes.get_errno())}")
+    if libc.renameat2(folder, name, new_folder, new_name, NO_REPLACE) == 0:
+        return
+    number = ctypes.get_errno()
+    try:
+        if number != errno.EINVAL:
+            raise OSError(number, os.strerror(number))
+        rename_in_steps(folder, name, new_folder, new_name)
+    except OSError as error:
+        raise Refused(f"{refusal}: {error.strerror}")
+
+
+def rename_in_steps(folder, name, new_folder, new_name):
+    """For disks that can't refuse to replace, such as many of a network or another system."""
+    if stat.S_ISDIR(status_of(name, folder).st_mode):
+        if os.access(new_name, os.F_OK, dir_fd=new_folder, follow_symlinks=False):
+            raise FileExistsError(errno.EEXIST, os.strerror(errno.EEXIST))
+        # What comes into being there right now is safe, too: only an empty folder gives way.
+        os.rename(name, new_name, src_dir_fd=folder, dst_dir_fd=new_folder)
+    else:
+        os.link(name, new_name, src_dir_fd=folder, dst_dir_fd=new_folder, follow_symlinks=False)
+        os.unlink(name, dir_fd=folder)
 
 
 def keep(*folders):
