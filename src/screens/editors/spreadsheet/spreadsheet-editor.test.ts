@@ -131,19 +131,22 @@ test("a text goes on after a look into another window", async () => {
   expect(await stored(page)).toEqual({ A1: "Total for march" });
 });
 
-test("the keyboard is in the grid after commands, and undo goes back step by step", async () => {
-  const page = await browser.open(workbook());
-  await cell(page, "A1").click();
-  await press(page, "1", "Enter", "2");
-  await page.getByRole("button", { name: "Two" }).click();
-  await press(page, "on two", "Enter");
-  await page.getByRole("button", { name: "One" }).click();
-  await page.keyboard.press("Control+z");
-  await page.keyboard.press("Control+z");
-  expect(await stored(page)).toEqual({ A1: "1" });
-  await page.keyboard.press("Control+Shift+Z");
-  expect(await stored(page)).toEqual({ A1: "1", A2: "2" });
-});
+test.each(["Control+Shift+Z", "Control+y"])(
+  "the keyboard is in the grid after commands, undo goes back step by step, and %s on again",
+  async (redo) => {
+    const page = await browser.open(workbook());
+    await cell(page, "A1").click();
+    await press(page, "1", "Enter", "2");
+    await page.getByRole("button", { name: "Two" }).click();
+    await press(page, "on two", "Enter");
+    await page.getByRole("button", { name: "One" }).click();
+    await page.keyboard.press("Control+z");
+    await page.keyboard.press("Control+z");
+    expect(await stored(page)).toEqual({ A1: "1" });
+    await page.keyboard.press(redo);
+    expect(await stored(page)).toEqual({ A1: "1", A2: "2" });
+  },
+);
 
 test("copied cells keep their values, number formats and lines; a picture changes none", async () => {
   const page = await browser.open(

@@ -23,8 +23,9 @@ const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter
 export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
   const { key, shiftKey, ctrlKey, metaKey } = event;
-  if ((ctrlKey || metaKey) && shortcutKey(event) === "z")
-    void (shiftKey ? workbook.redo() : workbook.undo());
+  const command = ctrlKey || metaKey ? shortcutKey(event) : "";
+  if (command === "z" && !shiftKey) void workbook.undo();
+  else if (command === "z" || command === "y") void workbook.redo();
   else if (key === "Delete" || key === "Backspace")
     void workbook.queueEdit((model, { sheetIndex, selection, read }) =>
       clearCells(model, sheetIndex, selection, read),
