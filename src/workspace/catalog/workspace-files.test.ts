@@ -87,6 +87,7 @@ test("too many entries, wrong pages and a replaced workspace are refused", () =>
   for (const limit of [0, 1_001, 1.5])
     expect(() => files.list({ limit })).toThrow("Choose a page size from 1 to 1,000.");
   expect(() => files.list({ path: "a" })).toThrow("The local workspace folder is unavailable");
+  expect(() => files.list({ path: "Letters/Old" })).toThrow("“Old” is no longer there.");
   expect(() => new WorkspaceFiles("/")).toThrow("Choose a dedicated workspace folder.");
   rmSync(file("a"));
   renameSync(root, `${root}.moved`);

@@ -7,6 +7,7 @@
 
 import { lstatSync, readdirSync, realpathSync, type BigIntStats } from "node:fs";
 import path from "node:path";
+import { explainedRead } from "../../core/files/explained";
 import { isMisnamed, operationPath } from "../../core/files/operation-path";
 import { safePath } from "../../core/files/safe-path";
 import { sha256 } from "../../core/files/sha256";
@@ -54,7 +55,15 @@ export class WorkspaceFiles {
     this.identity = entryIdentity(realFolder(this.#workspace));
   }
 
-  list({
+  list(request: WorkspaceListRequest): WorkspaceListing {
+    try {
+      return this.#page(request);
+    } catch (error) {
+      throw explainedRead(error, path.basename(request.path || this.#workspace));
+    }
+  }
+
+  #page({
     path: relative = "",
     cursor = null,
     limit = 200,

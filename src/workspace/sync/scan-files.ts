@@ -4,6 +4,7 @@
 
 import { lstatSync } from "node:fs";
 import path from "node:path";
+import { explainedRead } from "../../core/files/explained";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
@@ -33,6 +34,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
   const hashedElsewhere = filesByIdentity(fingerprints);
   const takeNext = inOrder(fingerprints);
   let asKnown = 0;
+  let reading = ""; // the file or folder, by its path
 
   async function visit(folder: string) {
     const place = path.join(root, folder);
@@ -57,6 +59,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
         issues.push({ path: relative, error: "This filename cannot be represented safely." });
       if (status?.isDirectory()) {
         list.add(relative);
+        reading = relative;
         await visit(relative);
       }
       if (status?.isFile() && !isOff) {
@@ -65,6 +68,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
           throw new Error(`Duplicate file names differ only by case: ${relative}`);
         spellings.add(lower);
         if (!known || !isSameFile(known.stamp, status)) {
+          reading = relative;
           known = hashedElsewhere(status) ?? (await hashedFile(full, check));
           fingerprints.set(relative, known);
           await afterReading();
@@ -75,12 +79,27 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
     }
   }
 
-  await visit("");
+  try {
+    await visit("");
+  } catch (error) {
+    throw unreadable(error, reading);
+  }
   if (asKnown < files.size || asKnown < fingerprints.size) {
     fingerprints.clear();
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
   return { files, folders: list.folders, issues };
+}
+
+/** It ends the cycle, or it would look as if it was deleted. Its user can do something about it. */
+function unreadable(error: unknown, relative: string): unknown {
+  const { code = "" } = error as NodeJS.ErrnoException;
+  if (!relative || !["EACCES", "EPERM"].includes(code)) return error;
+  const { message } = explainedRead(error, relative) as Error;
+  return new Error(
+    `${message} Change its access rights, or choose “Keep on this computer” for it in the connection settings.`,
+    { cause: error },
+  );
 }
 
 /**

@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { atEachStep, countSteps, failing } from "../../core/files/testing/file-faults";
+import { atEachStep, countSteps, failing, systemError } from "../../core/files/testing/file-faults";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { SyncRule } from "../../core/model/connection-view";
 import { serverForTest } from "../../testing/server/server-for-test";
@@ -423,6 +423,20 @@ test("names that are no proper text are told of, and hold up nothing", async () 
   const issues = ["B\ufffdcher", "M\ufffdller.txt"].map((path) => ({ path, error }));
   expect((await computer.sync()).issues).toEqual(expect.arrayContaining(issues));
   expect(computer.read("New/a.txt")).toBe("a");
+});
+
+test("a file that may not be read is named, and isn’t taken for a deleted one", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Letters/a.txt", "a");
+  await computer.sync();
+  computer.write("Letters/a.txt", "changed");
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    if (call === "openSync" && String(file).endsWith("a.txt")) throw systemError("EACCES");
+  };
+  await expect(atEachStep(refuse, () => computer.sync())).rejects.toThrow(
+    "You may not open “Letters/a.txt”. Change its access rights, or choose “Keep on this computer”",
+  );
+  expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
 test("a damaged record deletes nothing and says what is wrong", async () => {
