@@ -3,6 +3,8 @@
 
 import { constants, mkdirSync, type BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
+import path from "node:path";
+import { explainedRead } from "../../core/files/explained";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { Check } from "../../core/services/workspace";
 import { entryStamp } from "../entry-identity";
@@ -44,7 +46,9 @@ async function copyFile(
   { below, stamp }: TreeEntry,
   { check, created, chunk }: FileCopyOptions,
 ): Promise<void> {
-  const from = await open(top + below, readFlags);
+  const from = await open(top + below, readFlags).catch((error: unknown) => {
+    throw explainedRead(error, path.basename(top + below));
+  });
   try {
     const opened = await from.stat({ bigint: true });
     assertUnchanged(opened, stamp);

@@ -253,6 +253,15 @@ test("a full disk is told as such, until there is room", async () => {
   await perform("rename", "b.txt", { name: "d.txt" });
 });
 
+test("a file that may not be read is named where it can’t be copied", async () => {
+  const { start } = filesIn("Plans/secret.txt");
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    if (call === "open" && String(file).endsWith("secret.txt")) throw systemError("EACCES");
+  };
+  const copy = () => start().perform("copy", "Plans", { name: "Copies" });
+  await expect(atEachStep(refuse, copy)).rejects.toThrow("You may not open “secret.txt”.");
+});
+
 test("changes of the server are made once, and only an empty folder goes", async () => {
   const { at, save, start, store, visible } = workFolder();
   await save("Letters/a.txt", "a 1", "a 2");
