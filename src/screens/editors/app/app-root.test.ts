@@ -184,6 +184,35 @@ test("thousands of drafts are listed, and only those near are drawn", async () =
   await page.getByRole("button", { name: "Letter 4999.txt" }).waitFor();
 });
 
+test("a double click opens a folder, and no file that comes into its place", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await inPage((tamwick) => {
+    const row = { id: "1", size: 1, selection: "", managed: false, supported: true, reason: "" };
+    const folder = { ...row, name: "Letters", path: "Letters", directory: true };
+    const file = { ...row, name: "A.txt", path: "Letters/A.txt", directory: false };
+    tamwick.answer({
+      workspaceList: ({ path }) => ({
+        ...{ path: path ?? "", total: 1, offset: 0, next: null, snapshot: "" },
+        items: [path ? file : folder],
+      }),
+    });
+  });
+  await button("Files").click();
+  const { x, y } = (await button("Letters").boundingBox())!;
+  await page.mouse.move(x + 9, y + 9);
+  await page.mouse.down();
+  await page.mouse.up();
+  await button("A.txt").waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  const opened = () =>
+    inPage(({ requests }) => requests.filter(({ command }) => command === "openWorkspace").length);
+  expect(await opened()).toBe(0);
+
+  await button("A.txt").click();
+  await expect.poll(opened).toBe(1);
+});
+
 test("a dialog holds the keyboard and gives it back", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Settings & connection").focus();

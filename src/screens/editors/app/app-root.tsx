@@ -13,6 +13,7 @@ import { FullScreenBar } from "./frame/full-screen-bar";
 import { Header } from "./frame/header";
 import { Notices } from "./frame/notices";
 import { Sidebar } from "./frame/sidebar";
+import { dropSecondClicks } from "./second-click";
 import { useVisibleFile } from "./visible-file";
 import { listenToWindow } from "./window-events";
 import { EditorPanel } from "./work-area/editor-panel";
@@ -24,9 +25,9 @@ type AppRootProps = { app: AppWindow; screens?: HostedScreens };
 export function AppRoot({ app, screens = hostedScreens }: AppRootProps) {
   useEffect(() => {
     void app.start();
-    const stopListening = listenToWindow(app);
+    const stopListening = [listenToWindow(app), dropSecondClicks()];
     return () => {
-      stopListening();
+      for (const stop of stopListening) stop();
       app.stop();
     };
   }, [app]);

@@ -179,6 +179,7 @@ function Entries({ page, isLoading, failure, onOpen, onMenu }: EntriesProps) {
                     type="button"
                     className="quiet entry-name"
                     title={row.name}
+                    data-opens
                     disabled={!isReady || !row.supported}
                     onClick={() => onOpen(row)}
                   >

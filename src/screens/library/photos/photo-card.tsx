@@ -59,6 +59,7 @@ export const PhotoCard = memo(function PhotoCard({ row, attempt, onOpen }: Photo
         className="photo-open"
         aria-label={`Open ${name}`}
         title={name}
+        data-opens
         onClick={() => onOpen(key)}
       />
       <span className="photo-picture">

@@ -85,7 +85,12 @@ type CardProps = {
 
 function Card({ kind, icon: Icon, title, text, onClick }: CardProps) {
   return (
-    <button type="button" className={`card start ${kind}`} onClick={() => void onClick()}>
+    <button
+      type="button"
+      className={`card start ${kind}`}
+      data-opens
+      onClick={() => void onClick()}
+    >
       <span className="cover">
         <Icon size={22} aria-hidden="true" />
       </span>
@@ -108,7 +113,7 @@ function Recovery() {
         <LazyList items={recovery} usualHeight={45}>
           {({ id, name, updated }) => (
             <div key={id} role="listitem">
-              <button type="button" onClick={() => void app.recover(id)}>
+              <button type="button" data-opens onClick={() => void app.recover(id)}>
                 <RotateCcw size={16} aria-hidden="true" />
                 <span>{name}</span>
                 {open.has(id) && <small>Open in a tab</small>}
