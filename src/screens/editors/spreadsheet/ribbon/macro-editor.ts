@@ -20,6 +20,8 @@ export function macroEditor(workbook: OpenWorkbook): MacroFileEditor {
     },
     async apply(model, { changed, activeSheet, activeCell }) {
       if (changed) await workbook.applyEdit(() => model as WorkbookModel);
+      // Whoever ran it on the selected cells may run the next one on them.
+      if (activeSheet === workbook.sheetIndex && activeCell === workbook.activeCell) return;
       workbook.goTo({ ...sheetAt(workbook.model, activeSheet), ...cellAt(activeCell) });
     },
     closeDialog(restoreFocus) {

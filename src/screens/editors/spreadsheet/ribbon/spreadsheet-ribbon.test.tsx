@@ -317,6 +317,11 @@ test("what a macro has changed is one step, and the user is where it ended", asy
   expect(context()).toEqual({ activeSheet: 1, activeCell: "B2", selection: cell(1, 1) });
   await act(() => workbook.undo());
   expect(workbook.canUndo).toBe(false);
+
+  await act(() => workbook.selectRange("B2:C3"));
+  const before = context();
+  await act(() => apply(changed, { changed: 1, activeSheet: 1, activeCell: "B2", messages: [] }));
+  expect(context()).toEqual(before);
 });
 
 // --- Analysis panel ------------------------------------------------------------------------
