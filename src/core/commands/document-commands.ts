@@ -10,6 +10,7 @@ import type { Handlers } from "./handlers";
 import { openLocal } from "./open-local";
 import { kindFolder, saveFile } from "./save-file";
 import { takeShellFile } from "./take-shell-file";
+import { keepTypedMacros } from "./typed-macros";
 
 const officeFormats = "pdf doc dot docm dotm xlsm xltm docx xlsx dotx xltx csv tsv txt".split(" ");
 const openFilter = {
@@ -73,10 +74,14 @@ export const documentCommands: Handlers<DocumentCommands> = {
   closeDocument(zezavav, { id, keepRecovery, discardChanges }) {
     if (zezavav.saveJobs.has(id))
       throw new Error("Wait for this file to finish saving before closing its tab.");
-    zezavav.store.close(id, {
+    const { store } = zezavav;
+    const session = store.session(id);
+    store.close(id, {
       discard: keepRecovery === true,
       discardChanges: discardChanges === true,
     });
+    // Nobody can open it again.
+    if (!session.path && keepRecovery !== true) keepTypedMacros(store, session, null);
     zezavav.services.vba.reset(id);
     broadcast(zezavav);
     return true;

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { VbaController, VbaSourceFiles } from "../services/macros";
@@ -44,6 +44,11 @@ test("what was typed in the macros panel is there when its file opens again", as
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
   await run("vbaKeepTyped", { ...again, typed: null });
   expect(await run("vbaInspect", again)).toEqual({ entries: [] });
+
+  const unsaved = await run("new", { kind: "document" });
+  await run("vbaKeepTyped", { id: unsaved.id, typed });
+  await run("closeDocument", { id: unsaved.id });
+  expect(readdirSync(path.join(store.dataDirectory, "macros"))).toEqual([]);
 });
 
 function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {

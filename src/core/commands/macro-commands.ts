@@ -24,10 +24,10 @@ const classHeader = "VERSION 1.0 CLASS\nBEGIN\n  MultiUse = -1  'True\nEND\n";
 export const macroCommands: Handlers<MacroCommands> = {
   async vbaInspect({ services, store }, { id, ...source }) {
     const found = await services.vba.inspect(id, source);
-    const typed = typedMacros(store, id);
+    const typed = typedMacros(store, store.session(id));
     return typed ? { ...found, typed } : found;
   },
-  vbaKeepTyped: ({ store }, { id, typed }) => keepTypedMacros(store, id, typed),
+  vbaKeepTyped: ({ store }, { id, typed }) => keepTypedMacros(store, store.session(id), typed),
   vbaRun: ({ services }, { id, ...run }) => services.vba.run(id, run),
   vbaApply: ({ services }, { id, token }) => services.vba.apply(id, token),
   vbaCancel: ({ services }, { id }) => services.vba.cancel(id),

@@ -7,25 +7,25 @@ import { atomicFile } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
 import { readRegularFile } from "../files/read-regular-file";
 import { sha256 } from "../files/sha256";
+import type { DocumentSession } from "../model/document-session";
 import type { DocumentStore } from "../store/document-store";
 
-type Store = Pick<DocumentStore, "session" | "dataDirectory">;
+type Store = Pick<DocumentStore, "dataDirectory">;
 
 /** With null, nothing is left to lose. */
-export function keepTypedMacros(store: Store, id: string, typed: unknown): void {
-  const file = fileFor(store, id);
+export function keepTypedMacros(store: Store, session: DocumentSession, typed: unknown): void {
+  const file = fileFor(store, session);
   if (typed === null) rmSync(file, { force: true });
   else atomicFile(file, JSON.stringify(typed));
 }
 
 /** The panel knows what it is. */
-export function typedMacros(store: Store, id: string): unknown {
-  const file = fileFor(store, id);
+export function typedMacros(store: Store, session: DocumentSession): unknown {
+  const file = fileFor(store, session);
   return entryAt(file) ? JSON.parse(readRegularFile(file).toString()) : undefined;
 }
 
 /** A file without a place keeps its id, also when it comes back from its draft. */
-function fileFor(store: Store, id: string): string {
-  const { path: place } = store.session(id);
-  return path.join(store.dataDirectory, "macros", `${sha256(place || id)}.json`);
+function fileFor({ dataDirectory }: Store, { path: place, id }: DocumentSession): string {
+  return path.join(dataDirectory, "macros", `${sha256(place || id)}.json`);
 }
