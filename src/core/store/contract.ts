@@ -53,6 +53,8 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
 
 /** What the store does to whole Office packages before it reads and after it writes them. */
 export type OfficePackages = {
+  /** Does the long part of the next step that reads the same bytes, while others are answered. */
+  unpackAhead(bytes: Uint8Array): Promise<void>;
   /** Takes the macro parts out. `extension` without its dot. */
   normalizeMacroOffice(bytes: Uint8Array, extension: string): PassiveOfficeCopy;
   /** Puts the macro parts of `original` back into a package that a writer made. */

@@ -157,6 +157,7 @@ export class DocumentStore {
       const file = path.resolve(filename);
       const bytes = readRegularFile(file);
       if (bytes.length < largeWorkbook) return;
+      await packages.unpackAhead(bytes);
       const ordinary = packages.normalizeStrictOffice(bytes, "workbook");
       const view = (model: DocumentModel) => {
         const place = { path: ordinary.strict ? undefined : file, name: path.basename(file) };

@@ -120,6 +120,11 @@ export function handOver(bytes: Uint8Array, files: OfficeFiles): void {
   handedOver.set(bytes, files);
 }
 
+/** Unpacks a package for whoever reads the same bytes next. What can't be read, this tells, too. */
+export async function unpackAhead(bytes: Uint8Array): Promise<void> {
+  handOver(bytes, await readAside(bytes));
+}
+
 /** A compound file with the real package as one stream. Names in it are in UTF-16. */
 function isEncryptedPackage(bytes: Buffer): boolean {
   return isCompoundFile(bytes) && bytes.includes("EncryptedPackage", 0, "utf16le");

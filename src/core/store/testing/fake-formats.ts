@@ -73,6 +73,7 @@ export const fakeFormats: StoreFormats = {
   document: fakeKind("document", true),
   workbook: fakeKind("workbook", false),
   packages: {
+    unpackAhead: () => Promise.resolve(),
     normalizeMacroOffice(bytes, extension) {
       const { macros, template, ...rest } = unpacked(bytes);
       if (!macros) throw new Error("There are no macros.");
