@@ -57,6 +57,7 @@ export default defineConfig({
     target: "chrome120",
     // Pages load fonts and pictures from their own address only.
     assetsInlineLimit: 0,
+    chunkSizeWarningLimit: 1000, // kB: they come from the disk
     rollupOptions: {
       input: {
         index: path.join(root, "index.html"),

@@ -29,6 +29,11 @@ const printScripts = {
 };
 
 export async function build() {
+  // The pages' files are read by their addresses, which would end there.
+  if (/[#?]/.test(process.cwd())) {
+    console.error(`“#” and “?” may not be in the path of this folder: ${process.cwd()}`);
+    process.exit(1);
+  }
   const builtFrom = sourcesDigest();
   mkdirSync("build", { recursive: true });
   await Promise.all([
