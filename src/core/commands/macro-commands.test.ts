@@ -42,13 +42,17 @@ test("what was typed in the macros panel is there when its file opens again", as
   await run("closeDocument", { id });
   const again = { id: store.open(file).id, mode: "custom" as const };
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
-  await run("vbaKeepTyped", { ...again, typed: null });
+
+  const folderOfTyped = path.join(store.dataDirectory, "macros");
+  const [kept] = readdirSync(folderOfTyped);
+  writeFileSync(path.join(folderOfTyped, kept!), "damaged");
   expect(await run("vbaInspect", again)).toEqual({ entries: [] });
+  await run("vbaKeepTyped", { ...again, typed: null });
 
   const unsaved = await run("new", { kind: "document" });
   await run("vbaKeepTyped", { id: unsaved.id, typed });
   await run("closeDocument", { id: unsaved.id });
-  expect(readdirSync(path.join(store.dataDirectory, "macros"))).toEqual([]);
+  expect(readdirSync(folderOfTyped)).toEqual([]);
 });
 
 function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {

@@ -19,10 +19,15 @@ export function keepTypedMacros(store: Store, session: DocumentSession, typed: u
   else atomicFile(file, JSON.stringify(typed));
 }
 
-/** The panel knows what it is. */
+/** The panel knows what it is. A damaged file holds up nobody. */
 export function typedMacros(store: Store, session: DocumentSession): unknown {
   const file = fileFor(store, session);
-  return entryAt(file) ? JSON.parse(readRegularFile(file).toString()) : undefined;
+  if (!entryAt(file)) return undefined;
+  try {
+    return JSON.parse(readRegularFile(file).toString());
+  } catch {
+    return undefined;
+  }
 }
 
 /** A file without a place keeps its id, also when it comes back from its draft. */
