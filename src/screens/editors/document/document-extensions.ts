@@ -7,6 +7,7 @@ import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
+import { CellArrows } from "./keys/cell-arrows";
 import { EnterKey } from "./keys/enter-key";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
@@ -82,6 +83,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TamwickReview.configure({ report }),
     Entry,
     EnterKey,
+    CellArrows,
     TextEnds,
     TabKey,
     RoomToWrite,
