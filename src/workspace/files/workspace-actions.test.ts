@@ -262,6 +262,24 @@ test("a file that may not be read is named where it can’t be copied", async ()
   await expect(atEachStep(refuse, copy)).rejects.toThrow("You may not open “secret.txt”.");
 });
 
+test("where nothing may change, that is told before anything is copied", async () => {
+  const { start, at } = filesIn("a.txt", "Closed/b.txt");
+  const { perform, actions } = start();
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    if (call === "accessSync" && file === at("Closed")) throw systemError("EACCES");
+  };
+  await atEachStep(refuse, async () => {
+    for (const action of [
+      () => perform("copy", "a.txt", { folder: "Closed" }),
+      () => perform("mkdir", undefined, { folder: "Closed", name: "New" }),
+      () => perform("trash", "Closed/b.txt"),
+      () => perform("rename", "Closed", { name: "Open" }),
+    ])
+      await expect(action()).rejects.toThrow("You may not change files in this folder.");
+  });
+  expect((await actions.trash()).items).toEqual([]);
+});
+
 test("changes of the server are made once, and only an empty folder goes", async () => {
   const { at, save, start, store, visible } = workFolder();
   await save("Letters/a.txt", "a 1", "a 2");

@@ -34,7 +34,7 @@ import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
 import { isAtOrBelow } from "../sync-rules";
 import { copyTree } from "./copy-tree";
 import { assertTree, filesOf, selectedEntry, walkTree } from "./entry-tree";
-import { freePlace } from "./free-place";
+import { assertMayChange, freePlace } from "./free-place";
 import { JournaledMoves, type Documents } from "./journaled-moves";
 import { closedSelection } from "./open-files";
 import { RemoteChanges } from "./remote-changes";
@@ -240,6 +240,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
     closedSelection(sessions, ends);
     if (isAtOrBelow(destination, source) || isBelowInAnyCase(destination, source))
       throw new Error("Choose a different destination outside the selected folder.");
+    assertMayChange(path.dirname(ends[0]!));
+    if (status.isDirectory()) assertMayChange(ends[0]!);
 
     // In the Trash, paths may be longer than elsewhere.
     const wasMisnamed = isMisnamed(source);

@@ -4,6 +4,8 @@
 // so that a cycle may end anywhere.
 
 import { entryAt } from "../../core/files/entry-at";
+import { explained } from "../../core/files/explained";
+import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
@@ -32,6 +34,8 @@ import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
+/** Its user may open the folder at any moment. */
+const pauseWhileClosed = 60_000;
 const longestScan = 10_000;
 
 type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
@@ -201,16 +205,21 @@ async function bringFilesTogether(
       await decide(client, path, sides);
       setAside.done(path);
     } catch (error) {
-      const { status, message } = error as StatusError;
+      const { status, message } = explained(error, "Your files remain saved.") as StatusError;
       // A newer version of the file is there, and the next cycle compares the two.
       const isOutdated = status === 409 && sides.remote !== undefined;
-      if (isOutdated || !(isRefusedFile(error) || isTimeout(error))) {
+      const isClosed = isForbidden(error);
+      if (isOutdated || !(isRefusedFile(error) || isTimeout(error) || isClosed)) {
         setAside.putLast(path);
         throw error;
       }
       // Another computer may have taken the place for a moment only.
       const mayPass = status === 409;
-      setAside.add(path, sides, { message, pause: pauseAfterRefusal, mayPass });
+      setAside.add(path, sides, {
+        message,
+        pause: isClosed ? pauseWhileClosed : pauseAfterRefusal,
+        mayPass,
+      });
       issues.push({ path, error: message });
     }
     memory.save();

@@ -439,6 +439,38 @@ test("a file that may not be read is named, and isn’t taken for a deleted one"
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 
+test("a folder in which nothing may change holds up nothing else", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Closed/a.txt", "a");
+  computer.write("Old/b.txt", "b");
+  await computer.sync();
+  server.files.makeFolder(`${folder}/Closed/New`);
+  server.files.save(`${folder}/Closed/a.txt`, "changed");
+  server.files.move(`${folder}/Old`, `${folder}/New`);
+  server.files.save(`${folder}/c.txt`, "c");
+  const closed = ["Closed", "Old"].map((name) => path.join(computer.workspace, name));
+  const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
+    const place = call === "open" ? path.dirname(String(file)) : file;
+    if (["accessSync", "open"].includes(call) && closed.includes(place as string))
+      throw systemError("EACCES");
+  };
+  const { issues } = await atEachStep(refuse, () => computer.sync());
+  expect(issues.map(({ path }) => path).sort()).toEqual(["Closed", "Closed/a.txt", "Old"]);
+  expect(computer.contents()).toMatchObject({
+    "Closed/a.txt": "a",
+    "Old/b.txt": "b",
+    "c.txt": "c",
+  });
+
+  await computer.restart();
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.contents()).toMatchObject({
+    "Closed/New": null,
+    "Closed/a.txt": "changed",
+    "New/b.txt": "b",
+  });
+});
+
 test("a damaged record deletes nothing and says what is wrong", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "a");

@@ -1,7 +1,7 @@
 // Files that are open in a tab stay where they are. When the server has moved one, or a folder
 // around it, the places of both sides wait for the tab to close. So do those of names that are
-// too long for this computer, until they are shorter. The rest of the cycle goes on as if sync
-// had nothing to do with them.
+// too long for this computer, until they are shorter, and what would have to change where this
+// user may change nothing. The rest of the cycle goes on as if sync had nothing to do with them.
 
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isAtOrBelow } from "../sync-rules";
@@ -42,6 +42,14 @@ export class WaitingPlaces {
     const error = "This was moved on the server. Close its tabs, and it moves here, too.";
     this.issues.push({ path: opened, error });
     this.add([opened, ...places]);
+  }
+
+  /** `closed` is the folder that this user may not change. */
+  addClosed(closed: string, places: readonly string[]): void {
+    const error =
+      "You may not change this folder. Change its access rights, and it is synced again.";
+    if (!this.issues.some(({ path }) => path === closed)) this.issues.push({ path: closed, error });
+    this.add(places);
   }
 
   addTooLong(path: string): void {

@@ -6,7 +6,14 @@
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 
-const looks = ["closeSync", "fstatSync", "lstatSync", "readSync", "readdirSync"] as const;
+const looks = [
+  "accessSync",
+  "closeSync",
+  "fstatSync",
+  "lstatSync",
+  "readSync",
+  "readdirSync",
+] as const;
 
 /** The steps that change the disk. */
 export const changes = [

@@ -5,6 +5,8 @@
 // A folder that can't move as a whole, because its new place is taken, is dissolved: its
 // files go one by one, and what both sides call by the same name becomes one folder.
 
+import path from "node:path";
+import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
 import { isAtOrBelow } from "../../sync-rules";
@@ -68,10 +70,16 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
   for (const { saved, here, there } of folders)
     if (there !== saved && here !== undefined && here !== there && !waiting.has(here))
       if (isOpen(here)) waiting.addOpen(here, [saved, there]);
+      else if (!mayMove(client, here)) waiting.addClosed(here, [here, saved, there]);
   for (const folder of [...cycle.there.keys()].filter(isTooLongHere).sort(byDepth))
     if (!waiting.has(folder)) waiting.addTooLong(folder);
   while (folders.some((folder) => waiting.join(placesOf(folder))));
   return waiting;
+}
+
+function mayMove({ root }: WorkspaceSync, folder: string): boolean {
+  const place = safePath(root, folder);
+  return mayChange(path.dirname(place)) && mayChange(place);
 }
 
 function placesOf({ saved, here, there }: MovedFolder): string[] {

@@ -2,6 +2,8 @@
 // has removed are only noted: they go at the end of the cycle, after their files.
 
 import { lstatSync } from "node:fs";
+import path from "node:path";
+import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import type { FolderReceipt } from "../sync-state";
@@ -164,8 +166,10 @@ async function makeFoldersHere({
   for (const [relative, row] of onlyThere.sort(([one], [other]) => byDepth(one, other))) {
     if (folders.get(relative)?.id === row.id || dissolvedIds.has(row.id))
       removedHere.set(relative, row);
-    else if (!parentOf(relative) || here.has(parentOf(relative)))
-      here.set(relative, await madeHere(client, relative));
+    else if (parentOf(relative) && !here.has(parentOf(relative))) continue;
+    else if (!mayChange(path.join(client.root, parentOf(relative))))
+      client.waiting.addClosed(parentOf(relative) || relative, [relative]);
+    else here.set(relative, await madeHere(client, relative));
   }
 }
 
