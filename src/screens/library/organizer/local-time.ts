@@ -16,10 +16,12 @@ export function localDateTimeValue(time: number): string {
 
 /**
  * Writes local dates and times as the user's language does. A format of the browser's own would
- * stay in the zone in which the window was opened, wherever the computer goes.
+ * stay in the zone in which the window was opened, wherever the computer goes. The days are those
+ * that forms and the calendar's grid count, also where another calendar is usual, as in Iran.
  */
 export function localFormat(options: Intl.DateTimeFormatOptions): (time: Date | number) => string {
-  const { format } = new Intl.DateTimeFormat(undefined, { ...options, timeZone: "UTC" });
+  const shared = { timeZone: "UTC", calendar: "gregory" };
+  const { format } = new Intl.DateTimeFormat(undefined, { ...options, ...shared });
   return (time) => format(inUtc(time));
 }
 

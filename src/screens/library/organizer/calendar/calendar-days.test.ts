@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { localFormat } from "../local-time";
 import {
   appointmentReader,
   appointmentsOn,
@@ -21,6 +22,16 @@ test.each<[CalendarViewName, string, string, number]>([
   expect([days[0]!.toDateString(), days.length]).toEqual([first, count]);
   // Also where the clocks change, each begins at its midnight.
   expect(days.every((day) => day.getHours() === 0)).toBe(true);
+});
+
+test("titles name the days of the grid, also where another calendar is usual", () => {
+  const { DateTimeFormat } = Intl;
+  const inIran = vi.spyOn(Intl, "DateTimeFormat").mockImplementation(function (_, options) {
+    return new DateTimeFormat("fa-IR-u-nu-latn", options);
+  });
+  const title = localFormat({ day: "numeric" })(new Date(2026, 11, 30));
+  inIran.mockRestore();
+  expect(title).toBe("30");
 });
 
 /** In the weeks around, the clocks change in New York on the 1st, and in Berlin a week before. */
