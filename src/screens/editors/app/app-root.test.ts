@@ -213,6 +213,22 @@ test("a double click opens a folder, and no file that comes into its place", asy
   await expect.poll(opened).toBe(1);
 });
 
+test("the server's files take no place from the buttons of an empty folder above them", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await inPage((tamwick) => {
+    const { connection } = tamwick.status;
+    tamwick.sendStatus({ connection: { ...connection, paired: true, libraryAccess: true } });
+    const nothing = { path: "", items: [], total: 0, offset: 0, next: null, snapshot: "" };
+    const content = { rows: [], folders: [], more: false, nextOffset: 0 };
+    tamwick.answer({ workspaceList: () => nothing, contentBrowse: () => content });
+  });
+  await button("Files").first().click();
+  await button("Browse your server files").click();
+  const local = await button("Previous files").boundingBox();
+  const server = await page.getByRole("region", { name: "Server files" }).boundingBox();
+  expect(local!.y + local!.height).toBeLessThanOrEqual(server!.y);
+});
+
 test("a dialog holds the keyboard and gives it back", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Settings & connection").focus();
