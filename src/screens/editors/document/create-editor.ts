@@ -18,8 +18,10 @@ export function createEditor(
     injectCSS: false,
     // They would take underscores and asterisks out of what is pasted.
     enablePasteRules: false,
-    // It watches for deletions that nobody here asks about.
-    enableCoreExtensions: { delete: false },
+    enableCoreExtensions: {
+      delete: false, // it watches for deletions that nobody here asks about
+      clipboardTextSerializer: false, // ours knows tables
+    },
     editorProps: {
       attributes: {
         class: "document-content",

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from "@tiptap/core";
+import { CellSelection } from "@tiptap/pm/tables";
 import { expect, test } from "vitest";
 import type { InlineNode, RichDocument } from "../../../../documents/model/rich-document";
 import {
@@ -7,6 +8,7 @@ import {
   documentOf,
   everything,
   heading,
+  item,
   paragraph,
   row,
 } from "../../../../documents/testing/documents";
@@ -214,6 +216,39 @@ test("what was copied is still complete after something else was dragged", async
   expect(shown(model())).toBe(
     "<paragraph>a<footnote{text:note}><paragraph>a<footnote{text:note}><paragraph>b<paragraph>b",
   );
+});
+
+test("places without formatting get a line for each paragraph, and the cells of tables", () => {
+  const merged = [
+    row(cell("a", { rowspan: 2 }), cell("b", { colspan: 2 })),
+    row({ type: "tableCell", content: [paragraph("c"), paragraph("d")] }, cell("e")),
+    row(cell("f"), cell(""), cell("g")),
+  ];
+  const { editor } = openEditor(
+    documentOf(
+      paragraph("Dear Ada,", { type: "hardBreak" }, "hello"),
+      paragraph(),
+      { type: "bulletList", content: [item(paragraph("one")), item(paragraph("two"))] },
+      { type: "table", content: merged },
+    ),
+  );
+  editor.commands.selectAll();
+  const { view, state } = editor;
+  expect(view.serializeForClipboard(state.selection.content()).text.split("\n")).toEqual([
+    "Dear Ada,",
+    "hello",
+    "",
+    "one",
+    "two",
+    "a\tb\t",
+    "\tc d\te",
+    "f\t\tg",
+  ]);
+
+  const cells: number[] = [];
+  state.doc.descendants((node, pos) => void (node.type.name === "tableCell" && cells.push(pos)));
+  const some = CellSelection.create(state.doc, cells[2]!, cells.at(-1));
+  expect(view.serializeForClipboard(some.content()).text).toBe("c d\te\n\tg");
 });
 
 test("another window gets all the rest through HTML", async () => {

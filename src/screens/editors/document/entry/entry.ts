@@ -1,4 +1,4 @@
-// The way in for content that is pasted or dropped.
+// The way in for content that is pasted or dropped, and out for what is copied.
 
 import { Extension } from "@tiptap/core";
 import { Fragment, Slice, type ResolvedPos } from "@tiptap/pm/model";
@@ -7,6 +7,7 @@ import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/review";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
+import { copiedText } from "./copied-text";
 import { withStylesInPlace } from "./page-styles";
 import { pasteIntoTable } from "./paste-into-table";
 
@@ -17,6 +18,7 @@ export const Entry = Extension.create({
     const plugin = new Plugin({
       props: {
         clipboardSerializer: clipboardSerializer(schema),
+        clipboardTextSerializer: copiedText,
         clipboardParser: clipboardParser(schema),
         clipboardTextParser: plainParagraphs,
         handleDOMEvents: { dragstart: keepCopied },
