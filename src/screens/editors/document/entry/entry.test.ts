@@ -58,6 +58,12 @@ test.each([
       "[textStyle{color:#800000,fontFamily:Liberation Serif,fontSize:14pt}]",
   ],
   [
+    "cells of a spreadsheet, whose numbers stand on the right",
+    `<table align=center><tr><td align=right>1 <b>2</b><br>3<td style="text-align:center"><div>a</div><p align=left>b</p><td>c</table>`,
+    "<table><tableRow><tableCell><paragraph{textAlign:right}>1 2[bold]<hardBreak>3" +
+      "<tableCell><paragraph{textAlign:center}>a<paragraph{textAlign:left}>b<tableCell><paragraph>c",
+  ],
+  [
     "rules of a whole page, with less weight than what a paragraph says itself",
     `<html><head><style><!-- @page :first {margin:2cm} p.a, li {margin-left:0; font-size:11pt} p {color:#f00} --></style></head>` +
       `<body><p class=a style="margin-left:1in">a</p></body></html>`,
@@ -134,7 +140,7 @@ test.each([
   ],
   [
     "program text with its lines",
-    `<pre><code class="language-js">a <b>b</b>\n c\n</code></pre>`,
+    `<div style="font-family:Georgia"><pre><code class="language-js">a <b>b</b>\n c\n</code></pre></div>`,
     "<codeBlock>a b[bold]\n c",
   ],
 ])("pastes %s", async (_, html, expected) => {

@@ -3,6 +3,8 @@
 
 /** Elements within a line. */
 export const inline = /^(?:A|ABBR|B|BIG|CITE|CODE|EM|FONT|I|MARK|S|SMALL|SPAN|STRONG|SUB|SUP|U)$/;
+/** Elements whose text is one paragraph. */
+export const textBlock = /^(?:P|H[1-6]|PRE)$/;
 const block = /^(?:P|H[1-6R]|PRE|DIV|[UOD]L|TABLE|BLOCKQUOTE|SECTION|ARTICLE|FIGURE)$/;
 
 /** Blocks that the toolkit would read as part of the line before them. */

@@ -4,15 +4,15 @@
 import type { TextStyleAttributes } from "../../../../documents/model/rich-document";
 import { cssColor } from "../schema/css-values";
 import { readTextStyle, textStyleHtml } from "../schema/text-style";
-import { inline, keepLines } from "./html-lines";
+import { inline, keepLines, textBlock } from "./html-lines";
+import { alignParagraphs } from "./text-alignment";
 
 const heading = /^H[1-6]$/;
-const textBlock = /^(?:P|H[1-6]|PRE)$/;
+const programText = /^(?:PRE|CODE)$/;
 
 /** Changes the elements in place. They belong to no page. */
 export function prepareHtml(root: HTMLElement): void {
-  for (const element of root.querySelectorAll<HTMLElement>("[align]"))
-    element.style.textAlign ||= element.getAttribute("align")!.toLowerCase();
+  alignParagraphs(root);
   keepLines(root);
   styleText(root, {}, { page: pageGround(root), isDark: false });
 }
@@ -27,8 +27,11 @@ function pageGround(root: HTMLElement): string {
 }
 
 function styleText(element: HTMLElement, outer: TextStyleAttributes, ground: Ground): void {
+  const around = { ...outer };
   // Headings are as large as their level says, whatever the text around them is.
-  const around = heading.test(element.tagName) ? { ...outer, fontSize: undefined } : outer;
+  if (heading.test(element.tagName)) delete around.fontSize;
+  // Program text keeps its letters of one width.
+  if (programText.test(element.tagName)) delete around.fontFamily;
   const own = { ...fontAttributes(element), ...readTextStyle(element, around) };
   const shading = own.backgroundColor;
   if (shading && isGround(shading, element, ground)) {
