@@ -1,15 +1,13 @@
 // Writes formulas into the cells of a foreign package.
 
-import { entryNames } from "../../../core/model/entry-names";
 import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { WorkbookEngine } from "../../../formula/types";
-import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
-import { fileFormula, flag } from "../own/worksheet-markup";
+import { fileFormula } from "../own/worksheet-markup";
 import { setContent } from "./cell-content";
-import { storedResults } from "./stored-results";
 
 /** What all cells of one save share. */
 export type Calculation = ResultRoom & {
@@ -53,7 +51,7 @@ function showsContent(cell: XmlElement, content: CellContent): boolean {
 }
 
 /** Programs keep 15 digits, some of them more. */
-function isSameResult(stored: Required<CellContent>, { type, value }: CellContent): boolean {
+export function isSameResult(stored: Required<CellContent>, { type, value }: CellContent): boolean {
   if (stored.type !== type || value === undefined) return false;
   if (stored.value === encodeWorksheetText(value)) return true;
   return (
@@ -61,52 +59,4 @@ function isSameResult(stored: Required<CellContent>, { type, value }: CellConten
     stored.value !== "" &&
     Number(stored.value).toPrecision(15) === Number(value).toPrecision(15)
   );
-}
-
-/** Whether formulas give exactly what a worksheet had stored when it was imported. */
-export function hasRightResults(sheet: WorksheetModel, calculation: Calculation): boolean {
-  const { roomForResults } = calculation;
-  // Asking takes nothing of what is there for the save.
-  return givesResults(sheet, { ...calculation, roomForResults }, (_, cell) => importedResult(cell));
-}
-
-/** The same for the part of a worksheet that was saved here, later than it was imported. */
-export function showsRightResults(
-  part: Uint8Array,
-  sheet: WorksheetModel,
-  calculation: Calculation,
-): boolean {
-  const stored = storedResults(part);
-  const { roomForResults } = calculation;
-  if (stored && givesResults(sheet, calculation, (address) => stored.get(address))) return true;
-  calculation.roomForResults = roomForResults;
-  return false;
-}
-
-function givesResults(
-  { name, cells }: WorksheetModel,
-  calculation: Calculation,
-  resultOf: (address: string, cell: WorksheetCell) => Required<CellContent> | undefined,
-): boolean {
-  const engine = calculation.engine.forSheet(name);
-  for (const address of entryNames(cells)) {
-    const cell = cells[address]!;
-    const { formula } = cell;
-    if (!formula) continue;
-    // A table may have other cells now than those that the package names.
-    if (formula.includes("[")) return false;
-    const stored = resultOf(address, cell);
-    if (!stored || !isSameResult(stored, formulaResult(engine, formula, address, calculation)))
-      return false;
-  }
-  return true;
-}
-
-const storedTypes = { number: "", boolean: "b", error: "e", text: "str" };
-
-/** Nothing where the model had no room for it. */
-function importedResult({ type, value }: WorksheetCell): Required<CellContent> | undefined {
-  if (type === undefined || value === undefined) return undefined;
-  const text = typeof value === "boolean" ? flag(value) : encodeWorksheetText(String(value));
-  return { type: storedTypes[type], value: text };
 }

@@ -45,7 +45,7 @@ export function patchWorksheet(
   const { root } = document;
   patchImportedValidationFormulas(document, before, after);
   const rows = new SheetRows(root);
-  patchCells(root, rows, before, after, saving);
+  patchCells(root, rows, { before, after, addresses: addressesOf(before, after) }, saving);
   patchDefaultSizes(root, before, after);
   patchRowHeights(rows, before.rowHeights, after.rowHeights);
   patchColumnWidths(root, before.columnWidths || {}, after.columnWidths || {});
@@ -78,18 +78,42 @@ export function patchResults(
 
 // --- Cells ------------------------------------------------------------------
 
+type CellEdits = {
+  before: WorksheetModel;
+  after: WorksheetModel;
+  addresses: readonly string[]; // of the cells to look at
+};
+
+/**
+ * The same for a worksheet in which nothing but these cells can differ. It needs no other rows
+ * than theirs. Tells whether anything had to be changed.
+ */
+export function patchSomeCells(worksheet: XmlElement, edits: CellEdits, saving: Saving): boolean {
+  const rows = new SheetRows(worksheet);
+  const isChanged = patchCells(worksheet, rows, edits, saving);
+  rows.placeAdditions();
+  return isChanged;
+}
+
+/** Of all cells that a worksheet had or has. */
+export function addressesOf(before: WorksheetModel, after: WorksheetModel): readonly string[] {
+  const known = entryNames(before.cells);
+  if (before.cells === after.cells) return known;
+  const added = entryNames(after.cells).filter((address) => !(address in before.cells));
+  return added.length > 0 ? [...known, ...added] : known;
+}
+
 const emptied: WorksheetCell = { value: "" };
 
 function patchCells(
   worksheet: XmlElement,
   rows: SheetRows,
-  before: WorksheetModel,
-  after: WorksheetModel,
+  { before, after, addresses }: CellEdits,
   { styles, calculation }: Saving,
-) {
+): boolean {
   const lookOfPlace = emptyLooks(worksheet, rows);
-  const added = entryNames(after.cells).filter((address) => !(address in before.cells));
-  for (const address of [...entryNames(before.cells), ...added]) {
+  let isChanged = false;
+  for (const address of addresses) {
     const old = before.cells[address];
     const cell = after.cells[address] ?? emptied;
     if (!cell.formula && sameValue(old, cell)) continue;
@@ -101,9 +125,12 @@ function patchCells(
     const { formula } = cell;
     if (formula) {
       const place = { sheet: after.name, cell: address };
-      patchFormula(element, formula, place, calculation, formula === old?.formula);
+      const isSame = formula === old?.formula;
+      if (patchFormula(element, formula, place, calculation, isSame)) isChanged = true;
     } else if (!hasSameValue(old, cell)) setContent(element, plainContent(cell));
+    if (!sameValue(old, cell)) isChanged = true;
   }
+  return isChanged;
 }
 
 function hasSameValue(old: WorksheetCell | undefined, cell: WorksheetCell): boolean {

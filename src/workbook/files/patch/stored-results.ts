@@ -23,7 +23,7 @@ export function storedResults(part: Uint8Array): Map<string, Required<CellConten
 }
 
 /** Comments and the like may hold what looks like a cell. */
-const mayHideMarkup = (part: Buffer) => part.includes("<!") || part.lastIndexOf("<?") > 0;
+export const mayHideMarkup = (part: Buffer) => part.includes("<!") || part.lastIndexOf("<?") > 0;
 
 const readAtOnce = 64 * 1024; // bytes
 

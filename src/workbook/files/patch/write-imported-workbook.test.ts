@@ -48,6 +48,46 @@ test("a workbook without room for all results can be edited, and saves keep them
   expect(isKept).toBe(true); // the text itself is too long to be shown
 });
 
+const usedRange = '<dimension ref="A1:C5"/>';
+const someRows =
+  '<sheetData><row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>' +
+  '<row r="2" spans="1:1"><c r="A2" t="str"><f>"é"&amp;A1</f><v>é1</v></c></row>' +
+  '<row r="4"><c r="A4"><v>4</v></c></row><row r="5"><c r="C5"><v>5</v></c></row></sheetData>';
+
+test.each<[string, Record<string, WorksheetCell | undefined>]>([
+  ["a number that formulas read", { A1: { value: 7 } }],
+  ["a text", { C5: { value: "<é&" } }],
+  ["a formula", { C5: { formula: "=A1+A2" } }],
+  ["another look", { A4: { value: "4", type: "number", format: { bold: true } } }],
+  ["an emptied cell", { A1: undefined }],
+  ["a cell between others", { B2: { value: 1 }, A4: { value: 2 } }],
+  ["a cell in a new row", { B3: { value: 1 } }],
+  ["a cell outside the used range", { D2: { value: 1 } }],
+])("%s is written into its row as into a whole worksheet", (_, changes) => {
+  const comment = "<!-- Only a parser can tell that this is no cell. -->";
+  const edit = ({ cells }: WorkbookModel["sheets"][0]) => {
+    for (const [address, cell] of Object.entries(changes))
+      if (cell) cells[address] = cell;
+      else delete cells[address];
+  };
+  for (const start of [usedRange, ""])
+    expect(savedSheet(start + someRows, edit)).toBe(
+      savedSheet(start + someRows + comment, edit).replace(comment, ""),
+    );
+});
+
+test("rows that no edit reaches keep their bytes, however they are written", () => {
+  const unusual = `<row r="6"   ><c r='A6'><v>6</v ></c></row>`;
+  const written = savedSheet(
+    someRows.replace("</sheetData>", `${unusual}</sheetData>`),
+    (sheet) => {
+      sheet.cells.A4 = { value: 5 };
+    },
+  );
+  expect(written).toContain(`<row r="4"><c r="A4"><v>5</v></c></row>`);
+  expect(written).toContain(unusual);
+});
+
 test("only the parts that an edit reaches are written again", () => {
   const archive = foreignWorkbook();
   const before = texts(archive);

@@ -6,7 +6,6 @@
 // be undone can then be saved.
 
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
-import { entryNames } from "../../../core/model/entry-names";
 import { sameValue } from "../../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
 import { contentTypeLookup, contentTypesPart } from "../../../core/office/content-types";
@@ -32,12 +31,13 @@ import { mostResultText } from "../formula-result";
 import { parts, type PackageStructure } from "../import/package-structure";
 import { addWorkbookState, packWorkbook } from "../workbook-state";
 import { addWorksheets } from "./added-sheets";
-import { hasRightResults, showsRightResults } from "./cell-formula";
+import { affectedCells } from "./affected-cells";
 import { ChangedStyles } from "./changed-styles";
 import { enterStyles, newStyles, stylesPart } from "./new-styles";
 import { patchImportedNames } from "./patch-names";
 import { patchImportedSheetRenames } from "./patch-sheet-names";
-import { patchResults, patchWorksheet, type Saving } from "./patch-worksheet";
+import { withPatchedRows } from "./patch-rows";
+import { patchResults, patchSomeCells, patchWorksheet, type Saving } from "./patch-worksheet";
 import { importedSheetRenames } from "./sheet-renames";
 import { validateImportedWorkbook } from "./validate-imported-workbook";
 import { patchNativeWorksheetPrint } from "./worksheet-print";
@@ -95,14 +95,12 @@ export function* patchingSteps(
   };
   for (const [position, after] of edited.sheets.entries()) {
     yield;
-    const document = yield* editedSheet(
-      source.sheets[position],
-      after,
-      position,
-      { files, ...structure },
-      saving,
-    );
-    if (document) files.set(sheets[position]!.part, packXml(document));
+    const before = source.sheets[position];
+    const { part } = sheets[position]!;
+    const patched =
+      (before && partWithCells(files.get(part)!, before, after, saving)) ??
+      (yield* wholePart(before, after, position, structure, saving));
+    if (patched) files.set(part, patched);
   }
   if (!sameValue(source.namedRanges ?? [], edited.namedRanges ?? []))
     patchImportedNames(book, source, edited, renames);
@@ -121,36 +119,43 @@ export function* patchingSteps(
 
 const newWorksheet: WorksheetModel = { name: "", cells: {} };
 
-/** The part of a worksheet with its edits, or nothing where there are none. */
-function* editedSheet(
+/** The part with its edits, or nothing where more than a few cells has to change. */
+function partWithCells(
+  part: Uint8Array,
+  before: WorksheetModel,
+  after: WorksheetModel,
+  saving: Saving,
+): Uint8Array | undefined {
+  const { calculation } = saving;
+  const { roomForResults } = calculation;
+  const addresses = affectedCells(part, before, after, saving);
+  if (addresses?.length === 0) return part;
+  const patched =
+    addresses &&
+    withPatchedRows(part, addresses, (worksheet) =>
+      patchSomeCells(worksheet, { before, after, addresses }, saving),
+    );
+  if (!patched) calculation.roomForResults = roomForResults; // all results are asked for again
+  return patched;
+}
+
+/** The same by way of a tree of all cells, or nothing where there are no edits. */
+function* wholePart(
   before: WorksheetModel | undefined,
   after: WorksheetModel,
   position: number,
-  { files, book, sheets }: PackageStructure & { files: OfficeFiles },
+  { book, sheets }: PackageStructure,
   saving: Saving,
-): Steps<XmlDocument | undefined> {
-  const isSame = before && sameValue({ ...before, name: after.name }, after);
-  const { isAsImported, calculation } = saving;
-  const { part, doc } = sheets[position]!;
-  if (
-    isSame &&
-    (isAsImported
-      ? hasRightResults(after, calculation)
-      : !hasFormulas(after) || showsRightResults(files.get(part)!, after, calculation))
-  )
-    return undefined;
-  const document = doc();
+): Steps<Uint8Array | undefined> {
+  const document = sheets[position]!.doc();
   yield;
-  if (isSame) return patchResults(document, after, saving) ? document : undefined;
+  if (before && sameValue({ ...before, name: after.name }, after))
+    return patchResults(document, after, saving) ? packXml(document) : undefined;
   patchWorksheet(document, before ?? newWorksheet, after, saving);
   if (!before || !sameValue(before.printSetup, after.printSetup))
     patchNativeWorksheetPrint(document, book, position, after.name, after.printSetup);
   yield;
-  return document;
-}
-
-function hasFormulas({ cells }: WorksheetModel): boolean {
-  return entryNames(cells).some((address) => cells[address]!.formula);
+  return packXml(document);
 }
 
 /** The values in the file are only ours: the next program shall calculate its own. */
