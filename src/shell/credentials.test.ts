@@ -1,14 +1,23 @@
 import { expect, test, vi } from "vitest";
 import { credentials } from "./credentials";
 
-const store = vi.hoisted(() => ({ isUnlocked: true, passwords: new Map<string, string>() }));
+const store = vi.hoisted(() => ({
+  isRunning: true,
+  isUnlocked: true,
+  passwords: new Map<string, string>(),
+}));
 
 vi.mock("@napi-rs/keyring", () => ({
   AsyncEntry: class {
     constructor(
       readonly service: string,
       readonly account: string,
-    ) {}
+      options?: { linux?: { store?: string } },
+    ) {
+      // Unless told otherwise, the real one then turns to a store that forgets everything soon.
+      if (!store.isRunning && options?.linux?.store === "secret-service")
+        throw new Error("NoStorageAccess");
+    }
     async getPassword() {
       if (!store.isUnlocked) throw new Error("AccessDenied");
       return store.passwords.get(this.account);
@@ -30,4 +39,9 @@ test("seals with one key that only the unlocked store gives back", async () => {
   store.isUnlocked = false;
   expect(await credentials.isAvailable()).toBe(false);
   await expect(credentials.unseal(sealed[0])).rejects.toThrow();
+});
+
+test("without a lasting store nothing is sealed", async () => {
+  Object.assign(store, { isRunning: false, isUnlocked: true });
+  expect(await credentials.isAvailable()).toBe(false);
 });

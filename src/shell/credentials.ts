@@ -7,6 +7,8 @@ import type { CredentialStore } from "./shell";
 
 const service = "Tamwick Zezavav";
 const account = "Sealing key";
+/** Linux would also offer a store that forgets the key, and with it all mail, at the next start. */
+const lasting = { linux: { store: "secret-service" } } as const;
 const form = Buffer.from("TZ1"); // begins what this version seals
 const nonceLength = 12; // bytes
 const tagLength = 16;
@@ -69,7 +71,7 @@ function sealingKey(): Promise<Buffer> {
 /** The store may ask the user to unlock it, so this can take long. */
 async function askForKey(): Promise<Buffer> {
   const { AsyncEntry } = await import("@napi-rs/keyring");
-  const entry = new AsyncEntry(service, account);
+  const entry = new AsyncEntry(service, account, lasting);
   const kept = await entry.getPassword();
   if (kept) return Buffer.from(kept, "base64");
   const key = randomBytes(32);
