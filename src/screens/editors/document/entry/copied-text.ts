@@ -22,7 +22,10 @@ function rowLines(rows: Fragment): string[] {
   return rows.content.map((row) => {
     const texts: string[] = [];
     const passCovered = () => {
-      for (; reach[texts.length]; texts.push("")) reach[texts.length]! -= 1;
+      while (reach[texts.length]) {
+        reach[texts.length]! -= 1;
+        texts.push("");
+      }
     };
     row.forEach((cell) => {
       passCovered();
