@@ -117,6 +117,20 @@ test("closing waits until the server knows how far the film was watched", async 
   await closing;
 });
 
+test("a window that is closed while it opens is no failure", async () => {
+  const { shell, video } = player();
+  const { openWindow } = shell;
+  shell.openWindow = (options) =>
+    Object.assign(openWindow(options), {
+      close: async () => {}, // which is told only later
+      async load() {
+        await video.close();
+        throw new Error("The browser doesn't know this window.");
+      },
+    });
+  expect(await video.open({ id: "one" })).toMatchObject({ id: "one" });
+});
+
 test.each([
   ["two", forward, {}, "three"],
   ["two", back, {}, "one"],

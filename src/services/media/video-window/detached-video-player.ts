@@ -106,6 +106,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
 
   /** Ends when the server knows how far the film was watched. */
   async close(): Promise<void> {
+    this.#wanted = undefined;
     await this.#window?.close();
     await this.#lastReport;
   }
@@ -133,7 +134,7 @@ export class DetachedVideoPlayer implements VideoPlayer {
     // The film goes on in the application's window.
     window.onCrashed(() => void window.close());
     await window.load(videoWindowAddress).catch((error: unknown) => {
-      if (this.#window === window) throw error; // else the user has closed it by now
+      if (this.#window === window && this.#wanted) throw error; // else it was closed meanwhile
     });
   }
 
