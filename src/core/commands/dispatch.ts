@@ -1,5 +1,7 @@
 // From a command's name to its handler. The names are the bridge's, and no others.
 
+import path from "node:path";
+import { explainedRead } from "../files/explained";
 import type { Zezavav } from "../app/zezavav";
 import type { Commands } from "../bridge/commands";
 import { documentCommands } from "./document-commands";
@@ -31,5 +33,11 @@ export async function dispatch(
 ): Promise<unknown> {
   const handler = table.get(command);
   if (!handler) throw new Error("Unsupported zezavav command.");
-  return handler(zezavav, payload);
+  try {
+    return await handler(zezavav, payload);
+  } catch (error) {
+    // Who writes a file says what is safe. What is left is one that could not be read.
+    const { path: file } = error as NodeJS.ErrnoException;
+    throw file === undefined ? error : explainedRead(error, path.basename(file));
+  }
 }

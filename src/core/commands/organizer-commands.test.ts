@@ -1,6 +1,7 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
+import { atEachStep, systemError } from "../files/testing/file-faults";
 import type { AttachmentStaging, OrganizerStore, StagedAttachment } from "../services/organizer";
 import { fake, testZezavav } from "../testing/test-zezavav";
 
@@ -62,6 +63,19 @@ test("a fifth draft waits for one of the four before it", async () => {
   finish();
   await Promise.all(four);
   await expect(run("mailDraft", { value: {} })).resolves.toBeDefined();
+});
+
+test("a file that may not be read is named in words, not in those of the system", async () => {
+  const { folder, run, shell } = mail();
+  const file = path.join(folder, "secret.txt");
+  writeFileSync(file, "a");
+  shell.answerDialog("chooseFiles", [file]);
+  const refuse = (_: number, call: string) => {
+    if (call === "openSync") throw Object.assign(systemError("EACCES"), { path: file });
+  };
+  await expect(atEachStep(refuse, () => run("mailAttachments", {}))).rejects.toThrow(
+    "You may not open “secret.txt”.",
+  );
 });
 
 test("files are attached up to 10 MiB together, and never to another account", async () => {
