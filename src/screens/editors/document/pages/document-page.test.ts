@@ -122,6 +122,14 @@ async function expectMeasuredLines() {
   });
 }
 
+test("what is typed before the first frame stands in its order", async () => {
+  await open(documentOf(paragraph("Of a file that has loaded the editor.")));
+  await page.evaluate(`frames = []; requestAnimationFrame = (frame) => frames.push(frame)`);
+  await open(documentOf(paragraph()));
+  await page.keyboard.type("Dear");
+  expect(await surface().locator("p").allTextContents()).toEqual(["Dear"]);
+});
+
 test("lines are as word processors space them, at each zoom and in each review display", async () => {
   await open(documentOf(...ruled));
   await expectMeasuredLines();
