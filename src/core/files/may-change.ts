@@ -1,9 +1,13 @@
 import { accessSync, constants } from "node:fs";
 
-/** Whether this user may add, rename and remove entries in a folder. */
+/** Fails where this user may not add, rename and remove entries in a folder. */
+export function assertMayChange(folder: string): void {
+  accessSync(folder, constants.W_OK | constants.X_OK);
+}
+
 export function mayChange(folder: string): boolean {
   try {
-    accessSync(folder, constants.W_OK | constants.X_OK);
+    assertMayChange(folder);
     return true;
   } catch (error) {
     if (isForbidden(error)) return false;
@@ -11,8 +15,8 @@ export function mayChange(folder: string): boolean {
   }
 }
 
-/** Whether the system has refused something to this user on the disk. */
+/** Whether the system has refused something on the disk to this user. */
 export function isForbidden(error: unknown): boolean {
   const { syscall, code = "" } = error as NodeJS.ErrnoException;
-  return syscall !== undefined && ["EACCES", "EPERM", "EROFS"].includes(code);
+  return syscall !== undefined && ["EACCES", "EPERM"].includes(code);
 }

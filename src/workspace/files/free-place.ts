@@ -1,14 +1,8 @@
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { mayChange } from "../../core/files/may-change";
+import { assertMayChange } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import { hasName } from "../folder-names";
-
-/** Told before anything is copied, which may take long. */
-export function assertMayChange(folder: string): void {
-  if (!mayChange(folder))
-    throw new Error("You may not change files in this folder. Your files are preserved.");
-}
 
 /**
  * The workspace path for a new name in a folder, where nothing has that name yet in any
@@ -24,7 +18,7 @@ export async function freePlace(
     throw new Error("Choose an existing destination folder and one filename.");
   const place = folder ? safePath(workspace, folder) : workspace;
   if (!entryAt(place)?.isDirectory()) throw new Error("Choose an existing destination folder.");
-  assertMayChange(place);
+  assertMayChange(place); // a copy, for example, would take its time before it fails
   const destination = folder ? `${folder}/${name}` : name;
   safePath(workspace, destination);
 

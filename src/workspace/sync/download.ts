@@ -8,6 +8,7 @@ import { open } from "node:fs/promises";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { keepAccess } from "../../core/files/keep-access";
+import { assertMayChange } from "../../core/files/may-change";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
@@ -35,9 +36,11 @@ export async function download(
   if (staysOnServer(row.path)) return null;
   client.assertLocalCommit();
   const target = safePath(client.root, row.path);
+  const folder = path.dirname(target);
+  if (entryAt(folder)) assertMayChange(folder); // the server needn't send it in vain
 
   const answer = await requestRevision(client, row, row.path);
-  const temporary = path.join(path.dirname(target), `.tamwick-${crypto.randomUUID()}.part`);
+  const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.part`);
   try {
     client.assertLocalCommit();
     if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;

@@ -450,9 +450,7 @@ test("a folder in which nothing may change holds up nothing else", async () => {
   server.files.save(`${folder}/c.txt`, "c");
   const closed = ["Closed", "Old"].map((name) => path.join(computer.workspace, name));
   const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
-    const place = call === "open" ? path.dirname(String(file)) : file;
-    if (["accessSync", "open"].includes(call) && closed.includes(place as string))
-      throw systemError("EACCES");
+    if (call === "accessSync" && closed.includes(file as string)) throw systemError("EACCES");
   };
   const { issues } = await atEachStep(refuse, () => computer.sync());
   expect(issues.map(({ path }) => path).sort()).toEqual(["Closed", "Closed/a.txt", "Old"]);
