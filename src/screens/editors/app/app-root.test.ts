@@ -337,7 +337,7 @@ test("after a dialog the keyboard is in the worksheet, also once another file wa
   await button("Review").click();
   await button("New note").click();
   await page.getByRole("dialog").press("Escape");
-  await page.getByTitle("Notes.txt").click();
+  await page.getByTitle("Documents/Notes.txt").click();
   await page.getByTitle("Untitled.xlsx").click();
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
 });

@@ -35,7 +35,7 @@ export function FileTabs() {
       onMouseDown={keepKeyboard}
       onWheel={scrollSideways}
     >
-      {files.map(({ id, name, kind, dirty }) => {
+      {files.map(({ id, name, path, kind, dirty }) => {
         const Icon = icons[kind];
         const isSelected = id === visible?.id;
         return (
@@ -46,7 +46,7 @@ export function FileTabs() {
           >
             <button
               type="button"
-              title={name}
+              title={path || name} // files of one name lie in different folders
               aria-current={isSelected ? "page" : undefined}
               onClick={() => app.chooseFile(id)}
             >
