@@ -5,6 +5,7 @@ import { TableKit } from "@tiptap/extension-table";
 import { TextAlign } from "@tiptap/extension-text-align";
 import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
+import { UndoSteps } from "./edits/undo-steps";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { CellArrows } from "./keys/cell-arrows";
@@ -87,6 +88,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TextEnds,
     TabKey,
     RoomToWrite,
+    UndoSteps,
     ModelGuard.configure({ report, latestModel }),
   ];
 }
