@@ -54,7 +54,9 @@ test.each(["final", "markup"])("composed over a selection in %s: one change", as
   for (const text of ["k", "か", "かn"])
     await input.send("Input.imeSetComposition", { text, selectionStart: 1, selectionEnd: 1 });
   await input.send("Input.insertText", { text: "かん" });
-  const { doc } = await draft((model) => documentRevisions(model.doc).length === 2);
+  const { doc } = await draft((model) =>
+    documentRevisions(model.doc).some(({ text }) => text === "かん"),
+  );
   const revisions = documentRevisions(doc);
   const { id } = revisions[0]!;
   expect(revisions).toContainEqual(
