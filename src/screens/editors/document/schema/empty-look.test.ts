@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
 import type { Mark } from "../../../../documents/model/rich-document";
-import { documentOf, paragraph } from "../../../../documents/testing/documents";
+import { documentOf, item, paragraph, text } from "../../../../documents/testing/documents";
 import { checkEdit, type } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
@@ -19,4 +19,18 @@ test("an empty line of a Word file has its own height, and gives its look to wha
   await checkEdit(opened, () => type(editor, "a"));
   expect(model().doc.content![0].content).toEqual([{ type: "text", text: "a", marks }]);
   expect(line()).toBe("");
+});
+
+test("a new item keeps its look when it moves into the list above it", async () => {
+  const mark: Mark = { type: "textStyle", attrs: { fontFamily: "Georgia" } };
+  const list = item(paragraph(text("one", mark)));
+  const opened = openEditor(documentOf({ type: "bulletList", content: [list] }));
+  const { editor, model } = opened;
+  editor.commands.setTextSelection(6);
+  await checkEdit(opened, () => {
+    editor.commands.splitListItem("listItem");
+    editor.commands.sinkListItem("listItem");
+    type(editor, "two");
+  });
+  expect(JSON.stringify(model().doc)).toContain(JSON.stringify(text("two", mark)));
 });

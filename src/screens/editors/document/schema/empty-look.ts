@@ -20,14 +20,33 @@ export const EmptyLook = Extension.create({
 });
 
 function beginWithLook(
-  _: readonly Transaction[],
+  changes: readonly Transaction[],
   before: EditorState,
-  { schema, selection, storedMarks, tr }: EditorState,
+  now: EditorState,
 ): Transaction | undefined {
+  const { schema, selection, storedMarks, tr } = now;
+  if (before.storedMarks && !storedMarks && staysInEmptyLine(changes, before, now))
+    return tr.setStoredMarks(before.storedMarks);
   const { empty, $from } = selection;
   const look = empty ? lookOf($from.parent) : undefined;
   if (!look || storedMarks || before.selection.eq(selection)) return undefined;
   return tr.setStoredMarks(look.map((mark) => Mark.fromJSON(schema, mark)));
+}
+
+/** As where an item without text yet is moved into the list above it. */
+function staysInEmptyLine(
+  changes: readonly Transaction[],
+  { selection: before }: EditorState,
+  { selection: now }: EditorState,
+): boolean {
+  const place = changes.reduce((at, { mapping }) => mapping.map(at), before.from);
+  return (
+    changes.some(({ docChanged }) => docChanged) &&
+    now.empty &&
+    now.from === place &&
+    now.$from.parent.childCount === 0 &&
+    now.$from.parent.type === before.$from.parent.type
+  );
 }
 
 function lookOf({ attrs, childCount }: Node): MarkRecord[] | undefined {
