@@ -11,6 +11,7 @@ import type { CellAttributes, TableAttributes } from "../../../../documents/mode
 import { sides, validateDocumentCellMargins } from "../../../../documents/tables/cell-margins";
 import { isSpan } from "../../../../documents/tables/grid-layout";
 import { validateDocumentTableFormat } from "../../../../documents/tables/table-format";
+import { addCells } from "../edits/add-cells";
 import { hidden } from "./hidden-attribute";
 import { columnPercentages, formatNames, tableHtml } from "./table-html";
 import { TableView } from "./table-view";
@@ -26,6 +27,9 @@ export const Table = ToolkitTable.extend({
     () =>
     ({ node }) =>
       new TableView(node),
+  addCommands() {
+    return { ...this.parent?.(), ...addCells };
+  },
 });
 
 function columnGroup(table: Node): DOMOutputSpec[] {
