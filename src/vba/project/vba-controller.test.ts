@@ -69,7 +69,10 @@ const project = makeVbaProject([
   { name: "Main", source: "Sub Hello()\r\nEnd Sub" },
 ]);
 
-function controlled(options: { timeout?: number; maxProjectSessions?: number } = {}) {
+/** On a busy machine threads start late: no time runs out here unless a test says so. */
+function controlled(options: { maxProjectSessions?: number } = {}) {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   const place = scratchFolder();
   const workspace = path.join(place, "workspace");
   const formats = {
@@ -119,15 +122,11 @@ test("a result waits until it is applied, and the project goes on", async () => 
 
 const wasReset = " VBA project state was reset.";
 
-/** For a macro that loops, its time is over at once. All others have as much as they need. */
-function endTimeOfLoops(timeout: number) {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+/** For a macro that loops, its time is over at once. */
+function endTimeOfLoops() {
   const loops = new BroadcastChannel("looping macros");
-  loops.onmessage = () => vi.advanceTimersByTime(timeout);
-  onTestFinished(() => {
-    loops.close();
-    vi.useRealTimers();
-  });
+  loops.onmessage = () => vi.advanceTimersByTime(5_000);
+  onTestFinished(() => loops.close());
 }
 
 test.each([
@@ -137,9 +136,9 @@ test.each([
   ["fails", "x".repeat(2000)],
   ["spoils", "Document body is missing."],
 ])("a macro that %s leaves the file alone, and the next one runs", async (entry, sentence) => {
-  const { store, open, run } = controlled({ timeout: 20_000 });
+  const { store, open, run } = controlled();
   const id = open("a.docm");
-  if (entry === "loops") endTimeOfLoops(20_000);
+  if (entry === "loops") endTimeOfLoops();
   const { model } = store.session(id);
   await expect(run(id, entry, false)).rejects.toThrow(sentence);
   await expect(run(id, entry)).rejects.toThrow(wasReset);
@@ -161,7 +160,7 @@ test("an edit during the run or after it keeps the result away", async () => {
 });
 
 test("files run side by side within limits, and stop when asked", async () => {
-  const { vba, open, run } = controlled({ maxProjectSessions: 2, timeout: 20_000 });
+  const { vba, open, run } = controlled({ maxProjectSessions: 2 });
   const [a, b, c] = ["a.docm", "b.docm", "c.docm"].map(open) as [string, string, string];
   const running = [run(a, "loops"), run(b, "loops")];
   await expect(run(a, "counts")).rejects.toThrow("already running for this file");
