@@ -52,7 +52,7 @@ test.each([
   ],
   [
     "HTML of LibreOffice",
-    `<p align="center" style="margin-bottom: 0.1in"><font color="#800000" face="Liberation Serif, serif">` +
+    `<style>p {text-align:left}</style><p align="center" style="margin-bottom: 0.1in"><font color="#800000" face="Liberation Serif, serif">` +
       `<font size="4" style="font-size: 14pt">a</font></font></p>`,
     "<paragraph{textAlign:center,spaceAfter:7.2}>a" +
       "[textStyle{color:#800000,fontFamily:Liberation Serif,fontSize:14pt}]",

@@ -2,6 +2,8 @@
 // go to the elements that they are for. The toolkit would do it too, but would let them
 // win over what an element says itself.
 
+import { alignAttribute } from "./text-alignment";
+
 /** In characters. Where thousands of rules hold for thousands of elements, the first are left out. */
 const mostStyles = 16 * 1024 * 1024;
 
@@ -13,12 +15,12 @@ export function withStylesInPlace(html: string): string {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles.map((style) => style.textContent).join("\n"));
   for (const style of styles) style.remove();
-  // The last declaration counts, and that is what the element says itself.
-  for (const [element, rules] of rulesByElement(sheet, body))
-    element.setAttribute(
-      "style",
-      [...rules.reverse(), element.getAttribute("style") ?? ""].join(";"),
-    );
+  // The last declaration counts, and that is what the element says itself. LibreOffice does
+  // so in an attribute, and has a rule for all other paragraphs.
+  for (const [element, rules] of rulesByElement(sheet, body)) {
+    const own = `text-align:${alignAttribute(element)};${element.getAttribute("style") ?? ""}`;
+    element.setAttribute("style", [...rules.reverse(), own].join(";"));
+  }
   return body.innerHTML;
 }
 

@@ -7,10 +7,17 @@ const notAtStart = /^(?:center|right|justify)$/;
 
 /** Changes the elements in place. */
 export function alignParagraphs(root: HTMLElement): void {
-  // Of a table or picture, the attribute says where it stands itself.
-  for (const element of root.querySelectorAll<HTMLElement>("center, [align]:not(table, img)"))
-    element.style.textAlign ||= element.getAttribute("align")?.toLowerCase() ?? "center";
+  for (const element of root.querySelectorAll<HTMLElement>("center, [align]"))
+    element.style.textAlign ||= alignAttribute(element);
   alignWithin(root, "");
+}
+
+/** Of a table or picture, the attribute says where it stands itself. */
+export function alignAttribute(element: Element): string {
+  if (/^(?:TABLE|IMG)$/.test(element.tagName)) return "";
+  const said = element.getAttribute("align")?.toLowerCase();
+  if (said === undefined) return element.tagName === "CENTER" ? "center" : "";
+  return /^[a-z]+$/.test(said) ? said : "";
 }
 
 function alignWithin(element: HTMLElement, outer: string): void {
