@@ -340,6 +340,11 @@ test("after a dialog the keyboard is in the worksheet, also once another file wa
   await page.getByTitle("Documents/Notes.txt").click();
   await page.getByTitle("Untitled.xlsx").click();
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+
+  await page.keyboard.type("Half a wor");
+  await button("Save as template").click();
+  await page.getByRole("dialog").press("Escape");
+  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
 });
 
 test("the file in front takes the clicks, not those behind it", async () => {

@@ -8,6 +8,7 @@ import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNod
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/icon-button";
 import { ClearNotice, NoticeIsNews, WindowNotice } from "../../look/window-notice";
+import { wayBack } from "../way-back";
 
 type ModalProps = {
   title: string;
@@ -31,7 +32,7 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
   const isNews = useContext(NoticeIsNews);
   useGoingNotice(shown);
   // Read before a field of the content can take the focus.
-  const [before] = useState(() => document.activeElement);
+  const [goBack] = useState(() => wayBack(document.activeElement));
 
   useLayoutEffect(() => {
     close.current = isBusy ? undefined : onClose;
@@ -43,11 +44,9 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
     const uncover = coverPage(backdrop.current!);
     return () => {
       uncover();
-      // Scrolling to a long text would show its start instead of the place in work.
-      if (before instanceof HTMLElement && before.isConnected)
-        before.focus({ preventScroll: true });
+      goBack();
     };
-  }, [before]);
+  }, [goBack]);
 
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {

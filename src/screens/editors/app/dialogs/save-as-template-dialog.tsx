@@ -2,6 +2,7 @@
 
 import { useState } from "react";
 import type { DocumentKind } from "../../../../core/model/document-model";
+import { useDialogWork } from "../../dialogs/dialog-work";
 import { Modal } from "../../dialogs/modal";
 
 type Target = "gallery" | "office";
@@ -23,14 +24,13 @@ export function SaveAsTemplateDialog({
 }: SaveAsTemplateDialogProps) {
   const [name, setName] = useState(initial);
   const [target, setTarget] = useState<Target>("gallery");
-  const [isBusy, setBusy] = useState(false);
+  const work = useDialogWork();
   const trimmed = name.trim();
 
   function submit(event: React.FormEvent) {
     event.preventDefault();
-    if (!trimmed || isBusy) return;
-    setBusy(true);
-    void onSave(trimmed, target).finally(() => setBusy(false));
+    if (!trimmed || work.isBusy) return;
+    void work.run(async () => void (await onSave(trimmed, target)));
   }
 
   return (
@@ -62,7 +62,7 @@ export function SaveAsTemplateDialog({
           <button type="button" onClick={onClose}>
             Cancel
           </button>
-          <button type="submit" className="primary" disabled={!trimmed || isBusy}>
+          <button type="submit" className="primary" disabled={!trimmed || work.isBusy}>
             Save template
           </button>
         </div>

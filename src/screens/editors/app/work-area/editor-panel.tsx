@@ -8,6 +8,7 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import { afterFrame } from "../../after-frame";
 import type { EditorProps, Flush } from "../../editor-props";
 import { TextEditor } from "../../text/text-editor";
+import { wayBack } from "../../way-back";
 import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
 import { FaultBoundary } from "../fault-boundary";
@@ -20,12 +21,10 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
   const subscribe = useMemo(() => subscribeToFiles(app), [app]);
   const session = useSyncExternalStore(subscribe, () => app.files.get(id));
-  // What had the keyboard, and what stands around it: the editor of a cell is gone by then.
-  const lastFocused = useRef<(HTMLElement | null | undefined)[]>([]);
+  const goBack = useRef<() => void>(undefined);
 
   useEffect(() => {
-    if (isShown)
-      lastFocused.current.find((element) => element?.isConnected)?.focus({ preventScroll: true });
+    if (isShown) goBack.current?.();
   }, [isShown]);
 
   if (!session) return null;
@@ -36,7 +35,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       hidden={!isShown}
       onFocus={({ target, currentTarget }) => {
         if (!currentTarget.contains(target)) return; // a dialog stands elsewhere in the page
-        lastFocused.current = [target, target.parentElement?.closest<HTMLElement>("[tabindex]")];
+        goBack.current = wayBack(target);
       }}
     >
       {(session.reason || !(session.editable || session.isOpening)) && (
