@@ -104,7 +104,9 @@ test("log-out asks nothing and keeps the latest edits", async () => {
   const { id } = await ask("new", { kind: "text" });
   await ask("draft", { id, model: text("typed") });
   const send = answerFlush();
+  const endHandovers = vi.spyOn(shell, "endHandovers");
   shell.requestEnd();
+  expect(endHandovers).toHaveBeenCalled(); // whoever starts it again now gets a new window
   await expect.poll(() => shell.hasQuit).toBe(true);
   expect(send).toHaveBeenCalledWith("zezavav:flush", expect.any(String));
   expect(shell.shownDialogs).toEqual([]);

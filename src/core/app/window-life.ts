@@ -32,6 +32,7 @@ export function followWindow(zezavav: Zezavav): void {
 /** Log-out, a signal or a failed start: the latest edits become drafts, and nobody is asked. */
 async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
   if (zezavav.closing) return;
+  zezavav.shell.endHandovers(); // a start from now on is one of its own, or nothing would open
   zezavav.store.beginLastDrafts();
   await flushPage(zezavav).catch(console.error);
   await quit(zezavav);
