@@ -32,12 +32,17 @@ function insert(
 ) {
   const tr = state.tr.replaceSelectionWith(block, false);
   const pos = positionOf(tr.doc, block);
-  const end = pos + block.nodeSize;
-  if (!tr.doc.resolve(end).nodeAfter) tr.insert(end, state.schema.nodes.paragraph!.create());
+  keepLineBehind(tr, pos + block.nodeSize);
   const next = Selection.findFrom(goOnFrom(tr, pos), 1, true);
   if (next) tr.setSelection(next);
   view.focus();
   view.dispatch(tr.scrollIntoView());
+}
+
+/** For the block that ends there. */
+export function keepLineBehind(tr: Transaction, end: number): void {
+  const { nodeAfter, parent } = tr.doc.resolve(end);
+  if (!nodeAfter) tr.insert(end, parent.type.schema.nodes.paragraph!.create());
 }
 
 function positionOf(doc: Node, block: Node): number {

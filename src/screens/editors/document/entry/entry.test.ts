@@ -61,7 +61,7 @@ test.each([
     "cells of a spreadsheet, whose numbers stand on the right",
     `<table align=center><tr><td align=right>1 <b>2</b><br>3<td style="text-align:center"><div>a</div><p align=left>b</p><td>c</table>`,
     "<table><tableRow><tableCell><paragraph{textAlign:right}>1 2[bold]<hardBreak>3" +
-      "<tableCell><paragraph{textAlign:center}>a<paragraph{textAlign:left}>b<tableCell><paragraph>c",
+      "<tableCell><paragraph{textAlign:center}>a<paragraph{textAlign:left}>b<tableCell><paragraph>c<paragraph>",
   ],
   [
     "rules of a whole page, with less weight than what a paragraph says itself",
@@ -120,7 +120,7 @@ test.each([
     "pictures: only those that bring their bytes",
     `<img src="https://a.org/b.png"><img src="data:image/png;base64,AAAA">` +
       `<img src="${smallPng.replace(",", ",\n")}" width="100%" height="9000" alt="a\nb">`,
-    `<image{src:${smallPng},alt:a b}>`,
+    `<image{src:${smallPng},alt:a b}><paragraph>`,
   ],
   [
     "a list that begins at no number",
@@ -165,6 +165,20 @@ test.each([
 ])("typed %s gives %s", async (typed, expected) => {
   const opened = openEditor(blank);
   expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
+});
+
+test.each([
+  ["a picture", `<img src="${smallPng}">`],
+  ["a table", "<p>a</p><table><tr><td>b</table>"],
+])("writing goes on behind %s pasted at the end", async (_, html) => {
+  const opened = openEditor(documentOf(paragraph("before"), paragraph()));
+  const { editor } = opened;
+  editor.commands.setTextSelection(editor.state.doc.content.size);
+  await checkEdit(opened, () => paste(editor, html));
+  const pasted = editor.state.doc;
+  type(editor, "c");
+  expect(editor.state.doc.lastChild!.textContent).toBe("c");
+  expect(editor.state.doc.childCount).toBe(pasted.childCount);
 });
 
 test("plain text is pasted as it stands", async () => {

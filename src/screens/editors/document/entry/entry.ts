@@ -9,6 +9,7 @@ import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
 import { copiedText } from "./copied-text";
 import { withStylesInPlace } from "./page-styles";
+import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
 
 export const Entry = Extension.create({
@@ -28,7 +29,7 @@ export const Entry = Extension.create({
         handlePaste({ state, dispatch }, _, slice) {
           const tr = takesWholeParagraphs(state, slice)
             ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
-            : pasteIntoTable(state, slice);
+            : (pasteIntoTable(state, slice) ?? pasteBlocks(state, slice));
           if (!tr) return false;
           dispatch(tr.scrollIntoView().setMeta("paste", true).setMeta("uiEvent", "paste"));
           return true;
