@@ -120,6 +120,16 @@ const visits: [screen: string, visit: () => Promise<unknown>][] = [
     },
   ],
   ["mail", () => button("Mail").click()],
+  [
+    "mail settings",
+    async () => {
+      await inPage((tamwick) => tamwick.answer({ workSettings: () => ({ location: "Office" }) }));
+      await button("Mail").click();
+      await button("Mail settings").click();
+      await button("Clear location").click();
+      await page.getByRole("radio", { name: "Home" }).check();
+    },
+  ],
   ["text editor", () => button("Open").click()],
   [
     "save as template",
