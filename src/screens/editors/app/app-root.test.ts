@@ -331,6 +331,25 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   expect(await inPage((tamwick) => tamwick.files.size)).toBe(0);
 });
 
+test("until a new file stands there, no key writes into the one in front", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+o");
+  await textArea().waitFor();
+  const before = await textArea().inputValue();
+  const failure = "The file could not be made.";
+  await page.evaluate(`tamwick.answer({ new: () => new Promise((_, reject) => {
+    refuse = () => reject(new Error("${failure}"));
+  }) })`);
+  await page.keyboard.press("Control+n");
+  await page.keyboard.type("Dear");
+  expect(await textArea().inputValue()).toBe(before);
+
+  await page.evaluate("refuse()");
+  await page.getByText(failure).waitFor();
+  await page.keyboard.type("x");
+  expect(await textArea().inputValue()).toContain("x");
+});
+
 test("after a dialog the keyboard is in the worksheet, also once another file was in front", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await inPage((tamwick) =>

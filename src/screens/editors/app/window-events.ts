@@ -5,6 +5,7 @@
 import type { DocumentView } from "../../../core/model/document-session";
 import { shortcutKey } from "../../shortcut-key";
 import type { AppWindow } from "./app-window";
+import { createFile } from "./create-file";
 
 export function listenToWindow(app: AppWindow): () => void {
   const key = (event: KeyboardEvent) => pressKey(app, event);
@@ -38,7 +39,7 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
     s: () => app.save(event.shiftKey),
     p: () => app.print("preview"),
     o: () => app.openFile(),
-    n: () => app.createFile(),
+    n: () => createFile(app),
   };
   const name = shortcutKey(event);
   const action = Object.hasOwn(actions, name) ? actions[name] : undefined;

@@ -12,6 +12,7 @@ import {
 import { keepKeyboard } from "../../keep-keyboard";
 import { useApp, useWindowState } from "../app-context";
 import type { FileSummary } from "../app-window";
+import { createFile } from "../create-file";
 import { sections } from "../sections";
 import { useVisibleFile } from "../visible-file";
 
@@ -51,7 +52,7 @@ export function Header() {
         {startsFiles && (
           <>
             <Action icon={FolderOpen} label="Open" onClick={() => app.openFile()} />
-            <button type="button" className="primary" onClick={() => app.createFile()}>
+            <button type="button" className="primary" onClick={() => void createFile(app)}>
               <Plus size={17} aria-hidden="true" />
               <span>New {kind}</span>
             </button>

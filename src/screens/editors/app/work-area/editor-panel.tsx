@@ -11,6 +11,7 @@ import { TextEditor } from "../../text/text-editor";
 import { wayBack } from "../../way-back";
 import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
+import { createFile } from "../create-file";
 import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
 import { NewerDraft } from "./newer-draft";
@@ -83,7 +84,7 @@ function Editor({ session, screens }: { session: DocumentView; screens: HostedSc
       <DocumentEditor
         session={session}
         {...actions}
-        onNew={() => void app.createFile("document")}
+        onNew={() => void createFile(app, "document")}
         onExport={(format) => void app.exportDocument(id, format)}
         fullScreen={fullScreen}
       />
