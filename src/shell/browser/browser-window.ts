@@ -23,7 +23,7 @@ type WindowServices = ChannelServices & {
 };
 
 type Area = { left: number; top: number; width: number; height: number };
-type Bounds = { windowState: string } | Area;
+type Bounds = { windowState: string } | Partial<Area>;
 type WindowPlace = { windowId: number; bounds: { windowState: string } & Area };
 
 export class BrowserWindow implements AppWindow {
@@ -247,13 +247,15 @@ async function giveItsPlace(attached: Attached, { width, height }: WindowOptions
       returnByValue: true,
     }),
   ]);
+  if (bounds.windowState !== "normal") return; // the window manager fills the screen with it
   const screen = result.value;
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) };
-  await setBounds(attached, {
-    ...size,
-    left: Math.min(bounds.left, screen.left + screen.width - size.width),
-    top: Math.min(bounds.top, screen.top + screen.height - size.height),
-  }).catch(() => {}); // the window manager has filled the screen with it
+  const left = Math.min(bounds.left, screen.left + screen.width - size.width);
+  const top = Math.min(bounds.top, screen.top + screen.height - size.height);
+  // Where it is whole, it stays where the window manager has put it.
+  const isMoved = left !== bounds.left || top !== bounds.top;
+  if (!isMoved && size.width === bounds.width && size.height === bounds.height) return;
+  await setBounds(attached, { ...size, ...(isMoved && { left, top }) }).catch(() => {}); // it does so by now
 }
 
 /** Browsers show the page's icon as that of its window. */
