@@ -316,3 +316,17 @@ test("pasted cells cut a merged cell within its table", async () => {
     ["c", ""],
   ]);
 });
+
+test("cells copied from a worksheet fill those of a table", async () => {
+  const opened = openEditor(
+    documentOf({ type: "table", content: [row(cell("a"), cell("b")), row(cell("c"), cell("d"))] }),
+  );
+  const { editor } = opened;
+  editor.commands.setTextSelection(5); // in "a"
+  await checkEdit(opened, () => paste(editor, "", "1\t\r\n3\t4\r\n"));
+  const rows = editor.state.doc.firstChild!.children;
+  expect(rows.map((row) => row.children.map((cell) => cell.textContent))).toEqual([
+    ["1", ""],
+    ["3", "4"],
+  ]);
+});

@@ -1,7 +1,7 @@
 // The way in for content that is pasted or dropped, and out for what is copied.
 
 import { Extension } from "@tiptap/core";
-import { Fragment, Slice, type ResolvedPos } from "@tiptap/pm/model";
+import { Slice } from "@tiptap/pm/model";
 import { Plugin, type EditorState } from "@tiptap/pm/state";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf } from "../model/review";
@@ -11,6 +11,7 @@ import { copiedText } from "./copied-text";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
+import { pastedText } from "./pasted-text";
 
 export const Entry = Extension.create({
   name: "entry",
@@ -21,7 +22,7 @@ export const Entry = Extension.create({
         clipboardSerializer: clipboardSerializer(schema),
         clipboardTextSerializer: copiedText,
         clipboardParser: clipboardParser(schema),
-        clipboardTextParser: plainParagraphs,
+        clipboardTextParser: pastedText,
         handleDOMEvents: { dragstart: keepCopied },
         transformPastedHTML: withStylesInPlace,
         transformPasted: (slice, { state }) =>
@@ -39,19 +40,6 @@ export const Entry = Extension.create({
     return [plugin];
   },
 });
-
-/**
- * A paragraph for each line, also for empty ones. The toolkit would leave those out, and go
- * through HTML, which takes long for a log file.
- */
-function plainParagraphs(text: string, $context: ResolvedPos): Slice {
-  const { schema } = $context.doc.type;
-  const marks = $context.marks();
-  const paragraphs = text
-    .split(/\r\n?|\n/)
-    .map((line) => schema.node("paragraph", null, line ? schema.text(line, marks) : undefined));
-  return Slice.maxOpen(Fragment.from(paragraphs));
-}
 
 /** An empty paragraph gives way to what is pasted, which then keeps its own settings. */
 function takesWholeParagraphs({ doc, selection }: EditorState, slice: Slice): boolean {
