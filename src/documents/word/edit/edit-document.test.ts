@@ -176,6 +176,28 @@ test.each<[string, BlockNode[], number[]]>([
   }
 });
 
+test("the first heading of a level looks like one in other programs, too", async () => {
+  const own = { fontFamily: "Georgia", colorAutomatic: true };
+  const words = text("New", { type: "textStyle", attrs: own });
+  const edited = {
+    ...model,
+    doc: { ...model.doc, content: [...beforeEnd, heading(2, words), end] },
+  };
+  const files = validateOfficeArchive(await saveOverImport(edited, original));
+  const written = Buffer.from(files.get("word/document.xml")!).toString();
+  for (const element of elements) expect(written).toContain(element);
+  files.delete(documentStatePart);
+  expect(importWordDocument(files).model.doc.content!.at(-2)).toMatchObject({
+    attrs: { level: 2, keepNext: true },
+    content: [
+      {
+        text: "New",
+        marks: [bold, { type: "textStyle", attrs: { ...own, fontSize: "19.5pt" } }],
+      },
+    ],
+  });
+});
+
 test.each<[string, Partial<RichDocument>, string, RegExp]>([
   [
     "margins",

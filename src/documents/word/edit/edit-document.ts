@@ -29,6 +29,7 @@ import { editPage } from "./edit-page";
 import { NotInPlace, type Editing } from "./editing";
 import { looksAlike } from "./looks-alike";
 import { matchComments, withComments } from "./match-comments";
+import { addHeadingStyles } from "./new-headings";
 import { NewLists } from "./new-lists";
 import { lookOfRun, type TextLook } from "./text-look";
 import { trackChanges } from "./track-changes";
@@ -55,6 +56,7 @@ export async function editImported(
   await othersTurn();
   const issues = new Set<string>();
   const newLists = new NewLists(files);
+  addHeadingStyles(files, saved, edited);
   const formatting = wordFormatting(files, issues);
   const editing: Editing = {
     files,

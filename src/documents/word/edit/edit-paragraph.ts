@@ -30,7 +30,14 @@ import { isTextBlock, type Leaf, type TextBlock } from "./leaf-blocks";
 import { fragment } from "./new-elements";
 import { paragraphFormat, setFormat } from "./paragraph-format";
 import { relate } from "./add-parts";
-import { lookOfMarks, lookOfRun, setLook, differences, type TextLook } from "./text-look";
+import {
+  differences,
+  lookOfMarks,
+  lookOfRun,
+  namesItsType,
+  setLook,
+  type TextLook,
+} from "./text-look";
 
 export type ListPlace = { id: string; level: number };
 
@@ -65,7 +72,7 @@ function editFormat(
 ): void {
   setLevel(element, block.type === "heading" ? block.attrs.level : undefined, editing);
   setPlace(element, place, editing);
-  const options = { isItem: lists.length > 0 };
+  const options = { isItem: lists.length > 0, isHeading: block.type === "heading" };
   const now = editing.formatting.ofParagraph(copyNode(element)).paragraph;
   const wanted = paragraphFormat(block.attrs, options);
   setFormat(child(element, NS.word, "pPr")!, paragraphFormat(now, options), wanted);
@@ -216,15 +223,14 @@ function oldNotes({ element, imported }: OldBlock): { note: InlineNode; run: Xml
 const holdsNote = (run: XmlElement) =>
   elements(run).some(({ local }) => local === "footnoteReference" || local === "endnoteReference");
 
-/** A heading gives its look to text that names no font of its own. */
+/** A heading gives its look to text that doesn't name all of its own. */
 function startLook(
   block: TextBlock,
   { marks = [] }: InlineNode,
   inherited: TextLook,
   { plainText }: Pick<Editing, "plainText">,
 ): TextLook {
-  const hasOwn = marks.some((mark) => mark.type === "textStyle" && mark.attrs?.fontFamily);
-  return block.type === "heading" && !hasOwn ? inherited : plainText;
+  return block.type === "heading" && !namesItsType(marks) ? inherited : plainText;
 }
 
 type OldRun = { properties: XmlElement | undefined; look: TextLook; start: number };

@@ -6,7 +6,7 @@ import { canonicalNode, sameNode } from "../../model/canonical";
 import type { Mark, RichDocumentNode } from "../../model/rich-document";
 import type { TextBlock } from "./leaf-blocks";
 import { isSameFormat, paragraphFormat } from "./paragraph-format";
-import { lookOfMarks, type TextLook } from "./text-look";
+import { lookOfMarks, namesItsType, type TextLook } from "./text-look";
 
 /** `plainText` is the look of text that says nothing of itself. */
 export function looksAlike(
@@ -46,8 +46,9 @@ function isSameText(
   isItem: boolean,
 ): boolean {
   const level = (block: TextBlock) => (block.type === "heading" ? block.attrs.level : undefined);
-  const format = (block: TextBlock) => paragraphFormat(block.attrs, { isItem });
   const isStyled = model.type === "heading";
+  const format = (block: TextBlock) =>
+    paragraphFormat(block.attrs, { isItem, isHeading: isStyled });
   const letters = lettersOf(model, plainText, isStyled);
   const others = lettersOf(file, plainText, isStyled);
   return (
@@ -69,8 +70,8 @@ type Letter = { letter: string; around: string; look: string | undefined };
 function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Letter[] {
   return (canonicalNode(block).content ?? []).flatMap((node) => {
     const marks = node.marks ?? [];
-    const hasFont = marks.some((mark) => mark.type === "textStyle" && mark.attrs?.fontFamily);
-    const look = isStyled && !hasFont ? undefined : JSON.stringify(lookOfMarks(marks, plainText));
+    const hasLook = !isStyled || namesItsType(marks);
+    const look = hasLook ? JSON.stringify(lookOfMarks(marks, plainText)) : undefined;
     const around = JSON.stringify(marks.filter(standsAround));
     if (node.type !== "text") return { letter: JSON.stringify(node), around, look: undefined };
     return [...node.text].map((letter) => ({ letter, around, look }));

@@ -16,15 +16,21 @@ type ParagraphFormat = {
   jc: Attributes;
   spacing: Attributes;
   ind: Attributes | undefined; // nothing for an item that its list indents
-  keepNext: Attributes;
+  keepNext: Attributes | undefined; // nothing where either will do
   keepLines: Attributes;
   pageBreakBefore: Attributes;
   widowControl: Attributes | undefined; // nothing where either will do
 };
 
+type Block = {
+  isItem: boolean;
+  /** Headings stay with what follows them unless they say otherwise. */
+  isHeading?: boolean;
+};
+
 export function paragraphFormat(
   attrs: ParagraphAttributes = {},
-  { isItem }: { isItem: boolean },
+  { isItem, isHeading = false }: Block,
 ): ParagraphFormat {
   const { indentLeft: left, indentRight: right, indentFirst: first, widowControl } = attrs;
   const isIndented = !isItem || left != null || right != null || first != null;
@@ -35,7 +41,7 @@ export function paragraphFormat(
     ind: isIndented
       ? { left: twips(left ?? 0), right: twips(right ?? 0), ...firstLine(twips(first ?? 0)) }
       : undefined,
-    keepNext: flag(attrs.keepNext),
+    keepNext: isHeading && attrs.keepNext == null ? undefined : flag(attrs.keepNext),
     keepLines: flag(attrs.keepLines),
     pageBreakBefore: flag(attrs.pageBreakBefore),
     widowControl: widowControl == null ? undefined : flag(widowControl),
@@ -50,8 +56,7 @@ export function isSameFormat(one: ParagraphFormat, other: ParagraphFormat): bool
 
 function differences(now: ParagraphFormat, wanted: ParagraphFormat): (keyof ParagraphFormat)[] {
   return (Object.keys(wanted) as (keyof ParagraphFormat)[]).filter(
-    (name) =>
-      !sameValue(now[name], wanted[name]) && !(name === "widowControl" && !wanted.widowControl),
+    (name) => !sameValue(now[name], wanted[name]) && (name === "ind" || wanted[name]),
   );
 }
 

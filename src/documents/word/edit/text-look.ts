@@ -61,11 +61,15 @@ export function lookOfMarks(marks: readonly Mark[] = [], start: TextLook): TextL
     vertical: has("superscript") ? "superscript" : has("subscript") ? "subscript" : "",
     fontFamily: String((rFonts as Attributes | undefined)?.ascii ?? start.fontFamily),
     halfPoints: Number((sz as Attributes | undefined)?.val ?? start.halfPoints),
-    color: digits(style.colorAutomatic ? undefined : style.color) || start.color,
+    color: style.colorAutomatic ? "auto" : digits(style.color) || start.color,
     background: digits(style.backgroundColor) || start.background,
     ligatures: style.ligatures ?? start.ligatures,
   };
 }
+
+/** As all text does that was imported. Text that became a heading here takes the size of one. */
+export const namesItsType = (marks: readonly Mark[]) =>
+  marks.some((mark) => mark.type === "textStyle" && mark.attrs?.fontFamily && mark.attrs.fontSize);
 
 const digits = (color: string | null | undefined) => (color ?? "").slice(1).toUpperCase();
 

@@ -1,0 +1,31 @@
+// Word files hold the styles that they use, and no others. The first heading of a level
+// brings its style along, or other programs would show it as plain text.
+
+import type { OfficeFiles } from "../../../core/office/office-files";
+import { documentPart } from "../../../core/office/office-kinds";
+import { documentLayout } from "../../model/layout";
+import { referenceItems } from "../../model/references";
+import type { BlockNode, RichDocument } from "../../model/rich-document";
+import { keepStyles } from "../preserve/keep-styles";
+import { stylesPart } from "../styles-root";
+import { freshParts } from "../write-document";
+import { wordPart } from "../write/markup";
+import { usualHeading } from "../write/styles";
+import { addWordPart } from "./add-parts";
+
+/** To be called before the styles are read. Those that the file has stay as they are. */
+export function addHeadingStyles(files: OfficeFiles, saved: RichDocument, edited: RichDocument) {
+  const levels = ({ doc }: RichDocument) =>
+    new Set(referenceItems(doc).headings.map(({ level }) => level));
+  // Headings without a style had another look already.
+  const added = [...levels(edited)].filter((level) => !levels(saved).has(level));
+  if (added.length === 0) return;
+  const content = added.map((level): BlockNode => ({ type: "heading", attrs: { level } }));
+  const { defaultFont: fontFamily } = documentLayout(edited.layout);
+  const headings = Array.from({ length: 6 }, () => ({ ...usualHeading, fontFamily }));
+  const ours = freshParts({ kind: "document", doc: { type: "doc", content } }, new Date(), {
+    headings,
+  });
+  if (!files.has(stylesPart)) addWordPart(files, "styles", wordPart("styles", ""));
+  keepStyles([ours.get(documentPart)!], files, ours);
+}
