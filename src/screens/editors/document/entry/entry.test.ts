@@ -317,16 +317,17 @@ test("pasted cells cut a merged cell within its table", async () => {
   ]);
 });
 
-test("cells copied from a worksheet fill those of a table", async () => {
+test("cells copied from a worksheet fill those of a table, and stay when writing goes on", async () => {
   const opened = openEditor(
     documentOf({ type: "table", content: [row(cell("a"), cell("b")), row(cell("c"), cell("d"))] }),
   );
   const { editor } = opened;
   editor.commands.setTextSelection(5); // in "a"
   await checkEdit(opened, () => paste(editor, "", "1\t\r\n3\t4\r\n"));
+  type(editor, "5");
   const rows = editor.state.doc.firstChild!.children;
   expect(rows.map((row) => row.children.map((cell) => cell.textContent))).toEqual([
     ["1", ""],
-    ["3", "4"],
+    ["3", "45"],
   ]);
 });

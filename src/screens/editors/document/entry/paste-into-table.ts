@@ -2,7 +2,7 @@
 // the start of the document instead of the table, and puts the rest of it anywhere. So
 // the table gets its cells as a document of its own, and then takes its place again.
 
-import { Slice } from "@tiptap/pm/model";
+import { Slice, type ResolvedPos } from "@tiptap/pm/model";
 import { EditorState, Selection, type Transaction } from "@tiptap/pm/state";
 import { CellSelection, handlePaste, isInTable, selectionCell } from "@tiptap/pm/tables";
 import type { EditorView } from "@tiptap/pm/view";
@@ -29,8 +29,11 @@ export function pasteIntoTable(state: EditorState, slice: Slice): Transaction | 
 
   const { doc, selection: cells } = pasted;
   const tr = state.tr.replace(start, start + table.content.size, new Slice(doc.content, 0, 0));
-  const inDocument = ({ pos }: { pos: number }) => tr.doc.resolve(start + pos);
-  return cells instanceof CellSelection
-    ? tr.setSelection(new CellSelection(inDocument(cells.$anchorCell), inDocument(cells.$headCell)))
-    : tr.setSelection(Selection.near(inDocument(cells.$head)));
+  // The toolkit selects the pasted cells, and the next letter would empty them.
+  const last = cells instanceof CellSelection ? endOfCell(cells.$headCell) : cells.head;
+  return tr.setSelection(Selection.near(tr.doc.resolve(start + last), -1));
+}
+
+function endOfCell({ pos, nodeAfter }: ResolvedPos): number {
+  return pos + nodeAfter!.nodeSize - 1;
 }
