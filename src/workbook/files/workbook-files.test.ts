@@ -113,6 +113,18 @@ test("a stored model that doesn't fit its package is not believed", () => {
   expect(openFile("b.xlsx", packWorkbook(files)).model).toEqual(model);
 });
 
+test("a stored model is never shown before its checks", async () => {
+  const files = readOfficeArchive(foreignWorkbook());
+  const forged = { kind: "workbook", sheets: [{ name: "Forged", cells: { A1: { value: {} } } }] };
+  addWorkbookState(files, forged as unknown as WorkbookModel);
+  const shown: string[] = [];
+  await workbookFiles.prepare!(packWorkbook(files), {
+    cells: () => {},
+    model: ({ sheets }) => void shown.push(sheets[0]!.name),
+  });
+  expect(shown).toEqual(["Data"]);
+});
+
 test("a result that changes and changes back is stored each time", async () => {
   const first = openFile("a.xlsx", foreignWorkbook());
   const original = first.model.sheets[0]!.cells.B1!;

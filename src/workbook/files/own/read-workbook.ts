@@ -43,10 +43,13 @@ function* savedModel(
   yield;
   try {
     const model = state.value.model as WorkbookModel;
+    // They arrive while they are checked. Nobody sees them before the model follows.
+    if (ahead) yield* sendCells(model, ahead);
     const valid = yield* recordSteps(model, { checked });
     const preserveArchive = state.value.preserveArchive === true;
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
-    if (ahead) yield* showSteps(model, ahead);
+    ahead?.model(model);
+    yield;
     yield* formulaSteps(model, valid);
     return {
       model,
@@ -59,11 +62,9 @@ function* savedModel(
   }
 }
 
-function* showSteps(model: WorkbookModel, ahead: ReadAhead<WorkbookModel>): Steps<void> {
+function* sendCells(model: WorkbookModel, ahead: ReadAhead<WorkbookModel>): Steps<void> {
   for (const { cells } of model.sheets) {
     ahead.cells(cells);
     yield;
   }
-  ahead.model(model);
-  yield;
 }
