@@ -198,6 +198,19 @@ test("the first heading of a level looks like one in other programs, too", async
   });
 });
 
+test("text of its own size becomes as bold in the file as every heading is on the page", async () => {
+  const turned = { ...body, type: "heading", attrs: { ...body.attrs, level: 2 } } as BlockNode;
+  const content = [title, turned, bullets, empty, numbers, cells, end];
+  const edited = { ...model, doc: { ...model.doc, content } };
+  const files = validateOfficeArchive(await saveOverImport(edited, original));
+  const written = Buffer.from(files.get("word/document.xml")!).toString();
+  expect(written).toContain(elements.at(-1));
+  files.delete(documentStatePart);
+  const [words] = importWordDocument(files).model.doc.content![1]!.content!;
+  const size = { type: "textStyle", attrs: { fontSize: "11pt" } };
+  expect(words).toMatchObject({ text: "One ", marks: [bold, size] });
+});
+
 test.each<[string, Partial<RichDocument>, string, RegExp]>([
   [
     "margins",

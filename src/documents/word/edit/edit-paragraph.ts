@@ -182,6 +182,8 @@ function newContent(
   const inherited = editing.formatting.ofParagraph(copyNode(paragraph)).run;
   const runs = old ? oldRuns(old, editing) : [];
   const notes = old ? oldNotes(old) : [];
+  const { plainText } = editing;
+  const wasHeading = old?.imported.type === "heading";
   let offset = 0;
 
   return (block.content ?? []).map((node) => {
@@ -191,7 +193,8 @@ function newContent(
     }
     if (node.type === "citation") throw new NotInPlace("Sources reach beyond the text.");
     if (node.marks?.some(({ type }) => type === "comment")) editing.hasOtherAnchors = true;
-    const wanted = lookOfMarks(node.marks, startLook(block, node, lookOfRun(inherited), editing));
+    const start = startLook(block, node, lookOfRun(inherited), { plainText, wasHeading });
+    const wanted = lookOfMarks(node.marks, start);
     const run = createElement(NS.word, "w:r");
     const properties = nearestFormat(runs, wanted, offset);
     const now = lookOfRun(editing.formatting.ofRun(properties, inherited));
@@ -223,14 +226,16 @@ function oldNotes({ element, imported }: OldBlock): { note: InlineNode; run: Xml
 const holdsNote = (run: XmlElement) =>
   elements(run).some(({ local }) => local === "footnoteReference" || local === "endnoteReference");
 
-/** A heading gives its look to text that doesn't name all of its own. */
+/** A heading gives its look to text that doesn't name all of its own, and its weight to new text. */
 function startLook(
   block: TextBlock,
   { marks = [] }: InlineNode,
   inherited: TextLook,
-  { plainText }: Pick<Editing, "plainText">,
+  { plainText, wasHeading }: { plainText: TextLook; wasHeading: boolean },
 ): TextLook {
-  return block.type === "heading" && !namesItsType(marks) ? inherited : plainText;
+  if (block.type !== "heading") return plainText;
+  if (!namesItsType(marks)) return inherited;
+  return wasHeading ? plainText : { ...plainText, bold: inherited.bold };
 }
 
 type OldRun = { properties: XmlElement | undefined; look: TextLook; start: number };

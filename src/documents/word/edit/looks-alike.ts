@@ -71,7 +71,11 @@ function lettersOf(block: TextBlock, plainText: TextLook, isStyled: boolean): Le
   return (canonicalNode(block).content ?? []).flatMap((node) => {
     const marks = node.marks ?? [];
     const hasLook = !isStyled || namesItsType(marks);
-    const look = hasLook ? JSON.stringify(lookOfMarks(marks, plainText)) : undefined;
+    // The page shows all headings bold, whatever their text says.
+    const weight = isStyled ? { bold: true } : {};
+    const look = hasLook
+      ? JSON.stringify({ ...lookOfMarks(marks, plainText), ...weight })
+      : undefined;
     const around = JSON.stringify(marks.filter(standsAround));
     if (node.type !== "text") return { letter: JSON.stringify(node), around, look: undefined };
     return [...node.text].map((letter) => ({ letter, around, look }));
