@@ -85,8 +85,8 @@ type CellEdits = {
 };
 
 /**
- * The same for a worksheet in which nothing but these cells can differ. It needs no other rows
- * than theirs. Tells whether anything had to be changed.
+ * Writes the edits of a worksheet in which nothing but these cells can differ. It needs no
+ * other rows than theirs. Tells whether anything had to be changed.
  */
 export function patchSomeCells(worksheet: XmlElement, edits: CellEdits, saving: Saving): boolean {
   const rows = new SheetRows(worksheet);
