@@ -147,6 +147,46 @@ test("a file whose draft is refused can still be closed without saving", async (
   expect(sent("closeDocument")).toEqual([{ id, keepRecovery: false, discardChanges: true }]);
 });
 
+test("a file that closes slowly takes no more words, and comes back when it can't close", async () => {
+  const asking = await newText("unsaved");
+  const id = await newText();
+  let refuseClose = () => {};
+  const failure = new Error("The disk is full.");
+  tamwick.answer({
+    closeDocument: () => new Promise((_, no) => (refuseClose = () => no(failure))),
+  });
+  const closing = Promise.all([app.close(id), app.close(id)]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(app.state.files.map((file) => file.id)).toEqual([asking]);
+  refuseClose();
+  await closing;
+  expect(app.state.notice).toBe("The disk is full.");
+  expect(app.files.get(id)).toBeDefined();
+  expect(sent("closeDocument")).toHaveLength(1);
+});
+
+test("a late answer closes no other dialog", async () => {
+  const asking = await newText("unsaved");
+  const id = await newText("a template");
+  let answer = () => {};
+  const late = () => new Promise<never>((done) => (answer = () => done(true as never)));
+  tamwick.answer({ closeDocument: late, saveTemplate: late });
+
+  const saving = app.saveAsTemplate("Letter", "gallery");
+  await vi.advanceTimersByTimeAsync(0);
+  app.setDialog("connection");
+  answer();
+  await saving;
+  expect(app.state.dialog).toBe("connection");
+
+  const closing = app.close(id, "discard");
+  await vi.advanceTimersByTimeAsync(0);
+  await app.close(asking);
+  answer();
+  await closing;
+  expect(app.state.closing).toMatchObject({ id: asking });
+});
+
 test("a file with input that is refused can still be closed without saving", async () => {
   const id = await newText("saved");
   await app.save();

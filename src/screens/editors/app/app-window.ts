@@ -273,15 +273,20 @@ export class AppWindow {
       const { model } = await this.files.prepare(id);
       if (target === "gallery") {
         await this.#tamwick.request("saveTemplate", { id, name, model });
-        this.#set({ dialog: null });
+        this.#closeTemplateDialog();
         this.report("Template saved. Find it in Templates.", "news");
         return;
       }
       const written = await this.#tamwick.request("exportTemplate", { id, name, model });
       if (!written) return;
-      this.#set({ dialog: null });
+      this.#closeTemplateDialog();
       this.report(`Template saved: ${written.path}`, "news");
     });
+  }
+
+  /** Whoever didn't wait may be in another dialog by now. */
+  #closeTemplateDialog() {
+    if (this.#state.dialog === "template") this.setDialog(null);
   }
 
   /** Asks first where changes are not saved and no choice is given. */
@@ -341,8 +346,11 @@ export class AppWindow {
       this.#set({ closing: { id, ...outcome } });
       return;
     }
-    const { active } = this.#state;
-    this.#set({ active: active === id ? null : active, closing: null });
+    const { active, closing } = this.#state;
+    this.#set({
+      active: active === id ? null : active,
+      closing: closing?.id === id ? null : closing, // another file may ask by now
+    });
     await this.refreshStatus();
   }
 

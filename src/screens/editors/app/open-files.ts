@@ -195,6 +195,10 @@ export class OpenFiles {
       const problem = await this.#draftBeforeClosing(id, choice);
       if (!choice && (problem || !this.isSaved(id))) return { problem };
     }
+    const file = this.#records.get(id);
+    if (!file) return "closed"; // asked for twice
+    // What somebody typed there until the answer comes would be lost.
+    const bringBack = file.isOpening ? undefined : this.#putAside(file);
     try {
       await this.request("closeDocument", {
         id,
@@ -202,11 +206,22 @@ export class OpenFiles {
         discardChanges: choice === "discard",
       });
     } catch (failure) {
-      if (this.#records.get(id)?.dirty) this.#planDraft(id);
+      bringBack?.();
       throw failure;
     }
-    this.drop(id);
+    if (file.isOpening) this.drop(id);
     return "closed";
+  }
+
+  /** Gives the way back. */
+  #putAside(file: DocumentView): () => void {
+    const { id } = file;
+    const model = this.#withInput(id) ?? file.model;
+    this.drop(id);
+    return () => {
+      this.store(file);
+      if (file.dirty || model !== file.model) this.change(id, model);
+    };
   }
 
   /**
