@@ -264,6 +264,26 @@ test("while page numbers show, text after a page break begins on the next page",
   }
 });
 
+test("the text in view stays there when the page break above it grows for a longer paper", async () => {
+  const lines = Array.from({ length: 99 }, (_, i) => paragraph(`line ${i}`));
+  const model = documentOf(paragraph("title"), { type: "pageBreak" }, ...lines);
+  await open({ ...model, layout: { pageNumbers: true } });
+  const line = surface().getByText("line 60", { exact: true });
+  await line.click();
+  const top = () => line.evaluate((element) => element.getBoundingClientRect().top);
+  const before = await top();
+
+  await button("Layout").click();
+  await button("Page setup").click();
+  await page.getByLabel("Paper").selectOption("Legal");
+  await page.keyboard.press("Enter");
+  await eventually(async () => {
+    const { height } = (await page.locator(".page-break-marker:visible").boundingBox())!;
+    expect(height).toBeGreaterThan(1056);
+    expect(await top()).toBeCloseTo(before, 0);
+  });
+});
+
 test("lines stay in sight below the one that is written, and a click moves nothing", async () => {
   await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
   const area = page.locator(".document-scroll:visible");

@@ -5,6 +5,7 @@
 import type { Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
+import { keepView } from "./keep-view";
 import { measureHeights } from "./measure-heights";
 import { breakHeights, pageCount, type Sheet } from "./sheet";
 import { textBlocks, type TextBlockView } from "./text-block-view";
@@ -83,12 +84,13 @@ export class PageEnds {
     const last = notes ?? this.#text;
     const end = (last.getBoundingClientRect().bottom - pageTop) / zoom;
 
-    let growth = 0;
-    for (const [i, height] of breakHeights(places, sheet).entries()) {
-      const change = height - places[i]!.height;
-      growth += change;
-      if (Math.abs(change) > noticeable) markers[i]!.style.height = `${height}px`;
-    }
+    const heights = breakHeights(places, sheet);
+    const changes = heights.map((height, i) => height - places[i]!.height);
+    if (changes.some((change) => Math.abs(change) > noticeable))
+      keepView(this.#text, () => {
+        for (const [i, marker] of markers.entries()) marker.style.height = `${heights[i]}px`;
+      });
+    const growth = changes.reduce((sum, change) => sum + change, 0);
     const count = pageCount(end + growth, sheet);
     this.#page.style.minHeight = `${count * sheet.height}px`;
     this.#setCount(count);
