@@ -16,7 +16,8 @@ test("a letter that was begun without a connection is sent after a restart", asy
   const { folder, open } = await userComputer();
   const server = await trustedServer(folder);
   const picture = '<img data-remote-src="https://lake.invalid/ice.jpg">';
-  server.mail.receive({ subject: "The lake", html_body: `It is <b>frozen</b>. ${picture}` });
+  const html_body = `It is <b>frozen</b>. ${picture}${"<br>".repeat(100)}Yours, Ada`;
+  server.mail.receive({ subject: "The lake", html_body });
   const first = await open();
   await pairInWindow(first.page, server);
   await press(first.page, "Mail");
@@ -25,8 +26,15 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await server.goOffline();
 
   await rowOf(first.page, "The lake").click();
-  await first.page.frameLocator("iframe").getByText("frozen").waitFor();
+  const text = first.page.frameLocator("iframe");
+  await text.getByText("frozen").waitFor();
   expect(await accessibilityFaults(first.page)).toEqual([]);
+  await first.page.getByRole("button", { name: "Show images" }).focus();
+  await first.page.keyboard.press("Tab");
+  await first.page.keyboard.press("End");
+  await expect
+    .poll(() => text.locator("html").evaluate((html) => html.scrollTop))
+    .toBeGreaterThan(0);
   // Its frame asks the application for the picture, and nobody else.
   const asked = first.page.waitForRequest(/\/mail-image\/[0-9a-f-]{36}$/);
   await press(first.page, "Show images");

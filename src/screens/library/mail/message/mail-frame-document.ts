@@ -66,7 +66,7 @@ export function mailFrameDocument(html: string, sources: ImageSources, style = "
   const body = fragment.ownerDocument.createElement("body");
   body.append(fragment);
   return [
-    '<!doctype html><html><head><meta charset="utf-8">',
+    '<!doctype html><html tabindex="0"><head><meta charset="utf-8">', // keys can scroll it
     `<meta http-equiv="Content-Security-Policy" content="${policy()}">`,
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
     `<style>${calmStyle}</style>`,

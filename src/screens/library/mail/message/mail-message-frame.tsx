@@ -9,9 +9,11 @@ import { messageLinks, type MailLink } from "./mail-links";
 import "./mail-message-frame.css";
 import { remoteImageUrls, type ImageSources } from "./remote-images";
 
-/** The letter scrolls inside its frame. */
+/** The letter scrolls inside its frame, which shows that it has the keyboard. */
 const scrollingStyle = `
   html, body { overflow: auto !important; }
+  html { outline: none; }
+  html:focus-visible::after { content: ""; position: fixed; inset: 0; border: 2px solid #2b58c4; border-radius: 7px; pointer-events: none; }
   body { padding: 12px; }`;
 
 type MailMessageFrameProps = {
