@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DocumentView } from "../../../core/model/document-session";
 import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
 import { AppWindow } from "./app-window";
+import { visibleFile } from "./visible-file";
 
 let tamwick: FakeTamwick;
 let app: AppWindow;
@@ -148,7 +149,6 @@ test("a file whose draft is refused can still be closed without saving", async (
 });
 
 test("a file that closes slowly takes no more words, and comes back when it can't close", async () => {
-  const asking = await newText("unsaved");
   const id = await newText();
   let refuseClose = () => {};
   const failure = new Error("The disk is full.");
@@ -157,11 +157,12 @@ test("a file that closes slowly takes no more words, and comes back when it can'
   });
   const closing = Promise.all([app.close(id), app.close(id)]);
   await vi.advanceTimersByTimeAsync(0);
-  expect(app.state.files.map((file) => file.id)).toEqual([asking]);
+  expect(visibleFile(app.state)).toBeUndefined();
   refuseClose();
   await closing;
   expect(app.state.notice).toBe("The disk is full.");
-  expect(app.files.get(id)).toBeDefined();
+  app.chooseFile(id);
+  expect(visibleFile(app.state)).toMatchObject({ id });
   expect(sent("closeDocument")).toHaveLength(1);
 });
 

@@ -15,7 +15,11 @@ import { sectionOf, type Section } from "./sections";
 import type { FilesLocation } from "./work-area/hosted-screens";
 
 /** An open file without its content, so that typing redraws only its editor. */
-export type FileSummary = Omit<DocumentView, "model"> & { kind: DocumentKind };
+export type FileSummary = Omit<DocumentView, "model"> & {
+  kind: DocumentKind;
+  /** It neither shows nor has a tab any more, unless it can't be closed. */
+  isClosing: boolean;
+};
 
 export type ShellPhoto = Extract<ShellFile, { row: unknown }>["row"];
 export type ShellMedia = Extract<ShellFile, { rows: unknown }>;
@@ -359,7 +363,7 @@ export class AppWindow {
   }
 
   #activeSummary() {
-    return this.#state.files.find((file) => file.id === this.#state.active);
+    return this.#state.files.find((file) => file.id === this.#state.active && !file.isClosing);
   }
 
   #setStatus(status: ZezavavStatus) {
@@ -404,7 +408,8 @@ export class AppWindow {
     const files = this.files.all().map((file) => {
       const { model, ...rest } = file;
       const dirty = !this.files.isSaved(file.id);
-      const summary: FileSummary = { ...rest, dirty, kind: model.kind };
+      const isClosing = this.files.isClosing(file.id);
+      const summary: FileSummary = { ...rest, dirty, kind: model.kind, isClosing };
       const old = known.get(file.id);
       return old && isSame(old, summary) ? old : summary;
     });

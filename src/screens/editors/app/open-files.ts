@@ -33,6 +33,8 @@ export class OpenFiles {
   readonly #timers = new Map<string, { timer: ReturnType<typeof setTimeout>; latest: number }>();
   /** The last draft of each file that was sent and not refused. */
   readonly #drafts = new Map<string, Draft>();
+  /** Out of reach already: what somebody typed there until the answer comes would be lost. */
+  readonly #closing = new Set<string>();
   /** The unsaved files as they were when the window was about to close. */
   readonly #handedOver = new Map<string, DocumentView>();
   readonly #listeners = new Set<() => void>();
@@ -68,6 +70,7 @@ export class OpenFiles {
     this.#flushes.delete(id);
     this.#unfinished.delete(id);
     this.#drafts.delete(id);
+    this.#closing.delete(id);
     this.#tell();
   }
 
@@ -92,6 +95,10 @@ export class OpenFiles {
   /** Whether the file on disk has all that the user sees. */
   isSaved(id: string): boolean {
     return !this.#records.get(id)?.dirty && !this.#unfinished.has(id);
+  }
+
+  isClosing(id: string): boolean {
+    return this.#closing.has(id);
   }
 
   /** Keeps a function that hands over input which no model holds yet. */
@@ -195,10 +202,9 @@ export class OpenFiles {
       const problem = await this.#draftBeforeClosing(id, choice);
       if (!choice && (problem || !this.isSaved(id))) return { problem };
     }
-    const file = this.#records.get(id);
-    if (!file) return "closed"; // asked for twice
-    // What somebody typed there until the answer comes would be lost.
-    const bringBack = file.isOpening ? undefined : this.#putAside(file);
+    if (!this.#records.has(id) || this.#closing.has(id)) return "closed"; // asked for twice
+    this.#closing.add(id);
+    this.#tell();
     try {
       await this.request("closeDocument", {
         id,
@@ -206,22 +212,13 @@ export class OpenFiles {
         discardChanges: choice === "discard",
       });
     } catch (failure) {
-      bringBack?.();
+      this.#closing.delete(id);
+      this.#tell();
+      if (this.#records.get(id)?.dirty) this.#planDraft(id);
       throw failure;
     }
-    if (file.isOpening) this.drop(id);
-    return "closed";
-  }
-
-  /** Gives the way back. */
-  #putAside(file: DocumentView): () => void {
-    const { id } = file;
-    const model = this.#withInput(id) ?? file.model;
     this.drop(id);
-    return () => {
-      this.store(file);
-      if (file.dirty || model !== file.model) this.change(id, model);
-    };
+    return "closed";
   }
 
   /**

@@ -12,7 +12,6 @@ type CloseQuestionProps = {
 
 export function CloseQuestion({ id, problem }: CloseQuestionProps) {
   const app = useApp();
-  const [name] = useState(() => app.files.get(id)?.name); // the file goes before its question
   const [isBusy, setBusy] = useState(false);
 
   function answer(work: () => Promise<unknown>) {
@@ -22,7 +21,7 @@ export function CloseQuestion({ id, problem }: CloseQuestionProps) {
 
   return (
     <Modal title="Keep your changes" onClose={() => app.cancelClose()} shown={problem}>
-      <p>Save changes to {name}?</p>
+      <p>Save changes to {app.files.get(id)?.name}?</p>
       {problem && (
         <p className="field-error" role="alert">
           {problem}

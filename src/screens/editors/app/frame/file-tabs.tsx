@@ -15,7 +15,8 @@ const icons = { document: FileText, workbook: Sheet, text: NotepadText } satisfi
 
 export function FileTabs() {
   const app = useApp();
-  const files = useWindowState((state) => state.files);
+  const all = useWindowState((state) => state.files);
+  const files = all.filter(({ isClosing }) => !isClosing);
   const section = useWindowState((state) => state.section);
   const visible = useVisibleFile();
   const selected = useRef<HTMLDivElement>(null);
