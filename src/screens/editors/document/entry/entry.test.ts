@@ -181,6 +181,18 @@ test.each([
   expect(editor.state.doc.childCount).toBe(pasted.childCount);
 });
 
+test("writing goes on between a pasted picture and the one behind it", async () => {
+  const picture = { type: "image", attrs: { src: smallPng } } as const;
+  const opened = openEditor(documentOf(paragraph("a"), picture));
+  const { editor } = opened;
+  editor.commands.setTextSelection(2);
+  await checkEdit(opened, () => paste(editor, `<img src="${smallPng}">`));
+  type(editor, "b");
+  expect(
+    editor.state.doc.children.map(({ type, textContent }) => textContent || type.name),
+  ).toEqual(["a", "image", "b", "image"]);
+});
+
 test("plain text is pasted as it stands", async () => {
   const opened = openEditor(blank);
   const after = await checkEdit(opened, () =>
