@@ -50,6 +50,12 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
     else void mailbox.open(row);
   }
 
+  /** While mail is checked, its buttons can't have the keyboard. The pressed one gets it back. */
+  async function check(button: HTMLElement, options?: { more: boolean }) {
+    await mailbox.check(options);
+    if (document.activeElement === document.body) button.focus();
+  }
+
   async function saveLetter(value: MailDraftEdit, queue: boolean) {
     try {
       const saved = await zezavavRequest("mailDraft", { value, queue });
@@ -80,7 +86,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <button
           type="button"
           disabled={isChecking || (view.local && !view.isLocked)}
-          onClick={() => void mailbox.check()}
+          onClick={({ currentTarget }) => void check(currentTarget)}
         >
           <RefreshCw size={18} aria-hidden="true" />
           {isChecking ? "Checking…" : "Check mail"}
@@ -104,7 +110,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
             <MailPagination
               {...view.page}
               isDisabled={isChecking || view.local}
-              onMore={() => void mailbox.check({ more: true })}
+              onMore={(button) => void check(button, { more: true })}
             />
           )}
         </MessageList>
@@ -168,7 +174,7 @@ function FolderChoice({ folder, folders, onChoose }: FolderChoiceProps) {
 
 type MailPaginationProps = MailPageView & {
   isDisabled: boolean;
-  onMore: () => void;
+  onMore: (button: HTMLElement) => void;
 };
 
 function MailPagination(props: MailPaginationProps) {
@@ -179,7 +185,11 @@ function MailPagination(props: MailPaginationProps) {
         {loaded} of {total} message summaries cached.
       </span>
       {hasMore && (
-        <button type="button" disabled={isDisabled} onClick={onMore}>
+        <button
+          type="button"
+          disabled={isDisabled}
+          onClick={({ currentTarget }) => onMore(currentTarget)}
+        >
           Load older messages
         </button>
       )}

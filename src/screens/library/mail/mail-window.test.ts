@@ -23,6 +23,8 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await press(first.page, "Mail");
   await rowOf(first.page, "The lake").waitFor();
   expect(await accessibilityFaults(first.page)).toEqual([]);
+  await first.page.getByRole("button", { name: "Check mail" }).press("Enter");
+  await first.page.locator("button:focus", { hasText: "Check mail" }).waitFor();
   await server.goOffline();
 
   await rowOf(first.page, "The lake").click();
@@ -31,9 +33,11 @@ test("a letter that was begun without a connection is sent after a restart", asy
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.page.getByRole("button", { name: "Show images" }).focus();
   await first.page.keyboard.press("Tab");
-  await first.page.keyboard.press("End");
   await expect
-    .poll(() => text.locator("html").evaluate((html) => html.scrollTop))
+    .poll(async () => {
+      await first.page.keyboard.press("End");
+      return text.locator("html").evaluate((html) => html.scrollTop);
+    })
     .toBeGreaterThan(0);
   // Its frame asks the application for the picture, and nobody else.
   const asked = first.page.waitForRequest(/\/mail-image\/[0-9a-f-]{36}$/);
