@@ -392,6 +392,22 @@ test("a file that is looked at while it opens comes in front once, and goes when
   expect(app.state.files[1]).toMatchObject({ id: "budget", editable: true });
 });
 
+test("a file that opens slowly waits in its tab for those who have gone elsewhere", async () => {
+  let answer = () => {};
+  const made = tamwick.files.get(await newText())!;
+  tamwick.answer({
+    new: () => new Promise((done) => (answer = () => done({ ...made, id: "late" }))),
+  });
+  const creating = app.createFile("text");
+  app.chooseSection("contacts");
+  answer();
+  await creating;
+  expect(app.state).toMatchObject({
+    section: "contacts",
+    files: [{ id: made.id }, { id: "late" }],
+  });
+});
+
 test("a section keeps the file in front only where it belongs", async () => {
   const id = await newText();
   app.chooseSection("mail");

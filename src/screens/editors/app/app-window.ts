@@ -55,6 +55,8 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
+  /** How often the user has gone to another place by himself. */
+  #moves = 0;
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -144,10 +146,16 @@ export class AppWindow {
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
+    if (section !== this.#state.section) this.#moves += 1;
     this.#set({ section, active: keepsFile ? this.#state.active : null });
   }
 
   chooseFile(id: string) {
+    if (id !== this.#state.active) this.#moves += 1;
+    this.#bringForward(id);
+  }
+
+  #bringForward(id: string) {
     this.#forgetNews();
     const file = this.files.get(id);
     if (file) this.#set({ active: id, section: sectionOf(file.model.kind) });
@@ -170,13 +178,20 @@ export class AppWindow {
     this.#set({ shellPhoto: null });
   }
 
-  /** Every answer that opens a file ends here. */
+  /** Whoever has gone elsewhere meanwhile works on there, and finds the file in its tab. */
+  async #open(asked: Promise<DocumentView | null>) {
+    const moves = this.#moves;
+    const view = await asked;
+    if (moves === this.#moves) this.show(view);
+    else if (view) this.files.store(view);
+  }
+
   readonly show = (view: DocumentView | null) => {
     if (!view) return;
     // Whoever has looked at it already may have gone elsewhere since.
     const isShown = this.files.get(view.id)?.isOpening;
     this.files.store(view);
-    if (!isShown) this.chooseFile(view.id);
+    if (!isShown) this.#bringForward(view.id);
   };
 
   /** `show` follows when the file is open. */
@@ -184,7 +199,7 @@ export class AppWindow {
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
-    this.chooseFile(view.id);
+    this.#bringForward(view.id);
   }
 
   /** The file was refused: the window is as it was before. */
@@ -201,20 +216,20 @@ export class AppWindow {
 
   /** Without a kind, the one that belongs to the section. */
   createFile(kind: DocumentKind = this.#sectionKind()) {
-    return this.run(async () => this.show(await this.#tamwick.request("new", { kind })));
+    return this.run(() => this.#open(this.#tamwick.request("new", { kind })));
   }
 
   createFromTemplate(id: string) {
-    return this.run(async () => this.show(await this.#tamwick.request("newTemplate", { id })));
+    return this.run(() => this.#open(this.#tamwick.request("newTemplate", { id })));
   }
 
   openFile() {
     const kind = this.#sectionKind();
-    return this.run(async () => this.show(await this.#tamwick.request("open", { kind })));
+    return this.run(() => this.#open(this.#tamwick.request("open", { kind })));
   }
 
   openFromWorkspace(path: string) {
-    return this.run(async () => this.show(await this.#tamwick.request("openWorkspace", { path })));
+    return this.run(() => this.#open(this.#tamwick.request("openWorkspace", { path })));
   }
 
   /** The draft of an open file is older than what its tab holds. */
@@ -335,7 +350,7 @@ export class AppWindow {
 
   async #showDraft(id: string) {
     if (this.files.get(id)) this.chooseFile(id);
-    else this.show(await this.#tamwick.request("recover", { id }));
+    else await this.#open(this.#tamwick.request("recover", { id }));
   }
 
   async #saveFile(id: string, saveAs: boolean) {
