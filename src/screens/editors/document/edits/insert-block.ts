@@ -3,6 +3,7 @@
 
 import type { Editor } from "@tiptap/core";
 import { createTable } from "@tiptap/extension-table";
+import { GapCursor } from "@tiptap/pm/gapcursor";
 import type { Attrs, Node } from "@tiptap/pm/model";
 import { Selection, type Transaction } from "@tiptap/pm/state";
 import type { TableAttributes } from "../../../../documents/model/rich-document";
@@ -10,7 +11,7 @@ import type { TableAttributes } from "../../../../documents/model/rich-document"
 /** Writing goes on behind it. */
 export function insertBlock(editor: Editor, type: string, attrs?: Attrs): void {
   const block = editor.schema.nodes[type]!.create(attrs);
-  insert(editor, block, (tr, pos) => tr.doc.resolve(pos + block.nodeSize));
+  insert(editor, block, (tr, pos) => selectionBehind(tr, pos + block.nodeSize));
 }
 
 /** Its first row is a heading. Writing goes on in its first cell. */
@@ -22,19 +23,18 @@ export function insertTable(
 ): void {
   const { type, content } = createTable(editor.schema, rows, columns, true);
   const table = type.create(attrs, content);
-  insert(editor, table, (tr, pos) => tr.doc.resolve(pos));
+  insert(editor, table, (tr, pos) => Selection.near(tr.doc.resolve(pos)));
 }
 
 function insert(
   { state, view }: Editor,
   block: Node,
-  goOnFrom: (tr: Transaction, pos: number) => ReturnType<Node["resolve"]>,
+  goOnAt: (tr: Transaction, pos: number) => Selection,
 ) {
   const tr = state.tr.replaceSelectionWith(block, false);
   const pos = positionOf(tr.doc, block);
   keepLineBehind(tr, pos + block.nodeSize);
-  const next = Selection.findFrom(goOnFrom(tr, pos), 1, true);
-  if (next) tr.setSelection(next);
+  tr.setSelection(goOnAt(tr, pos));
   view.focus();
   view.dispatch(tr.scrollIntoView());
 }
@@ -43,6 +43,13 @@ function insert(
 export function keepLineBehind(tr: Transaction, end: number): void {
   const { nodeAfter, parent } = tr.doc.resolve(end);
   if (!nodeAfter) tr.insert(end, parent.type.schema.nodes.paragraph!.create());
+}
+
+/** Before a picture, table or the like, the next letter begins a paragraph between them. */
+export function selectionBehind(tr: Transaction, end: number): Selection {
+  const $end = tr.doc.resolve(end);
+  const { isAtom, type } = $end.nodeAfter!;
+  return isAtom || type.spec.isolating ? new GapCursor($end) : Selection.near($end);
 }
 
 function positionOf(doc: Node, block: Node): number {

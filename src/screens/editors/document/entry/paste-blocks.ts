@@ -1,10 +1,9 @@
 // Pictures, tables and other blocks in which a pasted text doesn't go on. The toolkit would
 // select them or the picture behind them, and the next letter would take its place.
 
-import { GapCursor } from "@tiptap/pm/gapcursor";
 import type { Slice } from "@tiptap/pm/model";
-import { Selection, type EditorState, type Transaction } from "@tiptap/pm/state";
-import { keepLineBehind } from "../edits/insert-block";
+import type { EditorState, Transaction } from "@tiptap/pm/state";
+import { keepLineBehind, selectionBehind } from "../edits/insert-block";
 
 /** Writing goes on behind them. Gives nothing when text comes last. */
 export function pasteBlocks(state: EditorState, slice: Slice): Transaction | undefined {
@@ -19,9 +18,5 @@ export function pasteBlocks(state: EditorState, slice: Slice): Transaction | und
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, pastedTo) => (end = pastedTo));
   if (end === 0 || tr.doc.resolve(end).parent.inlineContent) return tr;
   keepLineBehind(tr, end);
-  const $end = tr.doc.resolve(end);
-  const { isAtom, type } = $end.nodeAfter!;
-  // Before another such block, the letter begins a paragraph between them.
-  const isBetween = isAtom || type.spec.isolating;
-  return tr.setSelection(isBetween ? new GapCursor($end) : Selection.near($end));
+  return tr.setSelection(selectionBehind(tr, end));
 }
