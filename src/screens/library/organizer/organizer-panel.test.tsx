@@ -229,16 +229,28 @@ test("a task of a connected account can only be read, and deleted there, too", a
   expect(sent("deleteProviderTask")).toEqual([{ id: "s" }]);
 });
 
-test("after a deletion the keyboard is at the next item", async () => {
+const leaving: Record<string, () => Promise<void>> = {
+  async "a deletion"() {
+    button("Delete Mia").focus();
+    await press("Delete Mia");
+    await press("Delete");
+  },
+  async "an edit that takes it elsewhere"() {
+    document.querySelectorAll<HTMLElement>(".open-item")[1]!.focus();
+    await open("Mia");
+    await fill({ Name: "Zoe" });
+    await press("Save");
+  },
+};
+
+test.each(Object.entries(leaving))("after %s the next item has the keyboard", async (_, leave) => {
   const [ada, mia, tom] = ["Ada", "Mia", "Tom"].map((name) => ({ id: name, name }));
   const { tamwick } = await panel("contacts", [ada!, mia!, tom!]);
   const view = await tamwick.request("organizerView", { kind: "contacts" });
   let answer = (_: OrganizerView) => {};
   const later = new Promise<OrganizerView>((done) => (answer = done));
   tamwick.answer({ organizerView: () => later });
-  button("Delete Mia").focus();
-  await press("Delete Mia");
-  await press("Delete");
+  await leave();
   await act(async () => answer({ ...view, items: [ada!, tom!] }));
   expect(document.activeElement!.closest(".item-row")?.textContent).toContain("Tom");
 });

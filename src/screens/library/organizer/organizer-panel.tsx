@@ -94,7 +94,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
       if (Object.keys(value).length === 1) return; // the id alone
       await zezavavRequest("organizerSave", { kind, value, shown });
     }
-    void reload();
+    await reload(); // before the form closes, as after a deletion: a new day is another list
   }
 
   function openDialog() {
