@@ -45,6 +45,7 @@ async function browser(
   return {
     tamwick,
     onQueue,
+    place,
     last: (command: string) =>
       tamwick.requests.findLast((request) => request.command === command)?.payload,
     titles: () => [...place.querySelectorAll("li strong")].map(({ textContent }) => textContent),
@@ -97,6 +98,18 @@ test("a series opens, and goes into playlists as a whole", async () => {
   await press("Done");
   await press("All shows");
   expect(titles()).toEqual(["Tides", "Harbour"]);
+});
+
+test("the playlists of a song open no dialog over another section", async () => {
+  const { place, tamwick } = await browser("music", () => pageOf([{ name: "a" }]));
+  let answer!: () => void;
+  tamwick.answer({
+    serverPlaylistMembership: () => new Promise((done) => (answer = () => done([]))),
+  });
+  await press("Add to playlist: a");
+  place.hidden = true;
+  await act(async () => answer());
+  expect(dialog()).toBeNull();
 });
 
 test("a late answer to an older question is dropped, and a failure keeps what shows", async () => {

@@ -95,7 +95,12 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
   }
 
   function addToPlaylist(item: Omit<ChosenItem, "playlists">) {
-    void work(async () => setDialog({ ...item, playlists: await membership(item) }));
+    void work(async () => {
+      const playlists = await membership(item);
+      // In another section, a dialog would take the keyboard from what somebody writes there.
+      const isLeft = panel.current?.closest("[hidden]");
+      if (!isLeft) setDialog({ ...item, playlists });
+    });
   }
 
   function browse(change: () => void) {
