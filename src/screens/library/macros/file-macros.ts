@@ -65,6 +65,8 @@ type MacrosState = {
   entry: string | undefined; // its id
   nameForm: { kind: "add" | "rename"; name: string } | null;
   isBusy: boolean;
+  /** A result is on its way into the file, and would replace what is typed there meanwhile. */
+  isApplying: boolean;
   error: string;
   status: string;
   messages: MacroOutcome["messages"];
@@ -118,6 +120,7 @@ export class FileMacros {
     ...noEntries,
     ...nothingDone,
     isBusy: false,
+    isApplying: false,
   };
 
   constructor(editor: MacroEditor) {
@@ -397,14 +400,24 @@ export class FileMacros {
         );
       }
       // From here on the file has the result, whoever closes or stops what.
-      const { model, macro } = await zezavavRequest("vbaApply", { id: this.#id, token });
-      await this.#editor.apply(model, macro);
+      const macro = await this.#applyResult(token);
       if (opening !== this.#opening) return;
       const status = macro.changed
         ? "Macro completed. Use Undo to reverse its changes."
         : "Macro completed without changing the file.";
       this.#set({ messages: macro.messages, status });
     });
+  }
+
+  async #applyResult(token: string): Promise<MacroOutcome> {
+    this.#set({ isApplying: true });
+    try {
+      const { model, macro } = await zezavavRequest("vbaApply", { id: this.#id, token });
+      await this.#editor.apply(model, macro);
+      return macro;
+    } finally {
+      this.#set({ isApplying: false });
+    }
   }
 
   /** The run then fails with the reason. */

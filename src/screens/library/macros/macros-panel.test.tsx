@@ -128,6 +128,8 @@ test("a result that is already in the file reaches the editor of a closed panel"
   const applied = answerLater();
   tamwick.answer({ vbaApply: () => applied.promise });
   await press("Run");
+  // It would replace what is typed in the file meanwhile.
+  expect([button("Close"), button("Stop macro")].every(({ disabled }) => disabled)).toBe(true);
   await close();
   await act(async () => applied.resolve({ model: after, macro }));
   expect(editor.apply).toHaveBeenCalledWith(after, macro);

@@ -15,7 +15,7 @@ type MacrosPanelProps = {
 };
 
 export function MacrosPanel({ macros, onClose }: MacrosPanelProps) {
-  const { kind, isBusy } = useMacros(macros);
+  const { kind, isBusy, isApplying } = useMacros(macros);
   const content = useRef<HTMLDivElement>(null);
   useKeyboard(content, isBusy);
 
@@ -25,7 +25,7 @@ export function MacrosPanel({ macros, onClose }: MacrosPanelProps) {
   }, [macros]);
 
   return (
-    <Modal title="Macros" onClose={onClose}>
+    <Modal title="Macros" onClose={onClose} isBusy={isApplying}>
       <div className="zezavav-form wide macros-panel" ref={content}>
         <p>
           Run a macro on this open file. Unsupported commands stop execution and leave your work
@@ -311,17 +311,17 @@ function Outcome({ macros }: Part) {
 }
 
 function Actions({ macros, onClose }: ClosingPart) {
-  const { isBusy } = useMacros(macros);
+  const { isBusy, isApplying } = useMacros(macros);
   return (
     <div className="dialog-actions">
-      <Button enabled onClick={() => onClose()}>
+      <Button enabled={!isApplying} onClick={() => onClose()}>
         Close
       </Button>
       <Button enabled={!isBusy} onClick={() => void macros.resetProject()}>
         Reset project
       </Button>
       {isBusy ? (
-        <Button enabled onClick={() => void macros.stop()}>
+        <Button enabled={!isApplying} onClick={() => void macros.stop()}>
           Stop macro
         </Button>
       ) : (
