@@ -21,6 +21,7 @@ import {
   useSyncExternalStore,
   type ComponentProps,
   type Ref,
+  type RefObject,
 } from "react";
 import type { QueueRow } from "../../../core/model/media";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
@@ -152,6 +153,7 @@ function Stage({ player, row, ref }: StageProps) {
     () => player.state,
   );
   const { kind } = player;
+  const hadKeyboard = useRef(false);
   return (
     <section className="media-stage" aria-label="Player" ref={ref}>
       {kind === "music" ? (
@@ -173,7 +175,7 @@ function Stage({ player, row, ref }: StageProps) {
         )
       )}
       {row && !isInWindow && (
-        <MediaElement key={`${row.id} ${attempt}`} player={player} row={row} />
+        <MediaElement key={`${row.id} ${attempt}`} {...{ player, row, hadKeyboard }} />
       )}
       {row && isPreparing && !error && (
         <p className="preparing" role="status">
@@ -228,11 +230,26 @@ function Stage({ player, row, ref }: StageProps) {
   );
 }
 
+type MediaElementProps = {
+  player: Player;
+  row: QueueRow;
+  /** Whether the last one had the keyboard. Then the next one gets it. */
+  hadKeyboard: RefObject<boolean>;
+};
+
 /** Made anew for each title, and each time one is tried again. */
-function MediaElement({ player, row: { id, name } }: { player: Player; row: QueueRow }) {
+function MediaElement({ player, row: { id, name }, hadKeyboard }: MediaElementProps) {
   const attach = useCallback(
-    (element: HTMLMediaElement | null) => (element ? player.attach(element, id) : undefined),
-    [player, id],
+    (element: HTMLMediaElement | null) => {
+      if (!element) return undefined;
+      if (hadKeyboard.current) element.focus({ preventScroll: true });
+      const detach = player.attach(element, id);
+      return () => {
+        hadKeyboard.current = document.activeElement === element;
+        detach();
+      };
+    },
+    [player, id, hadKeyboard],
   );
   const shared = { ...mediaControls, ref: attach, "aria-label": name };
   return player.kind === "music" ? <audio {...shared} /> : <video {...shared} playsInline />;

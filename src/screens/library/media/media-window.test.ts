@@ -62,7 +62,9 @@ test("songs of the disk follow each other, and are there after a restart", async
   choose(clip("song.wav").file, clip("song.opus").file, clip("song-alac.m4a").file);
   await first.press("Open music");
   await first.press(/song\.wav/);
+  await first.page.locator("audio").focus();
   await first.page.getByText("Its codec may be unsupported").waitFor();
+  expect(await first.page.evaluate("document.activeElement.ariaLabel")).toBe("song-alac.m4a");
   expect(await first.page.evaluate("played")).toEqual(["song.wav", "song.opus"]);
   await first.press("Save playlist");
   await first.page.getByLabel("Playlist name").fill("Evening");
