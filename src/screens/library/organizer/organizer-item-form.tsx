@@ -108,6 +108,7 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
     <DialogForm
       title={`${action} ${organizerKinds[kind].one}`}
       work={work}
+      staysWhileBusy
       onSubmit={() => void save()}
       onClose={close}
       actions={

@@ -157,6 +157,22 @@ test("a new task has all its fields, and stays in its form when it can't be save
   ]);
 });
 
+test("the words of a slow save stay until it is known that they are safe", async () => {
+  const { tamwick } = await panel("contacts", []);
+  let refuse!: () => void;
+  tamwick.answer({
+    organizerSave: () =>
+      new Promise((_, reject) => (refuse = () => reject(new Error("The disk is full.")))),
+  });
+  await press("New contact");
+  await fill({ Name: "Ada" });
+  await press("Save");
+  await act(async () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })));
+  await act(async () => refuse());
+  expect([alertText(), fieldValue("Name")]).toEqual(["The disk is full.", "Ada"]);
+  await press("Cancel");
+});
+
 test("what is being written outlives the panel, which goes with its connection", async () => {
   const first = await panel("contacts", []);
   await press("New contact");
