@@ -166,11 +166,7 @@ function Stage({ player, row, ref }: StageProps) {
           <div className="no-video">
             <Clapperboard size={40} aria-hidden="true" />
             <p>{isInWindow ? "Video is open in a separate window" : "Choose a video"}</p>
-            {isInWindow && (
-              <button type="button" onClick={() => void player.focusWindow()}>
-                Show video window
-              </button>
-            )}
+            {isInWindow && <ShowWindowButton {...{ player, hadKeyboard }} />}
           </div>
         )
       )}
@@ -230,15 +226,29 @@ function Stage({ player, row, ref }: StageProps) {
   );
 }
 
-type MediaElementProps = {
+type InPlace = {
   player: Player;
-  row: QueueRow;
-  /** Whether the last one had the keyboard. Then the next one gets it. */
+  /** Whether what stood in this place had the keyboard. Then what comes next gets it. */
   hadKeyboard: RefObject<boolean>;
 };
 
+/** Stands for the film while that has a window, which a button opened that is gone by now. */
+function ShowWindowButton({ player, hadKeyboard }: InPlace) {
+  const keepKeyboard = useCallback(
+    (button: HTMLButtonElement | null) => () => {
+      hadKeyboard.current = document.activeElement === button;
+    },
+    [hadKeyboard],
+  );
+  return (
+    <button type="button" autoFocus ref={keepKeyboard} onClick={() => void player.focusWindow()}>
+      Show video window
+    </button>
+  );
+}
+
 /** Made anew for each title, and each time one is tried again. */
-function MediaElement({ player, row: { id, name }, hadKeyboard }: MediaElementProps) {
+function MediaElement({ player, row: { id, name }, hadKeyboard }: InPlace & { row: QueueRow }) {
   const attach = useCallback(
     (element: HTMLMediaElement | null) => {
       if (!element) return undefined;

@@ -110,7 +110,7 @@ test("a film of the server moves between the windows, and goes on after a restar
     return film.currentTime;
   });
   await window.close();
-  await first.page.getByLabel("Estuary", { exact: true }).waitFor();
+  await first.page.locator("video:focus").waitFor(); // it has the keyboard, as its button had
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.press("Play: Harbour"); // another one, and its place is kept
   await plays(first.page, "Harbour");
