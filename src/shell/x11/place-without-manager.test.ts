@@ -1,8 +1,6 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { findBrowser } from "../browser/find-browser";
 import { startDisplay } from "../testing/display";
 import { placeWithoutManager } from "./place-without-manager";
@@ -11,9 +9,8 @@ import { X11Connection } from "./x11-connection";
 // The buttons of a dialog that is larger than the screen could else not be reached.
 test("brings the window of another program whole into a small screen", async () => {
   const display = await startDisplay("800x600");
-  const folder = mkdtempSync(path.join(tmpdir(), "dialog-"));
   const program = spawn(findBrowser()!, [
-    `--user-data-dir=${folder}`,
+    `--user-data-dir=${scratchFolder()}`,
     "--no-first-run",
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
     "--window-size=1000,900",
@@ -26,7 +23,6 @@ test("brings the window of another program whole into a small screen", async () 
     await ended;
     server.close();
     display.end();
-    rmSync(folder, { recursive: true, force: true });
   });
   const isDialog = () => true; // it is alone there
 
