@@ -14,8 +14,9 @@ type Place = { start: number; end: number };
 
 /**
  * The part with its cells at these addresses patched. `patch` sees a worksheet without any
- * other rows, and tells whether it changed something. Nothing, before anything is done, for a
- * part that isn't written as nearly all programs do it, and for cells outside its used range.
+ * other rows, and tells whether it changed something. Nothing for a part that isn't written as
+ * nearly all programs do it, for cells outside its used range, and for texts that hide markup:
+ * then all is to be patched again, in a whole worksheet.
  */
 export function withPatchedRows(
   part: Uint8Array,
@@ -36,6 +37,7 @@ export function withPatchedRows(
   if (!patch(document.root)) return part;
 
   const written = packXml(document);
+  if (mayHideMarkup(written)) return undefined; // a new text may hold what looks like a row
   const patched = placesOfRows(written, sorted, placeOfData(written)!.start)!;
   const pieces = [written.subarray(0, patched[0]!.start)];
   let done = data.start;

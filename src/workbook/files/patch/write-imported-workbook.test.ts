@@ -57,6 +57,7 @@ const someRows =
 test.each<[string, Record<string, WorksheetCell | undefined>]>([
   ["a number that formulas read", { A1: { value: 7 } }],
   ["a text", { C5: { value: "<é&" } }],
+  ["a text that is markup itself", { A1: { value: "</row>".repeat(100), format: { bold: true } } }],
   ["a formula", { C5: { formula: "=A1+A2" } }],
   ["another look", { A4: { value: "4", type: "number", format: { bold: true } } }],
   ["an emptied cell", { A1: undefined }],
