@@ -400,6 +400,8 @@ test("a file that opens slowly waits in its tab for those who have gone elsewher
   });
   const creating = app.createFile("text");
   app.chooseSection("contacts");
+  tamwick.firstLook("late", { ...made, isOpening: true });
+  expect(app.state.section).toBe("contacts");
   answer();
   await creating;
   expect(app.state).toMatchObject({

@@ -57,6 +57,8 @@ export class AppWindow {
   #shellFiles: Promise<void> | undefined;
   /** How often the user has gone to another place by himself. */
   #moves = 0;
+  /** As many as when a file was last asked for. */
+  #movesWhenAsked = 0;
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -180,7 +182,7 @@ export class AppWindow {
 
   /** Whoever has gone elsewhere meanwhile works on there, and finds the file in its tab. */
   async #open(asked: Promise<DocumentView | null>) {
-    const moves = this.#moves;
+    const moves = (this.#movesWhenAsked = this.#moves);
     const view = await asked;
     if (moves === this.#moves) this.show(view);
     else if (view) this.files.store(view);
@@ -199,7 +201,7 @@ export class AppWindow {
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
-    this.#bringForward(view.id);
+    if (this.#movesWhenAsked === this.#moves) this.#bringForward(view.id);
   }
 
   /** The file was refused: the window is as it was before. */
@@ -392,6 +394,7 @@ export class AppWindow {
 
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
+    this.#movesWhenAsked = this.#moves;
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
