@@ -27,7 +27,13 @@ export function useDialogWork(): DialogWork {
     return () => void (isOpen.current = false);
   }, []);
 
-  useEffect(() => () => (busy as HTMLElement | undefined)?.focus(), [busy]);
+  // Who has gone on elsewhere meanwhile stays there.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) (busy as HTMLElement | undefined)?.focus();
+    },
+    [busy],
+  );
 
   async function run(work: () => Refusal | Promise<Refusal>): Promise<boolean> {
     let refused: Refusal;

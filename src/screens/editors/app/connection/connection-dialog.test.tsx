@@ -71,3 +71,27 @@ test("news of the connection never replace what is being typed", () => {
   expect(field("Trusted HTTPS server address").value).toBe("https://mine.example.org");
   expect(document.body.textContent).toContain("Syncing in the background…");
 });
+
+test("the keyboard stays in the dialog while folders are added, saved and removed", async () => {
+  const press = (name: string) =>
+    act(async () => {
+      button(name).focus();
+      button(name).click();
+    });
+  const { connection } = tamwick.status;
+  tamwick.answer({ connectionSave: () => connection });
+  await press("Add folder or file");
+  expect(document.activeElement!.ariaLabel).toBe("Sync path 1");
+  await press("Save connection settings");
+  expect(document.activeElement).toBe(button("Save connection settings"));
+  await press("Remove");
+  expect(document.activeElement).toBe(button("Add folder or file"));
+
+  let answer = () => {};
+  const later = new Promise<typeof connection>((done) => (answer = () => done(connection)));
+  tamwick.answer({ connectionSave: () => later });
+  await press("Save connection settings");
+  field("One-use pairing code").focus();
+  await act(async () => answer());
+  expect(document.activeElement).toBe(field("One-use pairing code"));
+});

@@ -5,9 +5,9 @@ import { Folder, RefreshCw, Wifi } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { ConnectionSettings, ConnectionView } from "../../../../core/model/connection-view";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
-import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./connection-dialog.css";
+import { useDialogWork } from "../../dialogs/dialog-work";
 import { Modal } from "../../dialogs/modal";
 import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
@@ -25,31 +25,19 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   // Taken once: what the user typed outlives later news of the connection.
   const [draft, setDraft] = useState<ConnectionView>(connection);
   const [code, setCode] = useState("");
-  const [isBusy, setBusy] = useState(false);
-  const [error, setError] = useState("");
-  const isGone = useRef(false);
-  useEffect(() => {
-    isGone.current = false;
-    return () => void (isGone.current = true);
-  }, []);
+  const { isBusy, refusal, run } = useDialogWork();
 
   const alert = useRef<HTMLParagraphElement>(null);
-  useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [error]);
+  useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
 
   const edit = (changes: Partial<ConnectionSettings>) =>
     setDraft((draft) => ({ ...draft, ...changes }));
 
-  async function run(work: () => Promise<unknown>) {
-    setBusy(true);
-    setError("");
-    try {
+  const act = (work: () => Promise<unknown>) =>
+    void run(async () => {
       await work();
       await onChange();
-    } catch (failure) {
-      if (!isGone.current) setError(failureMessage(failure));
-    }
-    if (!isGone.current) setBusy(false);
-  }
+    });
 
   const save = () => zezavavRequest("connectionSave", draft);
 
@@ -73,7 +61,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
         className="zezavav-form"
         onSubmit={(event) => {
           event.preventDefault();
-          if (!isBusy) void run(save);
+          if (!isBusy) act(save);
         }}
       >
         <label>
@@ -134,25 +122,25 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
         isSyncOnly={connection.paired && !connection.libraryAccess}
         isBusy={isBusy}
         onChange={setCode}
-        onPair={() => void run(pair)}
+        onPair={() => act(pair)}
       />
-      {error && (
+      {refusal && (
         <p className="field-error" role="alert" ref={alert}>
-          {error}
+          {refusal}
         </p>
       )}
       <div className="dialog-actions">
         <button
           type="button"
           disabled={isBusy || !connection.paired}
-          onClick={() => void run(() => zezavavRequest("disconnect"))}
+          onClick={() => act(() => zezavavRequest("disconnect"))}
         >
           Remove local pairing
         </button>
         <button
           type="button"
           disabled={isBusy || !connection.paired}
-          onClick={() => void run(() => zezavavRequest("sync"))}
+          onClick={() => act(() => zezavavRequest("sync"))}
         >
           <RefreshCw size={16} aria-hidden="true" /> Sync now
         </button>

@@ -1,6 +1,8 @@
 // Edits the sync rules: one action for the whole workspace, others for chosen
 // folders and files. Each edit gives the complete new list; nothing is kept here.
 
+import { useRef } from "react";
+import { flushSync } from "react-dom";
 import type { SyncRule } from "../../../../core/model/connection-view";
 
 type SyncFolderChoicesProps = {
@@ -18,6 +20,7 @@ const modes: Record<SyncRule["mode"], string> = {
 };
 
 export function SyncFolderChoices({ value, disabled, onChange }: SyncFolderChoicesProps) {
+  const addButton = useRef<HTMLButtonElement>(null);
   const rules: SyncRule[] = value.length > 0 ? value : [{ path: "", mode: "two-way" }];
   // A further rule without a path is one whose path is still to be typed.
   const defaultAt = rules.findIndex((rule) => rule.path === "");
@@ -27,6 +30,12 @@ export function SyncFolderChoices({ value, disabled, onChange }: SyncFolderChoic
   const give = (rules: SyncRule[]) => onChange(rules.map((rule) => ({ ...rule })));
   const change = (at: number, changes: Partial<SyncRule>) =>
     give(rules.map((rule, i) => (i === at ? { ...rule, ...changes } : rule)));
+
+  /** The keyboard goes on at the next line, or below the last one. */
+  function remove(at: number) {
+    flushSync(() => give(rules.filter((_, i) => i !== at)));
+    if (document.activeElement === document.body) addButton.current!.focus();
+  }
 
   return (
     <fieldset className="sync-choices" disabled={disabled}>
@@ -54,6 +63,7 @@ export function SyncFolderChoices({ value, disabled, onChange }: SyncFolderChoic
                 <input
                   aria-label={`Sync path ${i}`}
                   placeholder="Documents/Projects"
+                  autoFocus={!path} // a new line
                   value={path}
                   onChange={(event) => change(i, { path: event.target.value })}
                 />
@@ -66,11 +76,7 @@ export function SyncFolderChoices({ value, disabled, onChange }: SyncFolderChoic
                   onChange={(mode) => change(i, { mode })}
                 />
               </label>
-              <button
-                type="button"
-                aria-label={`Remove sync rule ${i}`}
-                onClick={() => give(rules.filter((_, other) => other !== i))}
-              >
+              <button type="button" aria-label={`Remove sync rule ${i}`} onClick={() => remove(i)}>
                 Remove
               </button>
             </div>
@@ -79,6 +85,7 @@ export function SyncFolderChoices({ value, disabled, onChange }: SyncFolderChoic
       <div>
         <button
           type="button"
+          ref={addButton}
           disabled={disabled || rules.length >= mostRules || hasEmptyLine}
           onClick={() => give([...rules, { path: "", mode: "two-way" }])}
         >
