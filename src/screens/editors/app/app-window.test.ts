@@ -379,6 +379,8 @@ test("a file that is looked at while it opens comes in front once, and goes when
   const letter = await newText();
   const model = { kind: "workbook", sheets: [] };
   const look = { name: "budget", model, isOpening: true } as unknown as DocumentView;
+  tamwick.answer({ openWorkspace: () => new Promise(() => {}) });
+  void app.openFromWorkspace("budget");
   tamwick.firstLook("budget", look);
   expect(app.state).toMatchObject({ active: "budget", section: "spreadsheets" });
   tamwick.firstLook("budget");
@@ -408,6 +410,23 @@ test("a file that opens slowly waits in its tab for those who have gone elsewher
     section: "contacts",
     files: [{ id: made.id }, { id: "late" }],
   });
+});
+
+test("a file that opens slowly doesn't come before one that was asked for later", async () => {
+  const made = tamwick.files.get(await newText())!;
+  const answers: (() => void)[] = [];
+  tamwick.answer({
+    openWorkspace: ({ path }) =>
+      new Promise((done) => answers.push(() => done({ ...made, id: path }))),
+  });
+  const opening = [app.openFromWorkspace("slow"), app.openFromWorkspace("quick")];
+  for (const answer of answers.reverse()) {
+    answer();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  await Promise.all(opening);
+  expect(app.state.active).toBe("quick");
+  expect(app.files.get("slow")).toBeDefined();
 });
 
 test("a section keeps the file in front only where it belongs", async () => {

@@ -55,10 +55,12 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
-  /** How often the user has gone to another place by himself. */
-  #moves = 0;
-  /** As many as when a file was last asked for. */
-  #movesWhenAsked = 0;
+  /** How often the user has asked for a file, or gone to another place by himself. */
+  #wishes = 0;
+  /** The number of the wish for which he is where he is. Older ones change nothing any more. */
+  #granted = 0;
+  /** The number of the latest wish for a file. */
+  #asked = 0;
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -148,12 +150,12 @@ export class AppWindow {
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
-    if (section !== this.#state.section) this.#moves += 1;
+    if (section !== this.#state.section) this.#granted = this.#wishes += 1;
     this.#set({ section, active: keepsFile ? this.#state.active : null });
   }
 
   chooseFile(id: string) {
-    if (id !== this.#state.active) this.#moves += 1;
+    if (id !== this.#state.active) this.#granted = this.#wishes += 1;
     this.#bringForward(id);
   }
 
@@ -180,12 +182,14 @@ export class AppWindow {
     this.#set({ shellPhoto: null });
   }
 
-  /** Whoever has gone elsewhere meanwhile works on there, and finds the file in its tab. */
+  /** Whoever is elsewhere by then, or in a newer file, works on there and finds this one in its tab. */
   async #open(asked: Promise<DocumentView | null>) {
-    const moves = (this.#movesWhenAsked = this.#moves);
+    const wish = (this.#asked = this.#wishes += 1);
     const view = await asked;
-    if (moves === this.#moves) this.show(view);
-    else if (view) this.files.store(view);
+    if (!view) return;
+    if (wish < this.#granted) return this.files.store(view);
+    this.#granted = wish;
+    this.show(view);
   }
 
   readonly show = (view: DocumentView | null) => {
@@ -201,7 +205,7 @@ export class AppWindow {
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
-    if (this.#movesWhenAsked === this.#moves) this.#bringForward(view.id);
+    if (this.#asked > this.#granted) this.#bringForward(view.id);
   }
 
   /** The file was refused: the window is as it was before. */
@@ -394,7 +398,7 @@ export class AppWindow {
 
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
-    this.#movesWhenAsked = this.#moves;
+    this.#asked = this.#wishes += 1;
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
