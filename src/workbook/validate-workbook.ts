@@ -113,7 +113,7 @@ function checkWorkbookFields(model: WorkbookModel) {
     throw new Error("Invalid workbook date system.");
 }
 
-function isSheetList(sheets: unknown): boolean {
+export function isSheetList(sheets: unknown): boolean {
   return Array.isArray(sheets) && sheets.length > 0 && sheets.length <= mostSheets;
 }
 

@@ -125,6 +125,19 @@ test("a stored model is never shown before its checks", async () => {
   expect(shown).toEqual(["Data"]);
 });
 
+test("a stored model with too many worksheets sends none of them ahead", async () => {
+  const files = readOfficeArchive(foreignWorkbook());
+  const { model } = openFile("a.xlsx", packWorkbook(files));
+  const sheets = Array.from({ length: 51 }, (_, at) => ({ name: `Forged ${at}`, cells: {} }));
+  addWorkbookState(files, { ...model, sheets });
+  const sent: object[] = [];
+  await workbookFiles.prepare!(packWorkbook(files), {
+    cells: (cells) => void sent.push(cells),
+    model: () => {},
+  });
+  expect(sent).toEqual(model.sheets.map(({ cells }) => cells));
+});
+
 test("a result that changes and changes back is stored each time", async () => {
   const first = openFile("a.xlsx", foreignWorkbook());
   const original = first.model.sheets[0]!.cells.B1!;

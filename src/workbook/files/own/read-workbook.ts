@@ -11,7 +11,7 @@ import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
-import { CheckedCells, formulaSteps, recordSteps } from "../../validate-workbook";
+import { CheckedCells, formulaSteps, isSheetList, recordSteps } from "../../validate-workbook";
 import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
 
@@ -44,7 +44,7 @@ function* savedModel(
   try {
     const model = state.value.model as WorkbookModel;
     // They arrive while they are checked. Nobody sees them before the model follows.
-    if (ahead) yield* sendCells(model, ahead);
+    if (ahead && isSheetList(model.sheets)) yield* sendCells(model, ahead);
     const valid = yield* recordSteps(model, { checked });
     const preserveArchive = state.value.preserveArchive === true;
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
