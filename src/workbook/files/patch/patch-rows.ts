@@ -8,7 +8,9 @@ import type { XmlElement } from "../../../core/office/xml/xml-tree";
 import { parseCellRef, type CellPosition } from "../../../formula/cell-address";
 import { mayHideMarkup } from "./stored-results";
 
-const fewRows = 50; // from more of them, parsing all is as quick
+// From more of them, parsing all is as quick.
+const fewRows = 50;
+const fewCells = 200; // each is looked for in the whole part
 
 type Place = { start: number; end: number };
 
@@ -23,6 +25,7 @@ export function withPatchedRows(
   addresses: readonly string[],
   patch: (worksheet: XmlElement) => boolean,
 ): Uint8Array | undefined {
+  if (addresses.length > fewCells) return undefined;
   const bytes = Buffer.from(part.buffer, part.byteOffset, part.length);
   const numbers = new Set(addresses.map((address) => parseCellRef(address)!.row + 1));
   if (numbers.size > fewRows || mayHideMarkup(bytes)) return undefined;
