@@ -59,6 +59,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   async function saveLetter(value: MailDraftEdit, queue: boolean) {
     try {
       const saved = await zezavavRequest("mailDraft", { value, queue });
+      mailbox.showSaved(saved);
       if (queue) setLetter(null);
       report(
         queue

@@ -1,7 +1,7 @@
 // The mail of one account as its panel shows it: a folder, one opened message, and the checks
 // for new ones. Answers that come late, for a folder or a message that was left, change nothing.
 
-import type { MailMessage, MailSummary, MailView } from "../../../core/model/mail";
+import type { MailDraftView, MailMessage, MailSummary, MailView } from "../../../core/model/mail";
 import { mailFolderItems } from "../../../core/model/mail-folders";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -105,6 +105,13 @@ export class Mailbox {
     if (!load) return;
     const { folder } = load;
     await this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(this.#tell(load));
+  }
+
+  /** Whoever opens the letter again before the list is read anew finds his latest words. */
+  showSaved(letter: MailDraftView): void {
+    const { view } = this.#state;
+    const drafts = view.drafts.map((draft) => (draft.id === letter.id ? letter : draft));
+    this.#set({ view: { ...view, drafts } });
   }
 
   /** Asks the server for newer mail, or for older. */
