@@ -3,7 +3,7 @@
 // when the connection is gone. The letter outlives every change of the connection.
 
 import { MailPlus, RefreshCw, Settings2 } from "lucide-react";
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import type {
   MailDraftEdit,
   MailDraftView,
@@ -44,16 +44,20 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
 
+  // A button that waits for a check can't have the keyboard. Afterwards it gets it back.
+  const lastFocused = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const button = lastFocused.current;
+    if (!isChecking || !button?.matches(":disabled")) return undefined;
+    return () => {
+      if (document.activeElement === document.body) button.focus();
+    };
+  }, [isChecking]);
+
   function openRow(row: MailRow) {
     if (folder === "drafts") setLetter(row as MailDraftView);
     else if (folder === "outbox") report([row.state, row.error].filter(Boolean).join(": "));
     else void mailbox.open(row);
-  }
-
-  /** While mail is checked, its buttons can't have the keyboard. The pressed one gets it back. */
-  async function check(button: HTMLElement, options?: { more: boolean }) {
-    await mailbox.check(options);
-    if (document.activeElement === document.body) button.focus();
   }
 
   async function saveLetter(value: MailDraftEdit, queue: boolean) {
@@ -76,7 +80,11 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   }
 
   return (
-    <section className="mail-panel" aria-label="Mail">
+    <section
+      className="mail-panel"
+      aria-label="Mail"
+      onFocus={({ target }) => (lastFocused.current = target)}
+    >
       <header>
         <button type="button" className="primary" onClick={() => setLetter(newMailDraft())}>
           <MailPlus size={18} aria-hidden="true" />
@@ -87,7 +95,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <button
           type="button"
           disabled={isChecking || (view.local && !view.isLocked)}
-          onClick={({ currentTarget }) => void check(currentTarget)}
+          onClick={() => void mailbox.check()}
         >
           <RefreshCw size={18} aria-hidden="true" />
           {isChecking ? "Checking…" : "Check mail"}
@@ -111,7 +119,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
             <MailPagination
               {...view.page}
               isDisabled={isChecking || view.local}
-              onMore={(button) => void check(button, { more: true })}
+              onMore={() => void mailbox.check({ more: true })}
             />
           )}
         </MessageList>
@@ -175,7 +183,7 @@ function FolderChoice({ folder, folders, onChoose }: FolderChoiceProps) {
 
 type MailPaginationProps = MailPageView & {
   isDisabled: boolean;
-  onMore: (button: HTMLElement) => void;
+  onMore: () => void;
 };
 
 function MailPagination(props: MailPaginationProps) {
@@ -186,11 +194,7 @@ function MailPagination(props: MailPaginationProps) {
         {loaded} of {total} message summaries cached.
       </span>
       {hasMore && (
-        <button
-          type="button"
-          disabled={isDisabled}
-          onClick={({ currentTarget }) => onMore(currentTarget)}
-        >
+        <button type="button" disabled={isDisabled} onClick={onMore}>
           Load older messages
         </button>
       )}
