@@ -89,7 +89,7 @@ function isRoomFor(
   let added = 0;
   for (const address of addresses) {
     const { row, col } = parseCellRef(address)!;
-    const place = part.indexOf(`<c r="${address}"`, data.start);
+    const place = part.indexOf(`r="${address}"`, data.start); // whatever its other attributes
     const isInRow = rows.some(({ start, end }) => start <= place && place < end);
     if (row > last.row || col > last.col || (place >= 0 && !isInRow)) return false;
     if (place < 0) added += 1;

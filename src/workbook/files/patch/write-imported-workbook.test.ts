@@ -89,6 +89,16 @@ test("rows that no edit reaches keep their bytes, however they are written", () 
   expect(written).toContain(unusual);
 });
 
+test("a cell that stands in the row of others is changed there, and not added to its own", () => {
+  const rows = (value: number) =>
+    `<sheetData><row r="1"><c s="0" r="A2"><v>${value}</v></c></row>` +
+    '<row r="2"><c r="B2"><v>2</v></c></row></sheetData>';
+  const written = savedSheet(rows(1), ({ cells }) => {
+    cells.A2 = { value: 5, type: "number" };
+  });
+  expect(written).toContain(rows(5));
+});
+
 test("only the parts that an edit reaches are written again", () => {
   const archive = foreignWorkbook();
   const before = texts(archive);
