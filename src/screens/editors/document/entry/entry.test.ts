@@ -231,7 +231,7 @@ test("a copy between documents is complete, but for changes and comments", async
 
 test("a copy that another program has changed comes as it is now", () => {
   const { editor, model } = openEditor(documentOf(paragraph("100 euros")));
-  paste(editor, copyAll(editor).replace("100", "900"));
+  paste(editor, copyAll(editor).replace("100 euros", "900 euros"));
   expect(shown(model())).toContain("900 euros");
 });
 
