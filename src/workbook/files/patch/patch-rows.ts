@@ -105,8 +105,9 @@ function usedCorner(head: string): CellPosition | undefined {
   return named ? parseCellRef(named[1]!) : undefined;
 }
 
+/** At least as many as there are: cells may have no attributes, and columns begin alike. */
 function countCells(part: Buffer): number {
   let count = 0;
-  for (let at = part.indexOf("<c "); at >= 0; at = part.indexOf("<c ", at + 1)) count += 1;
+  for (let at = part.indexOf("<c"); at >= 0; at = part.indexOf("<c", at + 1)) count += 1;
   return count;
 }

@@ -450,3 +450,17 @@ test("cells that were emptied don't count against those that are there", () => {
   const again = importWorkbook(writeImportedWorkbook(archive, model, edited));
   expect(Object.keys(again.model.sheets[0]!.cells)).toHaveLength(15_000);
 });
+
+test("a full worksheet whose cells don't name their places takes a cell in place of another", () => {
+  const rows = Array.from(
+    { length: 20_000 },
+    (_, at) => `<row r="${at + 1}"><c><v>1</v></c></row>`,
+  );
+  const archive = smallPackage({ sheets: { Data: `<sheetData>${rows.join("")}</sheetData>` } });
+  const { model } = importWorkbook(archive);
+  const { A1: _, ...others } = model.sheets[0]!.cells;
+  const cells = { ...others, B2: { value: 1 } };
+  const edited = { ...model, sheets: [{ ...model.sheets[0]!, cells }] };
+  const again = importWorkbook(writeImportedWorkbook(archive, model, edited));
+  expect(Object.keys(again.model.sheets[0]!.cells)).toHaveLength(20_000);
+});
