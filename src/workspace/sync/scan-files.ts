@@ -5,6 +5,7 @@
 import { lstatSync } from "node:fs";
 import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
+import { isForbidden } from "../../core/files/may-change";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
@@ -93,8 +94,7 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
 
 /** It ends the cycle, or it would look as if it was deleted. Its user can do something about it. */
 function unreadable(error: unknown, relative: string): unknown {
-  const { code = "" } = error as NodeJS.ErrnoException;
-  if (!relative || !["EACCES", "EPERM"].includes(code)) return error;
+  if (!relative || !isForbidden(error)) return error;
   const { message } = explainedRead(error, relative) as Error;
   return new Error(
     `${message} Change its access rights, or choose “Keep on this computer” for it in the connection settings.`,

@@ -3,40 +3,44 @@
 
 import type { RawCommands } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
-import type { Transaction } from "@tiptap/pm/state";
+import type { Command, Transaction } from "@tiptap/pm/state";
 import { addColumnAfter, addRowAfter, selectedRect, TableMap, type Rect } from "@tiptap/pm/tables";
 
 type NewCells = {
   tableStart: number;
   isNew: (place: Rect) => boolean;
-  /** How many rows up and columns to the left of each its example stands. */
-  example: { up: number; left: number };
+  example: Example;
 };
 
+/** How many rows up and columns to the left of each new cell its example stands. */
+type Example = { up: number; left: number };
+
 export const addCells: Pick<RawCommands, "addRowAfter" | "addColumnAfter"> = {
-  addRowAfter:
-    () =>
-    ({ state, dispatch }) => {
-      const change = (tr: Transaction) => {
-        const isNew = ({ top }: Rect) => top === bottom;
-        dispatch!(beginLikeOthers(tr, { tableStart, isNew, example: { up: 1, left: 0 } }));
-      };
-      if (!addRowAfter(state)) return false;
-      const { bottom, tableStart } = selectedRect(state);
-      return addRowAfter(state, dispatch && change);
-    },
-  addColumnAfter:
-    () =>
-    ({ state, dispatch }) => {
-      const change = (tr: Transaction) => {
-        const isNew = ({ left }: Rect) => left === right;
-        dispatch!(beginLikeOthers(tr, { tableStart, isNew, example: { up: 0, left: 1 } }));
-      };
-      if (!addColumnAfter(state)) return false;
-      const { right, tableStart } = selectedRect(state);
-      return addColumnAfter(state, dispatch && change);
-    },
+  addRowAfter: adding(addRowAfter, { up: 1, left: 0 }, (place, { bottom }) => place.top === bottom),
+  addColumnAfter: adding(
+    addColumnAfter,
+    { up: 0, left: 1 },
+    (place, { right }) => place.left === right,
+  ),
 };
+
+function adding(
+  add: Command,
+  example: Example,
+  isBehind: (place: Rect, selected: Rect) => boolean,
+): RawCommands["addRowAfter"] {
+  return () =>
+    ({ state, dispatch }) => {
+      if (!add(state)) return false;
+      const selected = selectedRect(state);
+      const { tableStart } = selected;
+      const isNew = (place: Rect) => isBehind(place, selected);
+      return add(
+        state,
+        dispatch && ((tr) => dispatch(beginLikeOthers(tr, { tableStart, isNew, example }))),
+      );
+    };
+}
 
 function beginLikeOthers(tr: Transaction, { tableStart, isNew, example }: NewCells): Transaction {
   const table = tr.doc.nodeAt(tableStart - 1)!;
