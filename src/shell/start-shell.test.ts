@@ -8,7 +8,7 @@ import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { AppWindow, Shell } from "./shell";
 import { startShell } from "./start-shell";
-import { provideDisplay, type Display } from "./testing/display";
+import { startDisplay, type Display } from "./testing/display";
 
 const pages = new Map([
   [
@@ -52,7 +52,7 @@ const askedRanges: string[] = [];
 const closeRequest = vi.fn();
 
 beforeAll(async () => {
-  display = await provideDisplay();
+  display = await startDisplay("1600x1000"); // window managers would move and frame what is measured
   folder = mkdtempSync(path.join(tmpdir(), "shell-"));
   const started = await startShell({ applicationName: "", dataDirectory: folder, handover: null });
   if (started === "second") throw new Error("The folder is new, so nobody can hold it.");
