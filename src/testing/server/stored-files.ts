@@ -143,6 +143,15 @@ export class StoredFiles {
     }
   }
 
+  /** Keeps all that is there now, and gives what brings it back in place of all that came later. */
+  backup(): () => void {
+    const kept = [...this.#byId.values()];
+    return () => {
+      for (const entry of [...this.#byId.values()]) this.#take(entry);
+      for (const entry of kept) this.#put(entry);
+    };
+  }
+
   #existingTree(path: string): StoredEntry[] {
     const tree = this.tree(path);
     if (!tree.length) throw new Error(`The server has nothing at "${path}".`);
