@@ -3,6 +3,7 @@
 import { knownEntryNames } from "../core/model/entry-names";
 import { allAtOnce, type Steps } from "../core/model/steps";
 import type { AssertWorkbookCalculation, WorkbookEngine } from "../formula/types";
+import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { createWorkbookEngine } from "./workbook-engine";
 
 const formulasInStep = 2_000;
@@ -11,14 +12,12 @@ const formulasInStep = 2_000;
  * Calculates every formula once and gives the calculator. Formulas may fail, which is
  * a value like any other; a workbook whose formulas cost more than one budget may not.
  */
-export const assertWorkbookCalculation: AssertWorkbookCalculation = (model, options) =>
-  allAtOnce(calculationSteps(model, options));
+export const assertWorkbookCalculation: AssertWorkbookCalculation = (model) =>
+  allAtOnce(calculationSteps(model));
 
 /** The same with pauses. The model must not change meanwhile. */
-export function* calculationSteps(
-  ...[model, options]: Parameters<AssertWorkbookCalculation>
-): Steps<WorkbookEngine> {
-  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, options);
+export function* calculationSteps(model: WorkbookModel): Steps<WorkbookEngine> {
+  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
   let calculated = 0;
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);

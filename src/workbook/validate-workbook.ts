@@ -10,7 +10,6 @@ import { dataRange } from "../formula/cell-address";
 import { safeZezavavFormula } from "../formula/formula-policy";
 import { nameKey } from "../formula/identifiers";
 import type { WorkbookEngine } from "../formula/types";
-import { RangeReader } from "./analysis/range-rows";
 import { validateAnalysis } from "./analysis/validate-analysis";
 import { checkMerges } from "./gate/check-merges";
 import { addCounts, type CellCounts, countCells, fitsWorkbook, noCells } from "./gate/count-cells";
@@ -73,7 +72,6 @@ export function* validationSteps(
 
 type ValidRecord = {
   formulas: number;
-  calculator: WorkbookEngine | undefined; // knows what was asked so far
   calculated: WorkbookEngine | undefined;
 };
 
@@ -86,21 +84,20 @@ export function* recordSteps(
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
   const formulas = yield* checkSheets(model.sheets, checked.counts);
-  const reader = new RangeReader(model, calculated);
-  validateAnalysis(model, reader);
+  validateAnalysis(model);
   validateNamedRanges(model);
   const { bytes } = yield* sizeSteps(model, checked.sizes);
   if (bytes > largestModel) throw new Error("Workbook model exceeds 4 MiB.");
-  return { formulas, calculator: reader.calculator, calculated };
+  return { formulas, calculated };
 }
 
 /** The second: it can be calculated. */
 export function* formulaSteps(
   model: WorkbookModel,
-  { formulas, calculator, calculated }: ValidRecord,
+  { formulas, calculated }: ValidRecord,
 ): Steps<WorkbookEngine | undefined> {
   if (calculated || formulas === 0) return calculated;
-  return yield* calculationSteps(model, { after: calculator });
+  return yield* calculationSteps(model);
 }
 
 function checkWorkbookFields(model: WorkbookModel) {

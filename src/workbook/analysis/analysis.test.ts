@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { addWorksheetChart } from "../edits/worksheets/analysis-objects";
 import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import { validateWorkbook } from "../validate-workbook";
 import { chartData } from "./chart-data";
 import { pivotSummary } from "./pivot-summary";
 import { RangeReader, rangeRows } from "./range-rows";
@@ -48,14 +50,24 @@ test("each range may cost as much as if it were the only one", () => {
   expect(reader.read(0, "A1:A2")).toEqual([[1], [2]]);
 });
 
-test("charts draw gaps for what is no number", () => {
-  expect(chartData(workbook(sales), 0, { ref: "A1:C4" })).toEqual({
+test("charts draw gaps for what they can't draw", () => {
+  expect(chartData(workbook(sales), 0, { type: "bar", ref: "A1:C4" })).toEqual({
     labels: ["North", "", "South"],
     series: [
       { name: "Amount", values: [10, 3, 5] },
       { name: "Tax", values: [1, null, null] },
     ],
   });
+  const results = workbook([
+    ["x", "y"],
+    ["a", "=0-1"],
+    ["b", '="overdue"'],
+    ["c", "=1=1"],
+    ["d", 2],
+  ]);
+  const drawn = (type: "bar" | "pie") => chartData(results, 0, { type, ref: "A1:B5" }).series[0]!;
+  expect(drawn("bar").values).toEqual([-1, null, null, 2]);
+  expect(drawn("pie").values).toEqual([null, null, null, 2]);
 });
 
 test("charts name dates as their cells show them", () => {
@@ -67,7 +79,7 @@ test("charts name dates as their cells show them", () => {
   const { cells } = model.sheets[0]!;
   cells.A2!.format = { numberFormat: "custom", formatCode: "d mmm yyyy" };
   cells.B1 = { value: 45292, format: { numberFormat: "date" } };
-  const { labels, series } = chartData(model, 0, { ref: "A1:B3" });
+  const { labels, series } = chartData(model, 0, { type: "bar", ref: "A1:B3" });
   expect([...labels, series[0]!.name]).toEqual(["15 Mar 2024", "2024", "1/1/24"]);
 });
 
@@ -109,19 +121,21 @@ test.each<[string, object, string | undefined]>([
   else validate();
 });
 
-test("values must be numbers, and those of a pie not negative", () => {
-  const drawn = (type: string, value: string | number) =>
-    workbook(
-      [
-        ["x", "y"],
-        ["a", value],
-      ],
-      chart(type, "A1:B2"),
-    );
-  expect(() => validateAnalysis(drawn("bar", "n/a"))).toThrow("Chart values must be numbers.");
-  expect(() => validateAnalysis(drawn("pie", -1))).toThrow("Pie charts need non-negative values.");
-  validateAnalysis(drawn("line", -1));
-});
+test.each([
+  ["bar", '="overdue"', "Chart values must be numbers."],
+  ["line", "=1=1", "Chart values must be numbers."],
+  ["pie", "=0-1", "Pie charts need non-negative values."],
+] as const)(
+  "a new %s chart of %s is refused, one that is there stays valid",
+  (type, value, sentence) => {
+    const rows = [
+      ["x", "y"],
+      ["a", value],
+    ];
+    expect(() => addWorksheetChart(workbook(rows), 0, "A1:B2", type, "Title")).toThrow(sentence);
+    validateWorkbook(workbook(rows, chart(type, "A1:B2")));
+  },
+);
 
 test("a heading is typed, not calculated", () => {
   const model = workbook(

@@ -13,14 +13,14 @@ export type ChartData = {
 
 export type ChartSeries = {
   name: string;
-  values: (number | null)[]; // one for each label; null is a gap
+  values: (number | null)[]; // one for each label; null is a gap, for what can't be drawn
 };
 
 /** With a reader of the same workbook, charts share what was calculated for them. */
 export function chartData(
   model: WorkbookModel,
   sheetIndex: number,
-  { ref }: Pick<WorksheetChart, "ref">,
+  { type, ref }: Pick<WorksheetChart, "type" | "ref">,
   reader = new RangeReader(model),
 ): ChartData {
   const [headings = [], ...rows] = reader.read(sheetIndex, ref);
@@ -29,11 +29,12 @@ export function chartData(
     labels: rows.map((row, at) => nameOf(row[0], at + 1, 0)),
     series: headings.slice(1).map((heading, at) => ({
       name: nameOf(heading, 0, at + 1),
-      values: rows.map((row) => numberOrGap(row[at + 1])),
+      values: rows.map((row) => drawnNumber(row[at + 1], type)),
     })),
   };
 }
 
-function numberOrGap(value: FormulaValue | undefined): number | null {
-  return typeof value === "number" ? value : null;
+function drawnNumber(value: FormulaValue | undefined, type: WorksheetChart["type"]) {
+  const hasShape = typeof value === "number" && (type !== "pie" || value >= 0);
+  return hasShape ? value : null;
 }

@@ -87,7 +87,8 @@ export class RangeReader {
 /** Of the formulas that were read since the budget was new, by address. */
 type FormulaResults = Map<string, FormulaValue>;
 
-function readableRange(ref: unknown): CellRectangle {
+/** Fails for ranges that no table, chart or summary may have. */
+export function readableRange(ref: unknown): CellRectangle {
   const range = dataRange(typeof ref === "string" ? ref : "");
   if (rangeSize(range).columns > mostColumns || rangeCells(range) > mostCells)
     throw new Error("Choose a range of up to 50 columns and 20,000 cells.");

@@ -1,13 +1,14 @@
-// Checks the tables and charts of a workbook against the cells that they show. The
-// first fault is thrown as a sentence for the user.
+// Checks the tables and charts of a workbook. The first fault is thrown as a sentence for
+// the user. What formulas give is no fault: it may change by itself, such as overnight.
 
-import { rangesOverlap } from "../../formula/cell-area";
-import { type CellRectangle, cellName, dataRange } from "../../formula/cell-address";
+import { areaText, eachCell, rangeSize, rangesOverlap } from "../../formula/cell-area";
+import type { CellRectangle } from "../../formula/cell-address";
 import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
 import { isRecord } from "../model/checks";
+import type { WorksheetChart } from "../model/analysis";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
-import { isErrorText, RangeReader, type RangeRows } from "./range-rows";
+import { isErrorText, RangeReader, rangeRows, readableRange } from "./range-rows";
 
 const mostTables = 20; // on one worksheet
 const mostCharts = 50; // in the workbook
@@ -18,19 +19,18 @@ const tableName = /^[a-z_][a-z0-9_]{0,63}$/i;
 const addressLike = /^[a-z]{1,3}[0-9]+$/i;
 
 type Unchecked = Record<string, unknown>;
-type ReadRange = (ref: unknown) => RangeRows;
 
 /** The worksheets themselves must have been checked. */
-export function validateAnalysis(model: WorkbookModel, reader = new RangeReader(model)): void {
+export function validateAnalysis(model: WorkbookModel): void {
   const takenNames = workbookNameKeys(model);
+  const reader = new RangeReader(model);
   let charts = 0;
   model.sheets.forEach((sheet, sheetIndex) => {
-    const readRange: ReadRange = (ref) => reader.read(sheetIndex, ref as string);
-    checkTables(sheet, takenNames, readRange);
+    checkTables(sheet, takenNames, (row) => reader.read(sheetIndex, areaText(row))[0]!);
     for (const chart of chartList(sheet)) {
       charts += 1;
       if (charts > mostCharts) throw new Error(chartSentence);
-      checkChart(chart, readRange);
+      checkChart(chart);
     }
   });
 }
@@ -43,7 +43,11 @@ function workbookNameKeys({ namedRanges }: { namedRanges?: unknown }): Set<strin
 
 // --- Tables -----------------------------------------------------------------
 
-function checkTables(sheet: WorksheetModel, takenNames: Set<string>, readRange: ReadRange) {
+function checkTables(
+  sheet: WorksheetModel,
+  takenNames: Set<string>,
+  readRow: (row: CellRectangle) => FormulaValue[],
+) {
   const tables: unknown = "tables" in sheet ? sheet.tables : [];
   if (!Array.isArray(tables) || tables.length > mostTables)
     throw new Error("Use up to 20 tables per worksheet.");
@@ -53,13 +57,15 @@ function checkTables(sheet: WorksheetModel, takenNames: Set<string>, readRange: 
     if (!isTableName(name) || takenNames.has(nameKey(name)))
       throw new Error("Use unique table names, beginning with a letter.");
     takenNames.add(nameKey(name));
-    const rows = readRange(ref);
-    const range = dataRange(ref as string);
-    if (rows.length < 2) throw new Error("A table needs a heading row and a data row.");
+    const range = readableRange(ref);
+    if (rangeSize(range).rows < 2) throw new Error("A table needs a heading row and a data row.");
     if (ranges.some((other) => rangesOverlap(range, other)))
       throw new Error("Tables cannot overlap.");
     ranges.push(range);
-    checkHeadings(rows[0]!, range, sheet);
+    const row = { start: range.start, end: { ...range.end, row: range.start.row } };
+    if (eachCell(row, (address) => sheet.cells[address]?.formula).some(Boolean))
+      throw new Error("Table headings must be plain text.");
+    checkHeadings(readRow(row));
   }
 }
 
@@ -67,12 +73,10 @@ function isTableName(name: unknown): name is string {
   return typeof name === "string" && tableName.test(name) && !addressLike.test(name);
 }
 
-function checkHeadings(headings: FormulaValue[], { start }: CellRectangle, sheet: WorksheetModel) {
+function checkHeadings(headings: FormulaValue[]) {
   const keys = headings.filter(isHeading).map(nameKey);
   if (keys.length < headings.length || new Set(keys).size < keys.length)
     throw new Error("Each table column needs a unique text heading.");
-  if (headings.some((_, at) => sheet.cells[cellName(start.row, start.col + at)]?.formula))
-    throw new Error("Table headings must be plain text.");
 }
 
 function isHeading(value: FormulaValue): value is string {
@@ -90,16 +94,24 @@ function chartList(sheet: WorksheetModel): unknown[] {
   return charts;
 }
 
-function checkChart(chart: unknown, readRange: ReadRange) {
+function checkChart(chart: unknown) {
   const { type, name, ref } = isRecord(chart) ? chart : ({} as Unchecked);
   const hasTitle = typeof name === "string" && name.trim() !== "" && name.length <= longestTitle;
   if (!chartTypes.includes(type) || !hasTitle) throw new Error(chartSentence);
-  const rows = readRange(ref);
-  const width = rows[0]!.length;
-  if (rows.length < 2 || rows.length > 201 || width < 2 || width > 7)
+  const { rows, columns } = rangeSize(readableRange(ref));
+  if (rows < 2 || rows > 201 || columns < 2 || columns > 7)
     throw new Error("Chart 1–200 data rows with a label column and 1–6 value columns.");
-  if (type === "pie" && width !== 2)
+  if (type === "pie" && columns !== 2)
     throw new Error("A pie chart uses one label and one value column.");
+}
+
+/** To be asked once, when a chart is made. Later it leaves gaps for what it can't draw. */
+export function checkChartValues(
+  model: WorkbookModel,
+  sheetIndex: number,
+  { type, ref }: Pick<WorksheetChart, "type" | "ref">,
+): void {
+  const rows = rangeRows(model, sheetIndex, ref);
   const values = rows.slice(1).flatMap((row) => row.slice(1));
   if (!values.every(isChartValue)) throw new Error("Chart values must be numbers.");
   if (type === "pie" && values.some((value) => typeof value === "number" && value < 0))

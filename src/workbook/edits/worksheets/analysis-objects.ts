@@ -2,7 +2,7 @@
 
 import { reservedWorkbookName } from "../../../formula/identifiers";
 import { pivotSummary } from "../../analysis/pivot-summary";
-import { validateAnalysis } from "../../analysis/validate-analysis";
+import { checkChartValues, validateAnalysis } from "../../analysis/validate-analysis";
 import type { WorksheetChart, WorksheetTable } from "../../model/analysis";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { withSheet } from "../with-sheet";
@@ -38,6 +38,7 @@ export function addWorksheetChart(
     charts: [...(sheet.charts ?? []), chart],
   }));
   validateAnalysis(edited);
+  checkChartValues(edited, sheetIndex, chart);
   return edited;
 }
 
