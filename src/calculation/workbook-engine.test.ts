@@ -177,8 +177,16 @@ test("errors are told from texts, and unknown names from names of other sheets",
   expect(engine.evaluateResult('="#N/A"', "Z1")).toEqual({ value: "#N/A", error: false });
   expect(engine.evaluateResult("=NA()", "Z1")).toEqual({ value: "#N/A", error: true });
   const result = engine.evaluateForImport("=COUNT(A1)", "B1");
-  expect(result).toEqual({ value: 0, error: false, unresolvedName: true });
+  expect(result).toEqual({ value: 0, error: false, isVolatile: false, unresolvedName: true });
   expect(engine.evaluateForImport("=Nothing", "A1").unresolvedName).toBe(false); // told already
+});
+
+test("results that change by themselves are told from all others", () => {
+  const engine = engineOf({ A1: "=TODAY()", B1: "=YEAR(A1)", C1: "=COUNT(D1)" });
+  const isVolatile = (formula: string, id: string) =>
+    engine.evaluateForImport(formula, id).isVolatile;
+  expect(isVolatile("=YEAR(A1)", "B1")).toBe(true);
+  expect(isVolatile("=COUNT(D1)", "C1")).toBe(false);
 });
 
 /** Comparisons within each other, which double the work with every level. */

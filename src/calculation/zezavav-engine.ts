@@ -119,11 +119,12 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     }
   }
 
-  evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean } {
+  evaluateForImport(formula: string, id: string): ReturnType<WorkbookEngine["evaluateForImport"]> {
     const { order } = this.calculator;
     const before = order.unresolvedNames;
     const { value, error } = this.evaluateResult(formula, id);
-    return { value, error, unresolvedName: order.unresolvedNames > before };
+    const isVolatile = this.formulaAt(formula, id).finished?.moment !== undefined;
+    return { value, error, isVolatile, unresolvedName: order.unresolvedNames > before };
   }
 
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {

@@ -174,8 +174,14 @@ export type WorkbookEngine = FunctionEngine & {
   evaluateResult(formula: string, id: string): EvaluationResult;
   /** Gives "Calculation paused" once the budget is spent. */
   evaluateForDisplay(formula: string, id: string): FormulaValue;
-  /** `unresolvedName` tells whether the formula met a name that is defined nowhere. */
-  evaluateForImport(formula: string, id: string): EvaluationResult & { unresolvedName: boolean };
+  /**
+   * `unresolvedName` tells whether the formula met a name that is defined nowhere, and
+   * `isVolatile` whether its result depends on the clock or on chance.
+   */
+  evaluateForImport(
+    formula: string,
+    id: string,
+  ): EvaluationResult & { unresolvedName: boolean; isVolatile: boolean };
   /** `isVolatile` tells whether a value so far depended on the clock or on chance. */
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean };
   /** An expression without "="; fails as formulas do inside a calculation. */
