@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { OfficeFiles } from "../../core/office/office-files";
+import { NS } from "../../core/office/office-xml";
 import { documentStatePart } from "../../core/office/state-part";
 import { validateOfficeArchive } from "../../core/office/zip/read-archive";
 import { writeOfficeArchive } from "../../core/office/zip/write-archive";
@@ -44,8 +45,10 @@ test.each([
 
 test("a header keeps its place and its style, also with another text", async () => {
   const original = wordPackage(p(r("text")), {
-    section: `<w:headerReference w:type="default" r:id="top"/>`,
-    links: { top: ["header", "header1.xml"] },
+    // The header of even pages is switched off, as in most files of Word.
+    section: `<w:headerReference w:type="even" r:id="even"/><w:headerReference w:type="default" r:id="top"/>`,
+    links: { even: ["header", "header2.xml"], top: ["header", "header1.xml"] },
+    files: { "word/header2.xml": `<w:hdr xmlns:w="${NS.word}"><w:p/></w:hdr>` },
     header1: p(r("Top"), w("pStyle", "small") + w("jc", "right")),
     styles:
       `<w:style w:styleId="small">${w("name", "header")}${w("basedOn", "quiet")}</w:style>` +

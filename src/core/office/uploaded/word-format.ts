@@ -4,7 +4,7 @@ import { formatting } from "../../model/formatting";
 import { NS } from "../office-xml";
 import type { StatedFormat } from "../workbooks/cell-format";
 import { ensureChild } from "../xml/ensure-child";
-import { paragraphOrder, runOrder } from "../xml/word-order";
+import { wordOrder } from "../xml/word-order";
 import {
   attribute,
   child,
@@ -46,12 +46,12 @@ export function formatWord(paragraph: XmlElement, format: unknown): void {
   if (align !== undefined) {
     const properties = firstChild(paragraph, "pPr");
     const value = align === "justify" ? "both" : align;
-    ensureChild(properties, NS.word, "jc", { val: value }, paragraphOrder);
+    ensureChild(properties, NS.word, "jc", { val: value }, wordOrder.pPr);
   }
   for (const run of descendants(paragraph, NS.word, "r")) {
     const properties = firstChild(run, "rPr");
     const set = (name: string, attributes: Record<string, string | number>) =>
-      ensureChild(properties, NS.word, name, attributes, runOrder);
+      ensureChild(properties, NS.word, name, attributes, wordOrder.rPr);
     if (bold !== undefined) set("b", { val: bold ? 1 : 0 });
     if (italic !== undefined) set("i", { val: italic ? 1 : 0 });
     if (underline !== undefined) set("u", { val: underline ? "single" : "none" });

@@ -2,7 +2,28 @@
 // damaged when they stand in another one.
 
 import { NS } from "../office-xml";
-import { child, createElement, insertBefore, setAttribute, type XmlElement } from "./xml-tree";
+import {
+  child,
+  createElement,
+  elements,
+  insertBefore,
+  setAttribute,
+  type XmlElement,
+} from "./xml-tree";
+
+/** Adds an element before the first of those that come after it. Additions to Word's own are last. */
+export function insertInOrder(
+  parent: XmlElement,
+  added: XmlElement,
+  order: readonly string[],
+): void {
+  const later = order.slice(order.indexOf(added.local) + 1);
+  const next = elements(parent).find(
+    ({ local, namespace }) =>
+      later.includes(local) || (parent.namespace === NS.word && namespace !== NS.word),
+  );
+  insertBefore(parent, added, next);
+}
 
 /**
  * Finds a child, or creates it at its place in the order, and sets its attributes.
@@ -20,11 +41,7 @@ export function ensureChild(
   let found = child(parent, namespace, local);
   if (!found) {
     found = createElement(namespace, prefix + local);
-    const later = order.slice(order.indexOf(local) + 1);
-    const next = parent.children.find(
-      (node) => node.kind === "element" && later.includes(node.local),
-    );
-    insertBefore(parent, found, next);
+    insertInOrder(parent, found, order);
   }
   for (const [name, value] of Object.entries(attributes))
     setAttribute(found, isWord ? NS.word : "", prefix + name, value);

@@ -15,6 +15,7 @@ import {
 import { sameNode } from "../../model/canonical";
 import type { BlockNode, TableNode } from "../../model/rich-document";
 import { childValue } from "../import/word-values";
+import { editedPicture } from "./edit-pictures";
 import { editedParagraph, type ListPlace } from "./edit-paragraph";
 import { NotInPlace, type Editing, type OldBlock } from "./editing";
 import { isTextBlock, leafBlocks, type Leaf } from "./leaf-blocks";
@@ -149,8 +150,13 @@ function changedBlock(leaf: Leaf, around: Around, editing: Editing): XmlElement[
   }
   const moved = near.find((old) => sameNode(old.leaf.block, block));
   if (moved) return [copyNode(moved.element)];
-  const table = owner && block.type === "table" && editedTable(owner, block, editing);
-  return table ? [table] : newElements([block], editing);
+  const edited =
+    owner && block.type === "table"
+      ? editedTable(owner, block, editing)
+      : owner && block.type === "image"
+        ? editedPicture(owner, block)
+        : undefined;
+  return edited ? [edited] : newElements([block], editing);
 }
 
 const mostNearby = 20; // blocks on each side, to take a look from

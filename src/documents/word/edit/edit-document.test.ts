@@ -44,7 +44,7 @@ const original = writeOfficeArchive(
       `<w:style w:type="paragraph" w:styleId="Title1">${w("name", "heading 1")}<w:rPr>${w("color", "0000FF")}</w:rPr></w:style>` +
       `<w:style w:type="paragraph" w:styleId="Body">${w("name", "Body Text")}<w:pPr>${w("jc", "both")}<w:spacing w:after="200"/></w:pPr><w:rPr>${w("sz", 22)}</w:rPr></w:style>` +
       `<w:style w:type="paragraph" w:styleId="Item">${w("name", "List")}</w:style>`,
-    section: `<w:pgMar w:top="1440" w:header="300" w:footer="400"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
+    section: `<w:pgMar w:top="1440" w:header="300" w:footer="400"/><w:pgNumType w:fmt="decimal"/><w:docGrid w:type="lines" w:linePitch="312"/>`,
     settings: w("defaultTabStop", 1304),
     numbering:
       `<w:abstractNum w:abstractNumId="4">${level("bullet", "•")}</w:abstractNum>` +
@@ -223,6 +223,12 @@ test.each<[string, Partial<RichDocument>, string, RegExp]>([
     { layout: { ...model.layout, landscape: true } },
     "word/document.xml",
     /w:orient="landscape"/,
+  ],
+  [
+    "two columns",
+    { layout: { ...model.layout, columns: 2, columnGap: 0.25, columnSeparator: false } },
+    "word/document.xml",
+    /w:pgNumType .*w:cols .*w:docGrid/,
   ],
   ["a header", { layout: { ...model.layout, header: "Top" } }, "word/header1.xml", /Top/],
   ["page numbers", { layout: { ...model.layout, pageNumbers: true } }, "word/footer1.xml", /PAGE/],

@@ -5,22 +5,21 @@ import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
+import { insertInOrder } from "../../../core/office/xml/ensure-child";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import { sameValue } from "../../../core/model/same-value";
 import {
   append,
   attribute,
   child,
-  childrenNamed,
   createElement,
-  elements,
-  insertBefore,
   removeNode,
   replaceNode,
   setAttribute,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import type { FullLayout } from "../../model/layout";
-import type { MarginKind } from "../import/page/header-footer";
+import { defaultReference, type MarginKind } from "../import/page/header-footer";
 import { withMarginText } from "../preserve/margin-text";
 import { writeSection } from "../write/section";
 import { WordPackage } from "../write/word-package";
@@ -28,16 +27,12 @@ import { addWordPart } from "./add-parts";
 import { NotInPlace } from "./editing";
 import { fragment } from "./new-elements";
 
-/** What decides each property of the page, in the order of the properties. */
+/** What decides each property of the page. */
 const decidedBy: [property: string, fields: (keyof FullLayout)[]][] = [
   ["pgSz", ["paper", "landscape"]],
   ["pgMar", ["top", "right", "bottom", "left"]],
   ["cols", ["columns", "columnGap", "columnSeparator"]],
 ];
-const behindColumns =
-  "formProt vAlign noEndnote titlePg textDirection bidi rtlGutter docGrid printerSettings".split(
-    " ",
-  );
 
 export function editPage(
   body: XmlElement,
@@ -63,15 +58,13 @@ export function editPage(
       const now = child(written, NS.word, name);
       if (old && now) replaceNode(old, now);
       else if (old) removeNode(old);
-      else if (now) insertBefore(section, now, next(section, name));
+      else if (now) insertInOrder(section, now, wordOrder.sectPr);
     }
   if (!isSame("header")) editMargin("header", true);
   if (!isSame("footer", "pageNumbers")) editMargin("footer", isSame("pageNumbers"));
 
   function editMargin(kind: MarginKind, isOnlyText: boolean): void {
-    const reference = childrenNamed(section, NS.word, `${kind}Reference`).find(
-      (each) => attribute(each, NS.word, "type") === "default",
-    );
+    const reference = defaultReference(section, kind);
     const links = officeRelationships(files, documentPart);
     const link = links.get(attribute(reference, NS.relationship, "id"));
     const part = link && relationshipTarget(documentPart, link.target);
@@ -83,13 +76,7 @@ export function editPage(
       const added = createElement(NS.word, `w:${kind}Reference`);
       setAttribute(added, NS.word, "w:type", "default");
       setAttribute(added, NS.relationship, "r:id", addWordPart(files, kind, content));
-      insertBefore(section, added, section.children[0]);
+      insertInOrder(section, added, wordOrder.sectPr);
     } else if (reference) removeNode(reference);
   }
-}
-
-function next(section: XmlElement, name: string): XmlElement | undefined {
-  const later = [...decidedBy.map(([property]) => property), "pgNumType", ...behindColumns];
-  const behind = later.slice(later.indexOf(name) + 1);
-  return elements(section).find(({ local }) => behind.includes(local));
 }

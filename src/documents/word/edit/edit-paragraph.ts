@@ -18,7 +18,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { ensureChild } from "../../../core/office/xml/ensure-child";
-import { paragraphOrder } from "../../../core/office/xml/word-order";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import type { InlineNode, LinkMark, Mark, TextNode } from "../../model/rich-document";
 import { sameNode } from "../../model/canonical";
 import { isTrackedChange } from "../../review/tracked-changes";
@@ -118,7 +118,7 @@ function setPlace(
   const old = child(properties, NS.word, "numPr");
   if (old) removeNode(old);
   if (!place && !placeNow()) return;
-  const numbering = ensureChild(properties, NS.word, "numPr", {}, paragraphOrder);
+  const numbering = ensureChild(properties, NS.word, "numPr", {}, wordOrder.pPr);
   const { id, level } = place ?? { id: "0", level: 0 };
   ensureChild(numbering, NS.word, "ilvl", { val: level }, []);
   ensureChild(numbering, NS.word, "numId", { val: id }, []);
@@ -135,9 +135,9 @@ function setLevel(element: XmlElement, level: number | undefined, { formatting }
   const isHeading = (style: XmlElement) =>
     childValue(style, "name").toLowerCase() === `heading ${level}`;
   const style = [...formatting.styleMap].find(([, style]) => isHeading(style))?.[0];
-  if (style) ensureChild(properties, NS.word, "pStyle", { val: style }, paragraphOrder);
+  if (style) ensureChild(properties, NS.word, "pStyle", { val: style }, wordOrder.pPr);
   if (levelNow() !== level)
-    ensureChild(properties, NS.word, "outlineLvl", { val: (level ?? 10) - 1 }, paragraphOrder);
+    ensureChild(properties, NS.word, "outlineLvl", { val: (level ?? 10) - 1 }, wordOrder.pPr);
 }
 
 // ── Its text ─────────────────────────────────────────────────────────────────

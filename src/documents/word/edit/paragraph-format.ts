@@ -3,7 +3,7 @@
 
 import { NS } from "../../../core/office/office-xml";
 import { ensureChild } from "../../../core/office/xml/ensure-child";
-import { paragraphOrder } from "../../../core/office/xml/word-order";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import { child, removeNode, type XmlElement } from "../../../core/office/xml/xml-tree";
 import { sameValue } from "../../../core/model/same-value";
 import { wordLineSpacing } from "../../model/line-spacing";
@@ -73,6 +73,6 @@ export function setFormat(
     const tabs = name === "ind" && child(properties, NS.word, "tabs");
     if (tabs) removeNode(tabs);
     const attributes = wanted[name] as Record<string, string | number> | undefined;
-    if (attributes) ensureChild(properties, NS.word, name, attributes, paragraphOrder);
+    if (attributes) ensureChild(properties, NS.word, name, attributes, wordOrder.pPr);
   }
 }

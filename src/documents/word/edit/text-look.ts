@@ -3,7 +3,7 @@
 
 import { NS } from "../../../core/office/office-xml";
 import { ensureChild } from "../../../core/office/xml/ensure-child";
-import { runOrder } from "../../../core/office/xml/word-order";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import { child, removeNode, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { Mark, TextStyleAttributes } from "../../model/rich-document";
 import type { RunProperties } from "../import/formatting/run-properties";
@@ -102,6 +102,6 @@ export function setLook(properties: XmlElement, now: TextLook, wanted: TextLook)
     for (const [name, attributes] of Object.entries(said[part](wanted))) {
       const old = child(properties, NS.word, name);
       if (old) removeNode(old);
-      ensureChild(properties, NS.word, name, attributes as Record<string, string>, runOrder);
+      ensureChild(properties, NS.word, name, attributes as Record<string, string>, wordOrder.rPr);
     }
 }

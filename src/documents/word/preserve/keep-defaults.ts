@@ -5,14 +5,14 @@
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { documentPart } from "../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
+import { insertInOrder } from "../../../core/office/xml/ensure-child";
+import { wordOrder } from "../../../core/office/xml/word-order";
 import { escapeAttribute, packXml } from "../../../core/office/xml/write-xml";
 import {
   attribute,
   child,
   childrenNamed,
   copyNode,
-  elements,
-  insertBefore,
   removeNode,
   setAttribute,
   type XmlElement,
@@ -20,7 +20,6 @@ import {
 import { defaultStyleId } from "../import/formatting/word-formatting";
 import { stylesPart, stylesRoot } from "../styles-root";
 
-/** In the order of the schema. They follow `trackRevisions`. */
 const keptSettings = [
   "defaultTabStop",
   "autoHyphenation",
@@ -42,17 +41,15 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
   }
 
   edit("word/settings.xml", (now, before) => {
-    const next = elements(now).find(({ local }) => local !== "trackRevisions");
-    for (const name of keptSettings) copyProperty(name, before, now, next);
+    for (const name of keptSettings) copyProperty(name, before, now, wordOrder.settings);
     // Word and others lay out the text of older files by other rules.
     const rules = child(now, NS.word, "compat");
-    copyProperty("compat", before, now, rules);
+    copyProperty("compat", before, now, wordOrder.settings);
     if (rules) removeNode(rules);
-    for (const name of ["footnotePr", "endnotePr"]) {
+    for (const name of ["footnotePr", "endnotePr"] as const) {
       const notes = child(now, NS.word, name);
-      const [separator] = elements(notes);
       for (const number of notes ? ["pos", "numFmt", "numStart", "numRestart"] : [])
-        copyProperty(number, child(before, NS.word, name), notes!, separator);
+        copyProperty(number, child(before, NS.word, name), notes!, wordOrder[name]);
     }
   });
   edit(stylesPart, (now, before) => {
@@ -62,11 +59,10 @@ export function keepDefaults(fresh: OfficeFiles, original: OfficeFiles): OfficeF
     /** The default style comes last and wins. */
     const last = (properties: "rPr" | "pPr", name: string) =>
       ofAllText(before, properties).findLast((each) => child(each, NS.word, name));
-    const extension = elements(format).find(({ namespace }) => namespace !== NS.word);
-    copyProperty("kern", last("rPr", "kern"), format, child(format, NS.word, "sz"));
-    copyProperty("lang", last("rPr", "lang"), format, extension);
+    for (const name of ["kern", "lang"])
+      copyProperty(name, last("rPr", name), format, wordOrder.rPr);
     const name = "suppressAutoHyphens";
-    copyProperty(name, last("pPr", name), paragraph, elements(paragraph)[0]);
+    copyProperty(name, last("pPr", name), paragraph, wordOrder.pPr);
     keepOtherScripts(result, child(format, NS.word, "rFonts")!, ofAllText(before, "rPr"));
   });
   return result;
@@ -81,10 +77,10 @@ function copyProperty(
   name: string,
   from: XmlElement | undefined,
   to: XmlElement,
-  next: XmlElement | undefined,
+  order: readonly string[],
 ): void {
   const property = child(from, NS.word, name);
-  if (property) insertBefore(to, copyNode(property), next);
+  if (property) insertInOrder(to, copyNode(property), order);
 }
 
 /** What the defaults of the file and its default style say. */

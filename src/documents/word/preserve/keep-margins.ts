@@ -7,13 +7,14 @@ import { documentPart } from "../../../core/office/office-kinds";
 import { NS, parseOfficeXml } from "../../../core/office/office-xml";
 import { officeRelationships, relationshipTarget } from "../../../core/office/relationships";
 import { packXml } from "../../../core/office/xml/write-xml";
-import { child, createElement, insertBefore } from "../../../core/office/xml/xml-tree";
+import { attribute, child, createElement, insertBefore } from "../../../core/office/xml/xml-tree";
 import type { FullLayout } from "../../model/layout";
 import { wordFormatting, type WordFormatting } from "../import/formatting/word-formatting";
-import type { MarginKind } from "../import/page/header-footer";
+import { defaultReference, type MarginKind } from "../import/page/header-footer";
 import { marginContent, marginLine } from "../import/page/margin-line";
 import { paragraphFormat, setFormat } from "../edit/paragraph-format";
 import { keepStyles } from "./keep-styles";
+import { pageSection } from "./page-details";
 import { withMarginText } from "./margin-text";
 
 /** The fresh parts, with the original header and footer where these can say what they should. */
@@ -53,10 +54,10 @@ function withOwnSpacing(part: Uint8Array, formatting: WordFormatting): Uint8Arra
   return packXml(document);
 }
 
-/** Nothing where the file has several: one of them may be unused. */
+/** Files often have more than one, the others being empty: the section names the one that shows. */
 function marginPart(files: OfficeFiles, kind: MarginKind): string | undefined {
-  const [link, ...others] = [...officeRelationships(files, documentPart).values()].filter(
-    ({ type, external }) => !external && type.endsWith(`/${kind}`),
-  );
-  return link && others.length === 0 ? relationshipTarget(documentPart, link.target) : undefined;
+  const reference = defaultReference(pageSection(files), kind);
+  const id = attribute(reference, NS.relationship, "id");
+  const link = officeRelationships(files, documentPart).get(id);
+  return link && !link.external ? relationshipTarget(documentPart, link.target) : undefined;
 }

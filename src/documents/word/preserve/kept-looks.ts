@@ -15,15 +15,22 @@ import {
   descendants,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import type { BlockNode, RichDocument, RichDocumentNode } from "../../model/rich-document";
+import type {
+  BlockNode,
+  ImageNode,
+  RichDocument,
+  RichDocumentNode,
+} from "../../model/rich-document";
 import { cellsOf, oldBlocks, wordCells } from "../edit/edit-blocks";
 import { NotInPlace } from "../edit/editing";
-import { isTextBlock, type ListNode, type TextBlock } from "../edit/leaf-blocks";
+import { isTextBlock, type Leaf, type ListNode, type TextBlock } from "../edit/leaf-blocks";
+import { paragraphFormat } from "../edit/paragraph-format";
 import { matchLeaves } from "../edit/match-leaves";
 import { wordFormatting } from "../import/formatting/word-formatting";
 import type { ParagraphNumber } from "../import/lists/paragraph-number";
 import type { LevelLook } from "../write/list-definitions";
 import type { Attributes } from "../write/markup";
+import type { ParagraphProperties } from "../write/paragraphs";
 import type { RunProperties } from "../write/run-properties";
 import { textElements } from "../edit/edit-paragraph";
 import { childValue } from "../import/word-values";
@@ -33,6 +40,7 @@ export type KeptLooks = {
   marks: ReadonlyMap<BlockNode, string>; // the `rPr` of paragraphs without text
   levels: ReadonlyMap<BlockNode, LevelLook>; // by lists
   runs: ReadonlyMap<object, RunProperties>; // by text nodes and breaks
+  pictures: ReadonlyMap<BlockNode, ParagraphProperties>; // what their paragraphs say
 };
 
 export function keptLooks(
@@ -43,12 +51,17 @@ export function keptLooks(
   const marks = new Map<BlockNode, string>();
   const levels = new Map<BlockNode, LevelLook>();
   const runs = new Map<object, RunProperties>();
+  const pictures = new Map<BlockNode, ParagraphProperties>();
   const { root } = parseLargeXml(original.get(documentPart), "Word document XML");
   const before = textParagraphs(child(root, NS.word, "body")!, imported.doc.content ?? []);
   const after = textBlocks(model.doc);
   const { ofParagraph } = wordFormatting(original, new Set());
   const levelLook = levelLooks(original);
-  const leaf = (block: TextBlock) => ({ block, lists: [] });
+  // A picture is the same one also in another size.
+  const leaf = (block: TextBlock | ImageNode): Leaf =>
+    block.type === "image"
+      ? { block: { ...block, attrs: { src: block.attrs.src } }, lists: [] }
+      : { block, lists: [] };
   const matches = matchLeaves(
     before.map(({ block }) => leaf(block)),
     after.map(({ block }) => leaf(block)),
@@ -57,6 +70,10 @@ export function keptLooks(
     if (match === undefined) return;
     const { element } = before[match];
     const { block, list } = after[index];
+    if (block.type === "image") {
+      pictures.set(block, paragraphFormat(ofParagraph(element).paragraph, { isItem: false }));
+      return;
+    }
     const mark = child(child(element, NS.word, "pPr"), NS.word, "rPr");
     const hasText = block.content?.some(({ type }) => type === "text");
     if (mark && !hasText) marks.set(block, elementText(mark));
@@ -76,7 +93,7 @@ export function keptLooks(
     const look = numbering && levelLook(numbering);
     if (list && look && !levels.has(list)) levels.set(list, look);
   });
-  return { marks, levels, runs };
+  return { marks, levels, runs, pictures };
 }
 
 /** Nothing where the editor has joined or parted the runs. */
@@ -101,14 +118,14 @@ function runLooks(element: XmlElement, block: TextBlock): [object, RunProperties
   });
 }
 
-type TextParagraph = { element: XmlElement; block: TextBlock };
+type TextParagraph = { element: XmlElement; block: TextBlock | ImageNode };
 
 function textParagraphs(container: XmlElement, blocks: readonly BlockNode[]): TextParagraph[] {
   try {
     return oldBlocks(container, { saved: blocks, imported: blocks }).flatMap(
       ({ element, leaf }) => {
         const { block } = leaf;
-        if (isTextBlock(block)) return [{ element, block }];
+        if (isTextBlock(block) || block.type === "image") return [{ element, block }];
         if (block.type !== "table") return [];
         const cells = cellsOf(block);
         return wordCells(element).flatMap((cell, at) =>
@@ -122,11 +139,12 @@ function textParagraphs(container: XmlElement, blocks: readonly BlockNode[]): Te
   }
 }
 
-type PlacedText = { block: TextBlock; list: ListNode | undefined };
+type PlacedText = { block: TextBlock | ImageNode; list: ListNode | undefined };
 
 /** In document order, each with the list that it is an item of. */
 function textBlocks(node: RichDocumentNode, list?: ListNode): PlacedText[] {
-  if (node.type === "paragraph" || node.type === "heading") return [{ block: node, list }];
+  if (node.type === "paragraph" || node.type === "heading" || node.type === "image")
+    return [{ block: node, list }];
   const isList = node.type === "bulletList" || node.type === "orderedList";
   const around = isList ? node : node.type === "listItem" ? list : undefined;
   return (node.content ?? []).flatMap((part) => textBlocks(part, around));

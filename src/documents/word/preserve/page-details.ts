@@ -13,8 +13,7 @@ import {
 import type { PageDetails } from "../write/section";
 
 export function pageDetails(files: OfficeFiles): PageDetails {
-  const markup = Buffer.from(files.get(documentPart)!).toString("utf8");
-  const section = parseSection(markup);
+  const section = pageSection(files);
   const page = child(section, NS.word, "pgMar");
   const distance = (name: string) => Number(givenAttribute(page, NS.word, name) ?? NaN);
   const grid = child(section, NS.word, "docGrid");
@@ -31,10 +30,11 @@ export function pageDetails(files: OfficeFiles): PageDetails {
 }
 
 /**
- * The page stands behind the text, which may be long: it is left out before the parsing.
+ * What the file says of its page. It stands behind the text, which may be long: it is left out before the parsing.
  * Where unusual markup doesn't allow that, the page is as usual; the save goes on.
  */
-function parseSection(markup: string): XmlElement | undefined {
+export function pageSection(files: OfficeFiles): XmlElement | undefined {
+  const markup = Buffer.from(files.get(documentPart)!).toString("utf8");
   const [opening, prefix = ""] = /^[^]*?<([\w.-]+:)?body(?:\s[^<>]*)?>/.exec(markup) ?? [];
   const start = markup.lastIndexOf(`<${prefix}sectPr`);
   if (!opening || start < 0) return undefined;

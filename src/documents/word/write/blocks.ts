@@ -53,7 +53,7 @@ function writeBlock(block: BlockNode, place: BlockPlace, writing: Writing): stri
         writeBlocks(content, { quotes: 0, width }, writing),
       );
     case "image":
-      return writePicture(block.attrs, writing);
+      return writePicture(block, writing);
     case "pageBreak":
       return `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
     case "horizontalRule":

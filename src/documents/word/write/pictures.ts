@@ -3,20 +3,19 @@
 import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { decodeBase64 } from "../../model/pictures/base64";
 import { checkPicture } from "../../model/pictures/picture-info";
-import type { ImageAttributes } from "../../model/rich-document";
+import type { ImageAttributes, ImageNode } from "../../model/rich-document";
 import { drawingInText, drawingMain, drawingPicture, emuPerPixel } from "../drawings";
 import { justification, paragraph } from "./paragraphs";
 import type { Writing } from "./writing";
 
 const widest = 600; // pixels: what fits between ordinary margins
 
-export function writePicture(attrs: ImageAttributes, writing: Writing): string {
-  const { src, alt = "", textAlign } = attrs;
-  const bytes = decodeBase64(src.slice(src.indexOf(",") + 1));
-  const info = checkPicture(bytes);
-  const { width, height } = shownSize(attrs, info);
+export function writePicture(picture: ImageNode, writing: Writing): string {
+  const { attrs } = picture;
+  const { alt = "", textAlign } = attrs;
+  const { bytes, type, width, height } = drawnPicture(attrs);
   const id = (writing.counts.pictures += 1);
-  const name = `image${id}.${info.type}`;
+  const name = `image${id}.${type}`;
   writing.package.add(`word/media/${name}`, bytes);
   const link = writing.package.relate(writing.part, { type: "image", target: `media/${name}` });
 
@@ -32,13 +31,17 @@ export function writePicture(attrs: ImageAttributes, writing: Writing): string {
     `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${extent}/></a:xfrm>` +
     `<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic>` +
     `</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
-  return paragraph({ jc: justification(textAlign || "left") }, markup);
+  const format = writing.kept?.pictures.get(picture);
+  return paragraph({ ...format, jc: justification(textAlign || "left") }, markup);
 }
 
-/** In pixels. A picture that is too wide keeps its proportions. */
-function shownSize(attrs: ImageAttributes, own: { width: number; height: number }) {
-  const fullWidth = attrs.width ?? own.width;
-  const fullHeight = attrs.height ?? own.height;
+/** With its size in pixels. A picture that is too wide keeps its proportions. */
+export function drawnPicture({ src, ...size }: ImageAttributes) {
+  const bytes = decodeBase64(src.slice(src.indexOf(",") + 1));
+  const { type, ...own } = checkPicture(bytes);
+  const fullWidth = size.width ?? own.width;
+  const fullHeight = size.height ?? own.height;
   const width = Math.min(widest, fullWidth);
-  return { width, height: Math.max(1, Math.round((fullHeight * width) / fullWidth)) };
+  const height = Math.max(1, Math.round((fullHeight * width) / fullWidth));
+  return { bytes, type, width, height };
 }

@@ -57,7 +57,7 @@ function styleProperties(style: TextStyleAttributes): RunProperties {
   if (style.fontSize) Object.assign(run, size(halfPoints(style.fontSize)));
   if (style.backgroundColor)
     run.shd = { val: "clear", color: "auto", fill: style.backgroundColor.slice(1) };
-  if (style.ligatures) run["w14:ligatures"] = ligatures(style.ligatures);
+  if (style.ligatures) run.ligatures = ligatures(style.ligatures);
   return run;
 }
 

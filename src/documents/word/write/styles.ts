@@ -52,7 +52,7 @@ function documentDefaults({
   const run = properties("rPr", {
     rFonts: font(name),
     ...size(points * 2),
-    "w14:ligatures": defaultLigatures && ligatures(defaultLigatures),
+    ligatures: defaultLigatures && ligatures(defaultLigatures),
   });
   // A paragraph that says nothing of its lines has them as the page shows them.
   const paragraph = properties("pPr", { spacing: wordLineSpacing({}) });

@@ -42,6 +42,10 @@ export function readHeaderOrFooter(
   return marginLayout(parseOfficeXml(bytes).root, kind, reading);
 }
 
+/** What a section says of the header or footer of its ordinary pages. */
+export const defaultReference = (section: XmlElement | undefined, kind: MarginKind) =>
+  childrenNamed(section, NS.word, `${kind}Reference`).find(isDefault);
+
 const isDefault = (reference: XmlElement) => attribute(reference, NS.word, "type") === "default";
 
 /** Word writes those of first and even pages too, with nothing in them, and never shows them. */
