@@ -4,6 +4,7 @@
 
 import { createHash } from "node:crypto";
 import {
+  lstatSync,
   mkdirSync,
   readFileSync,
   readdirSync,
@@ -13,7 +14,7 @@ import {
   rmdirSync,
   writeFileSync,
 } from "node:fs";
-import { homedir, tmpdir } from "node:os";
+import { homedir } from "node:os";
 import path from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { findBrowser } from "./find-browser";
@@ -30,9 +31,12 @@ export function profileFolder(dataFolder: string): string {
   return path.join(homedir(), "snap", path.basename(program), "common", `tamwick-${name}`);
 }
 
-/** How the temporary profiles begin with which this instance prints. */
+/**
+ * How the temporary profiles begin with which this instance prints. They lie beside its own:
+ * in the system's folder for temporary files, others could take their names.
+ */
 export function printProfiles(profile: string): string {
-  return path.join(tmpdir(), `tamwick-print-${shortHash(profile)}-`);
+  return `${profile}-print-`;
 }
 
 const shortHash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 16);
@@ -56,10 +60,14 @@ async function endOldBrowser(profile: string) {
     rmSync(path.join(profile, name), { force: true });
 }
 
-/** A killed browser leaves its socket in a folder of its own among the system's temporary ones. */
+/**
+ * A killed browser leaves its socket in a folder of its own among the system's temporary ones.
+ * Another user may have taken the name since the system tidied up there.
+ */
 function removeOldSocket(profile: string) {
   try {
     const folder = path.dirname(readlinkSync(path.join(profile, "SingletonSocket")));
+    if (lstatSync(folder).uid !== process.getuid?.()) return;
     for (const name of ["SingletonSocket", "SingletonCookie"])
       rmSync(path.join(folder, name), { force: true });
     rmdirSync(folder); // only if nothing else is in it
@@ -69,10 +77,11 @@ function removeOldSocket(profile: string) {
 }
 
 function removeOldPrintProfiles(profile: string) {
+  const folder = path.dirname(profile);
   const beginning = path.basename(printProfiles(profile));
-  for (const name of readdirSync(tmpdir()))
+  for (const name of readdirSync(folder))
     if (name.startsWith(beginning))
-      rmSync(path.join(tmpdir(), name), { recursive: true, force: true });
+      rmSync(path.join(folder, name), { recursive: true, force: true });
 }
 
 function oldBrowser(profile: string) {
