@@ -103,10 +103,14 @@ export interface RemoteAdoptions {
     destination: string,
     check: Check,
   ): Promise<RemoteAdoption>;
+  /** The same for one file, whose earlier versions go along. */
+  adoptRemoteFileMove(source: string, destination: string, check: Check): Promise<RemoteAdoption>;
   /** Creates the folder. */
   adoptRemoteDirectory(path: string, check: Check): Promise<RemoteAdoption>;
   /** Trashes the folder if it is empty and still has this identity. */
   retireRemoteDirectory(path: string, identity: string, check: Check): Promise<RemoteAdoption>;
+  /** Trashes a file, or a folder with all that is in it, that was removed on the server. */
+  retireRemoteEntry(path: string, check: Check): Promise<RemoteAdoption>;
 }
 
 export interface WorkspaceActions extends RemoteAdoptions {

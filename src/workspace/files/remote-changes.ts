@@ -81,23 +81,28 @@ export class RemoteChanges {
     return this.#actions.act({ kind: "rename", source, selection, name }, check);
   }
 
-  async moveFolder(source: string, destination: string, check: Check): Promise<RemoteAdoption> {
+  async move(
+    kind: keyof typeof kinds,
+    source: string,
+    destination: string,
+    check: Check,
+  ): Promise<RemoteAdoption> {
     const isOutside =
       arePaths(check, source, destination) &&
       !isAtOrBelow(destination, source) &&
       !destination.toLowerCase().startsWith(`${source.toLowerCase()}/`);
     await this.#begin(
       check,
-      "An interrupted local operation needs recovery before adopting the server folder move. Your files are preserved.",
-      isOutside ? undefined : "Choose a folder destination outside its source.",
+      `An interrupted local operation needs recovery before adopting the server ${kind} move. Your files are preserved.`,
+      isOutside ? undefined : `Choose a ${kind} destination outside its source.`,
     );
     const { workspace } = this.#store;
     const from = safePath(workspace, source);
     safePath(workspace, destination);
     const isThere = await exactEntry(workspace, source);
     const status = isThere ? lstatSync(from, { bigint: true }) : undefined;
-    if (!status?.isDirectory())
-      throw new Error("Only an unchanged regular folder can adopt the server move.");
+    if (!status || !kinds[kind].isKind(status))
+      throw new Error(`Only an unchanged regular ${kind} can adopt the server move.`);
     const selection = workspaceSelection(status);
     return this.#actions.act({ kind: "move", source, selection, ...placeOf(destination) }, check);
   }
@@ -125,6 +130,17 @@ export class RemoteChanges {
     )
       throw new Error("The local folder changed. It was preserved.");
     const selection = workspaceSelection(status);
+    return this.#actions.act({ kind: "trash", source: relative, selection }, check);
+  }
+
+  /** What is gone on the server goes into the Trash here, as it is. */
+  async retire(relative: string, check: Check): Promise<RemoteAdoption> {
+    await this.#begin(
+      check,
+      "An interrupted local operation needs recovery before retaining a removed file.",
+    );
+    const place = safePath(this.#store.workspace, relative);
+    const selection = workspaceSelection(lstatSync(place, { bigint: true }));
     return this.#actions.act({ kind: "trash", source: relative, selection }, check);
   }
 

@@ -139,7 +139,11 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 
   adoptRemoteDirectoryMove(source: string, destination: string, check: Check) {
-    return this.#remote.moveFolder(source, destination, check);
+    return this.#remote.move("folder", source, destination, check);
+  }
+
+  adoptRemoteFileMove(source: string, destination: string, check: Check) {
+    return this.#remote.move("file", source, destination, check);
   }
 
   adoptRemoteDirectory(relative: string, check: Check) {
@@ -148,6 +152,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
 
   retireRemoteDirectory(relative: string, expected: string, check: Check) {
     return this.#remote.retireFolder(relative, expected, check);
+  }
+
+  retireRemoteEntry(relative: string, check: Check) {
+    return this.#remote.retire(relative, check);
   }
 
   // The actions
