@@ -24,6 +24,8 @@ if (!isBuilt()) {
 const { provideSystemPrograms } = await import("./provide-system-programs.js");
 await provideSystemPrograms();
 
+// An empty one counts as none, but Node would be without a language.
+if (!process.env.LC_ALL) delete process.env.LC_ALL;
 const application = spawn(
   process.execPath,
   ["--enable-source-maps", path.resolve("build/main.js"), ...process.argv.slice(2)],

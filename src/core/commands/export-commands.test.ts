@@ -85,7 +85,7 @@ test("two print previews may stand, and a failed one frees its place", async () 
 test("each recipient gets a document of their own, with a draft", async () => {
   const { folder, id, run, shell, store } = openFile(letter, mergeServices);
   const recipients = path.join(folder, "People.csv");
-  writeFileSync(recipients, "Name\nAda\nGrace");
+  writeFileSync(recipients, "Name\nAda\nGrace\n ");
   shell.answerDialog("chooseFiles", [recipients]);
   shell.answerDialog("ask", 0);
   const views = await run("mailMerge", { id, model: letter });

@@ -66,7 +66,7 @@ test("a text has no worksheets", () => {
 test.each([
   ['Sum(Range("A1:A3"), 1)', "9"],
   ['VLookup(Range("A2"), Range("A1:B3"), 1, False)', "4"], // one cell is a value
-  ['StDev_S(Range("A1:A2"))', String(Math.SQRT2)],
+  ['StDev_S(Range("A1:A2"))', "1.4142135623731"],
   ['Match("x", Range("A1:A2"), 0)', "1004: Worksheet function failed: #N/A"],
   ["Offset(1, 2)", "438: Application-defined or object-defined error"],
   ["Sum(, 1)", "ends: Unsupported worksheet-function argument."],

@@ -1,5 +1,6 @@
 // The ways to a range: `Range("A1:B2")`, `Cells(2, 3)`, `Offset`, `Resize` and the like.
 
+import { lastGridColumn } from "../../../core/model/cell-address";
 import { parseCellRef } from "../../../formula/cell-address";
 import { namedReference } from "../../../workbook/names/named-reference";
 import { numericNumber } from "../../runtime/values/conversions";
@@ -29,7 +30,7 @@ export function sheetRange(
     throw vbaFailure("Use A1 cell addresses.");
   if (first.includes("!") || last?.includes("!"))
     throw vbaFailure("Use Worksheets(name).Range(address) for another worksheet.");
-  if (!first.includes(":") && !parseCellRef(first.replaceAll("$", ""))) {
+  if (!first.includes(":") && !isCellAddress(first)) {
     if (last !== undefined)
       throw vbaFailure("Combined named Range endpoints are not implemented yet.");
     return namedRange(run, sheet, first);
@@ -37,6 +38,12 @@ export function sheetRange(
   const parts = first.split(":");
   if (parts.length > 2) throw vbaFailure("Use one rectangular range.");
   return makeRange(run, sheet, parts[0]!, last ?? parts.at(-1));
+}
+
+/** Letters beyond the last column make a name, such as "Sales2024". */
+function isCellAddress(text: string): boolean {
+  const cell = parseCellRef(text.replaceAll("$", ""));
+  return cell !== undefined && cell.col <= lastGridColumn;
 }
 
 function rangeBetween(run: WorkbookRun, first: RangeObject, last: VbaValue): RangeObject {

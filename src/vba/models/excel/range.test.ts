@@ -114,6 +114,19 @@ test.each([
   expect(edited(source).cells.C3).toEqual(cell);
 });
 
+test("a number from a cell shows 15 digits, as any other does", () => {
+  const model = book({ A1: { value: 1.1 * 3 }, A2: { value: -1e-300 * 1e-300 } });
+  expect(outcome('MsgBox Range("A1") & " " & Range("A2") & " " & -0#', { model })).toBe("3.3 0 0");
+});
+
+test("a name whose letters lie beyond the last column is no cell", () => {
+  const model = {
+    ...book(),
+    namedRanges: [{ name: "Sales2024", sheet: book().sheets[0]!.name, ref: "B2:B3" }],
+  };
+  expect(outcome('MsgBox Range("Sales2024").Address', { model })).toBe("$B$2:$B$3");
+});
+
 test("dates follow the 1904 system of the workbook", () => {
   const model = { ...book({ A1: { value: 0, format: date } }), date1904: true };
   const statements = 'MsgBox Range("A1").Value\nRange("A1").Value = ';

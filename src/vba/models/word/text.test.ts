@@ -68,6 +68,48 @@ test("an edit leaves everything else as it is, down to the marks of breaks", () 
   expect(typed[1]).toBe(second);
 });
 
+const calibri = { type: "textStyle" as const, attrs: { fontFamily: "Calibri" } };
+const link = { type: "link" as const, attrs: { href: "https://example.org/" } };
+const linked = frozen<RichDocument>({
+  kind: "document",
+  doc: {
+    type: "doc",
+    content: [
+      {
+        type: "paragraph",
+        content: [
+          { type: "text", text: "See ", marks: [calibri] },
+          { type: "text", text: "home", marks: [calibri, link] },
+        ],
+      },
+    ],
+  },
+});
+
+test.each([
+  // what of the text is a link afterwards; all of it has the font
+  ['Doc.Content.InsertAfter " now"', "See [home] now"],
+  ['Doc.Content.InsertAfter vbCr & "Next"', "See [home]|Next"],
+  ['Doc.Content.InsertParagraphAfter\nDoc.Content.InsertAfter "Next"', "See [home]|Next"],
+  ['Doc.Content.InsertAfter vbVerticalTab & "Next"', "See [home]/Next"],
+  ['Doc.Range(4, 4).InsertBefore "my "', "See my [home]"],
+  ['Doc.Range(6, 6).InsertBefore "l"', "See [holme]"],
+  ['Doc.Range(4, 8).Text = "us"', "See [us]"],
+  ['Doc.Content.Text = "New"', "New"],
+  ['Doc.Range(5, 7).Text = "a" & vbCr & "new" & vbCr & "b"', "See [h]a|new|b[e]"],
+])("links hold only their own words, and the font goes along: %s", (statements, expected) => {
+  const texts = edited(statements, linked).doc.content!.map(({ content = [] }) =>
+    content
+      .map((node) => {
+        if (node.type !== "text") return "/";
+        expect(node.marks).toContainEqual(calibri);
+        return node.marks!.some(({ type }) => type === "link") ? `[${node.text}]` : node.text;
+      })
+      .join(""),
+  );
+  expect(texts.join("|")).toBe(expected);
+});
+
 const show = "\nMsgBox r.Start & r.End & s.Start & s.End";
 
 test.each([

@@ -16,7 +16,8 @@ let ownLocale: string | undefined;
 export function assertVbaDisplayLocale(
   locale = (ownLocale ??= new Intl.NumberFormat().resolvedOptions().locale),
 ): void {
-  if (!/^en-US(-|$)/i.test(locale))
+  // "und": a system without a language, which is as good as "C".
+  if (!/^(en-US(-|$)|und$)/i.test(locale))
     throw vbaFailure("VBA display formatting for this regional profile is not implemented yet.");
 }
 

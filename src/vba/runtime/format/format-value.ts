@@ -5,7 +5,7 @@
 import { coerceNumeric } from "../values/conversions";
 import { dateText, isDate } from "../values/dates";
 import { VbaError, vbaFailure } from "../values/failures";
-import { numericText } from "../values/number-text";
+import { generalNumericText, numericText } from "../values/number-text";
 import { isVbaNull, isVbaNumeric, type VbaValue } from "../values/vba-value";
 import { dateMask, type WeekOptions } from "./date-mask";
 import {
@@ -168,7 +168,7 @@ function plainText(value: VbaValue): string {
   if (typeof value === "boolean") return value ? "True" : "False";
   if (isVbaNull(value)) throw new VbaError(94);
   if (isDate(value)) return dateText(value);
-  if (typeof value === "number") return numericText(coerceNumeric("double", value));
+  if (typeof value === "number") return generalNumericText(value);
   if (isVbaNumeric(value)) return numericText(value);
   throw new VbaError(13);
 }

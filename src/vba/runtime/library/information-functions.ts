@@ -51,7 +51,7 @@ export const informationFunctions: BuiltinTable = {
     positional: true,
     evaluate: (call) => {
       const value = introspected(call);
-      return longNumber(isObject(call, value) && !isVbaArray(value) ? 9 : typeCode(value));
+      return longNumber(isObject(call, value) && !isVbaArray(value) ? 9 : typeCode(call, value));
     },
   },
   isobject: {
@@ -158,13 +158,13 @@ function kindOf(value: VbaValue): string {
   return typeof value === "number" ? "double" : typeof value;
 }
 
-function typeCode(value: VbaValue): number {
+function typeCode({ session }: OwnCall, value: VbaValue): number {
   if (value === undefined) return 0;
   if (isVbaNull(value)) return 1;
   if (isVbaErrorValue(value)) return 10;
   if (!isVbaArray(value)) return kindNames.get(kindOf(value))![1];
   const { kind = "variant" } = value;
-  return arrayCode + (kindNames.get(kind)?.[1] ?? (officeKinds.has(kind) ? 9 : variantCode));
+  return arrayCode + (kindNames.get(kind)?.[1] ?? (isObjectKind(session, kind) ? 9 : variantCode));
 }
 
 // --- Objects --------------------------------------------------------------------

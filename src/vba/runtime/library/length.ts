@@ -1,7 +1,6 @@
 // Len and LenB.
 
 import { byteSizes } from "../../language/record-definition";
-import { coerceNumeric } from "../values/conversions";
 import { VbaError, vbaFailure } from "../values/failures";
 import { text } from "../values/text";
 import {
@@ -31,7 +30,6 @@ export function vbaLength(
 }
 
 function measured(value: VbaValue): string {
-  if (typeof value === "number") return text(coerceNumeric("double", value));
   if (typeof value === "object" && (value.tag !== "number" || isVbaErrorValue(value)))
     throw new VbaError(13);
   return text(value);

@@ -40,6 +40,7 @@ test.each([
   ["Set x = New Node\nDebug.Print x.Name\nSet x = Nothing\nDebug.Print 1", ["new", "end new", "1"]],
   ['Set x = Make("a")\nDebug.Print 1\nSet x = Nothing', ["1", "end a"]], // not at the return
   ['Make "a"\nDebug.Print 1', ["end a", "1"]],
+  ["Dim all(1) As Node\nDebug.Print VarType(all)", ["8201"]],
   ['Set a = Make("a")\nSet a.Link = Make("b")\nSet a = Nothing', ["end a", "end b"]],
   [
     'Set a = Make("a")\nSet b = Make("b")\nSet a.Link = b\nSet b.Link = a\nSet a = Nothing\nSet b = Nothing',

@@ -81,7 +81,7 @@ test.each<["-" | "+" | "not", VbaValue, unknown]>([
   ["-", true, "integer 1"],
   ["-", byte(3), "integer -3"],
   ["-", int(0), "integer 0"],
-  ["-", double(0), "double -0"],
+  ["-", double(0), "double 0"],
   ["-", money("-922337203685477.5808"), 6],
   ["+", "12", "double 12"],
 ])("%s %o is %j", (operator, value, result) => {

@@ -44,7 +44,7 @@ function scaledText(scaled: bigint, places: number): string {
 /** A float with 15 significant digits, or with 7 for a Single. */
 export function generalNumericText(number: number, precision: 7 | 15 = 15): string {
   if (!Number.isFinite(number)) overflow();
-  const sign = number < 0 || Object.is(number, -0) ? "-" : "";
+  const sign = number < 0 ? "-" : "";
   const [mantissa = "", power] = Math.abs(number)
     .toExponential(precision - 1)
     .split("e");

@@ -5,14 +5,14 @@ import { VbaError } from "../../../functions/vba-errors";
 import { numericNumber } from "./conversions";
 import { dateText, isDate } from "./dates";
 import { vbaFailure } from "./failures";
-import { numericText } from "./number-text";
+import { generalNumericText, numericText } from "./number-text";
 import { isVbaNull, isVbaNumeric, type VbaValue } from "./vba-value";
 
 export function text(value: VbaValue): string {
   if (typeof value === "string") return value;
   if (value === undefined) return "";
   if (typeof value === "boolean") return value ? "True" : "False";
-  if (typeof value === "number") return String(value);
+  if (typeof value === "number") return generalNumericText(value);
   if (isDate(value)) return dateText(value);
   if (isVbaNumeric(value)) return numericText(value);
   if (isVbaNull(value)) throw new VbaError(94);

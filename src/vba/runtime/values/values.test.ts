@@ -64,8 +64,8 @@ test.each<[VbaValue, string]>([
   [undefined, ""],
   [true, "True"],
   [0.1, "0.1"],
-  [1 / 3, "0.3333333333333333"], // numbers from cells show all their digits
-  [1e21, "1e+21"],
+  [1 / 3, "0.333333333333333"],
+  [1e21, "1E+21"],
   [coerceNumeric("double", 1 / 3), "0.333333333333333"],
   [coerceNumeric("date", 45351), "2/29/2024"],
 ])("the text of %o is %s", (value, written) => {

@@ -54,7 +54,11 @@ export class CommentPlaces {
     const isSameList = comments.length === this.all.length;
     this.#run.changeReview({ ...this.#run.review, comments: [...comments] });
     this.#texts = undefined;
-    if (isSameList) return;
+    if (isSameList) {
+      const changed = new Map(comments.map((comment) => [comment.id, comment]));
+      this.#order = this.#order?.map(({ id }) => changed.get(id)!);
+      return;
+    }
     this.#anchors = undefined;
     this.#order = undefined;
   }

@@ -39,6 +39,7 @@ test.each([
 
 test.each([
   ["reply.Done = True\nMsgBox third.Done & first.Done", "TrueFalse"],
+  ['n = third.Index\nthird.Author = "Ada"\nMsgBox n & third.Index & reply.Index', "223"],
   [
     "third.Delete",
     "6355: You can't delete this comment without also deleting its replies. Use DeleteRecursively to delete them all.",

@@ -11,7 +11,7 @@ import { isPlaced, type Span, type TextRange } from "../word-object";
 import { assertPositions, boundsOf, followEdit } from "./places";
 import {
   lineBreak,
-  marksAt,
+  marksFor,
   paragraphAt,
   paragraphMark,
   type Piece,
@@ -55,8 +55,10 @@ export function replaceSpan(
   // Halves at its ends may find their partners in the story.
   if (!isWellFormed(text.replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, "")))
     throw dividedCharacter();
-  const marks = typingMarks ?? marksAt(story, start);
-  const edited = editedParagraphs(run, { start, end }, insertedLines(text, marks));
+  const marks = typingMarks ?? marksFor(story, { start, end });
+  const outsideLinks = marks.filter(({ type }) => type !== "link");
+  const lines = insertedLines(text, text.includes(paragraphMark) ? outsideLinks : marks);
+  const edited = editedParagraphs(run, { start, end }, lines, outsideLinks);
   run.edited();
   run.replaceParagraphs(edited.first, edited.count, edited.paragraphs);
   followEdit(run, { start, end }, text.length, run.story.text.length - before);
@@ -74,10 +76,12 @@ function insertedLines(text: string, marks: readonly Mark[]): StoryInline[][] {
 
 type EditedParagraphs = { first: number; count: number; paragraphs: StoryParagraph[] };
 
+/** `look` is that of paragraphs which the edit leaves without text. */
 function editedParagraphs(
   run: DocumentRun,
   { start, end }: Span,
   lines: StoryInline[][],
+  look: readonly Mark[],
 ): EditedParagraphs {
   const { story } = run;
   const first = paragraphAt(story, start);
@@ -90,7 +94,7 @@ function editedParagraphs(
   const opening = isBehind ? [] : cut(run, first, { start: 0, end: start });
   const closing = isAtEnd ? [] : cut(run, last, { start: end, end: Infinity });
   const paragraphs = lines.slice(0, -1).map((line, at) => {
-    return withContent(like, at === 0 ? [...opening, ...line] : line);
+    return withContent(like, at === 0 ? [...opening, ...line] : line, look);
   });
 
   const rest = lines.at(-1)!;
@@ -98,9 +102,11 @@ function editedParagraphs(
   if (begun.length > 0) paragraphs.push(withContent(like, [...begun, ...closing]));
   // A paragraph that starts behind the edit stays what it was.
   else if (!isAtEnd)
-    paragraphs.push(untouched(story, last, end) ?? withContent(story.paragraphs[last]!, closing));
+    paragraphs.push(
+      untouched(story, last, end) ?? withContent(story.paragraphs[last]!, closing, look),
+    );
   // The last paragraph can be emptied, but not removed.
-  else if (lines.length === 1) paragraphs.push(withContent(like, []));
+  else if (lines.length === 1) paragraphs.push(withContent(like, [], look));
 
   if (isBehind) return { first: story.paragraphs.length, count: 0, paragraphs };
   return { first, count: last - first + 1, paragraphs };
@@ -127,7 +133,11 @@ export function partOf({ start, end, node }: Piece, span: Span): StoryInline | u
 }
 
 /** The paragraph with other content, in which runs that look the same are one. */
-export function withContent(paragraph: StoryParagraph, nodes: StoryInline[]): StoryParagraph {
+export function withContent(
+  paragraph: StoryParagraph,
+  nodes: StoryInline[],
+  emptyLook = paragraph.marks ?? [],
+): StoryParagraph {
   const content: StoryInline[] = [];
   let before: string | undefined;
   for (const node of nodes) {
@@ -143,8 +153,9 @@ export function withContent(paragraph: StoryParagraph, nodes: StoryInline[]): St
     before = node.text;
   }
   assertWhole(before, "");
-  const { content: _, ...rest } = paragraph;
-  return (content.length > 0 ? { ...rest, content } : rest) as StoryParagraph;
+  const { content: _, marks: __, ...rest } = paragraph;
+  if (content.length > 0) return { ...rest, content };
+  return emptyLook.length > 0 ? { ...rest, marks: [...emptyLook] } : rest;
 }
 
 /** Edits cut texts anywhere, so half a surrogate pair may need what comes behind it. */
