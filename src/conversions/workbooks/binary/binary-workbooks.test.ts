@@ -132,7 +132,7 @@ function changedXls(
 test("formulas that were filled down in XLSB are seen from their own cells", () => {
   const { row, numberResult, sharedFormula } = xlsbRecordIds;
   const file = written(
-    { Data: { F1: 1, G1: 2, K1: "=SUM(F1:G1)", F2: 3, G2: 4, K2: "=F2" } },
+    { Data: { F1: 1, G1: 2, K1: "=SUM(F1:G1)", F2: 3, G2: 4, K2: "=F2+G2" } },
     "xlsb",
   );
   // K1 holds the formula, and each cell says so: the range from 5 to 4 columns to the left.
@@ -149,7 +149,7 @@ test("formulas that were filled down in XLSB are seen from their own cells", () 
   });
   expect(read(changed, "xlsb").lines.filter((text) => text.includes("K"))).toEqual([
     "Data!K1 3 =SUM(F1:G1)",
-    "Data!K2 3 =SUM(F2:G2)",
+    "Data!K2 7 =SUM(F2:G2)",
   ]);
 });
 

@@ -246,22 +246,24 @@ test("SYLK keeps formulas, formats and widths of other programs", () => {
     "O;L;D;V4",
     "F;W1 2 12",
     "F;P1;C2",
-    "NN;NRate;ER1C2:R2C2",
+    "NN;NRate;ER4C1:R5C1",
     'C;Y1;X1;K"a;;b \x1bN!\x1b :c"',
-    "C;X2;K1.5;E2*R[1]C[-1]",
-    "C;Y2;X1;K0.75;ESUM(Rate)/2",
+    "C;X2;K3;E2*R[1]C[-1]",
+    "C;Y2;X1;K1.5;ESUM(Rate)/2",
     "C;Y3;X2;K6;S;R1;C2",
+    "C;Y4;X1;K3",
     "E",
   ];
   expect(linesOf(file.join("\r"), "slk")).toEqual([
     "dates from 1904",
     'Sheet1!A1 "a;b ¡\\nc"',
-    'Sheet1!B1 1.5 =2*A2 {0.00"";"""x"}',
-    "Sheet1!A2 0.75 =SUM(Rate)/2",
+    'Sheet1!B1 3 =2*A2 {0.00"";"""x"}',
+    "Sheet1!A2 1.5 =SUM(Rate)/2",
     'Sheet1!B3 6 =2*A4 {0.00"";"""x"}',
+    "Sheet1!A4 3",
     "Sheet1!A 12 wide",
     "Sheet1!B 12 wide",
-    "Rate =Sheet1!B1:B2",
+    "Rate =Sheet1!A4:A5",
   ]);
 });
 

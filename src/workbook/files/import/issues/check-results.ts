@@ -12,6 +12,12 @@ import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
 import type { ImportIssues } from "./import-issues";
+import {
+  type FormulaPlace,
+  givesOtherResult,
+  type ImportResult,
+  onStoredResults,
+} from "./other-results";
 import { unreadReference } from "./unread-references";
 
 /**
@@ -26,24 +32,29 @@ export function* checkResults(
   const settings = child(root, NS.sheet, "calcPr");
   const repeatsCycles = isOn(settings, "iterate");
   const roundsValues = isOff(settings, "fullPrecision");
-  // Where nothing is stored yet, nothing can be lost. Array formulas give lists anyway.
+  // Some files say that their results are old. Array formulas give lists anyway.
   const hasResults =
-    !isOn(settings, "fullCalcOnLoad") && !issues.has("shared, array, or dynamic-array formulas");
+    !isOn(settings, "fullCalcOnLoad") &&
+    !isOff(settings, "calcCompleted") &&
+    !roundsValues &&
+    !issues.has("shared, array, or dynamic-array formulas");
+  const others: FormulaPlace[] = [];
 
-  function check(cell: WorksheetCell, formula: string, result: ImportResult) {
-    if (isNotUnderstood(cell, result) || (hasResults && losesResult(cell, result)))
-      issues.add("formula syntax or named ranges that are not supported yet");
-    const unread = unreadReference(formula);
+  function check(place: FormulaPlace, cell: WorksheetCell, result: ImportResult) {
+    const unread = unreadReference(cell.formula!);
     if (unread) issues.add(unread);
-    if (repeatsCycles && isError(result, "#CIRCULAR!"))
+    if (isNotUnderstood(cell, result)) issues.add(unknownSyntax);
+    else if (repeatsCycles && isError(result, "#CIRCULAR!"))
       issues.add("formulas that build on their own results");
+    else if (hasResults && !unread && givesOtherResult(place, result)) others.push(place);
     if (roundsValues) issues.add("formulas that calculate with rounded values");
   }
 
   const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
   try {
-    for (const { name, cells } of model.sheets) {
-      const sheet = engine.forSheet(name);
+    for (const sheet of model.sheets) {
+      const { name, cells } = sheet;
+      const calculator = engine.forSheet(name);
       let calculated = 0;
       const addresses = entryNames(cells);
       const records = knownEntryValues(cells);
@@ -51,10 +62,16 @@ export function* checkResults(
         const address = addresses[place]!;
         const cell = records?.[place] ?? cells[address]!;
         if (!cell.formula) continue;
-        check(cell, cell.formula, sheet.evaluateForImport(cell.formula, address));
+        const result = calculator.evaluateForImport(cell.formula, address);
+        check({ model, sheet, address }, cell, result);
         if (++calculated % betweenPauses === 0) yield;
       }
       yield;
+    }
+    // What isn't understood has been named, and other results come of it.
+    if (others.length > 0 && !notUnderstood.some((issue) => issues.has(issue))) {
+      const { sheet, address } = firstCause(others);
+      issues.add(`formulas that give other results here, the first in ${sheet.name}!${address}`);
     }
     return engine;
   } catch (failure) {
@@ -64,10 +81,22 @@ export function* checkResults(
   }
 }
 
+const unknownSyntax = "formula syntax or named ranges that are not supported yet";
+const notUnderstood = [unknownSyntax, "formulas outside the supported function set"] as const;
+
 /** So many formulas take a few milliseconds. The model is on its way to the page meanwhile. */
 const betweenPauses = 300;
 
-type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
+/** All that builds on a wrong result is wrong too, and may stand before it. */
+function firstCause(places: FormulaPlace[]): FormulaPlace {
+  const engine = onStoredResults(places[0]!.model);
+  const cause = places.find((place) => {
+    const { formula } = place.sheet.cells[place.address]!;
+    const result = engine.forSheet(place.sheet.name).evaluateForImport(formula!, place.address);
+    return givesOtherResult(place, result);
+  });
+  return cause ?? places[0]!;
+}
 
 function isError({ value, error }: EvaluationResult, name: string): boolean {
   return error && value === name;
@@ -78,15 +107,4 @@ export function isNotUnderstood(cell: WorksheetCell, result: ImportResult): bool
   // Where the other program didn't know the name either, nothing is different here.
   const wasUnknown = cell.type === "error" && cell.value === "#NAME?";
   return result.unresolvedName && !(wasUnknown && isError(result, "#NAME?"));
-}
-
-/**
- * Other programs calculate with texts such as "1:30" or "5%", which are no numbers here,
- * and take the cell of the same row where =Prices*2 or =INDEX(B1:C9,,2) means a column.
- * Only errors that come from wrong values tell: today's date may be in no list any more.
- */
-export function losesResult({ value, type }: WorksheetCell, result: EvaluationResult): boolean {
-  if (value === undefined || value === "" || type === "error") return false;
-  if (result.error) return isError(result, "#NUM!") || isError(result, "#VALUE!");
-  return typeof result.value === "object";
 }

@@ -28,6 +28,7 @@ export type ImportIssue =
   | "formulas outside the supported function set"
   | "shared, array, or dynamic-array formulas"
   | "formula syntax or named ranges that are not supported yet"
+  | `formulas that give other results here, the first in ${string}`
   | "formulas that build on their own results"
   | "formulas that calculate with rounded values"
   | "calculations above the local calculation limit; saved cell values are shown";

@@ -1,0 +1,62 @@
+// Tells whether a formula gives here what the program that wrote it had stored beside it.
+
+import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
+import { entryNames, rememberEntryNames } from "../../../../core/model/entry-names";
+import type { WorkbookEngine } from "../../../../formula/types";
+import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../../model/workbook-model";
+import { isRoundingAlone } from "./rounding";
+
+export type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
+
+/** A cell with a formula. */
+export type FormulaPlace = { model: WorkbookModel; sheet: WorksheetModel; address: string };
+
+/** Where nothing is stored, nothing can be lost. */
+export function givesOtherResult(place: FormulaPlace, result: ImportResult): boolean {
+  const { value: stored, type } = place.sheet.cells[place.address]!;
+  const { value, error } = result;
+  if (stored === undefined || (stored === "" && type !== "text")) return false;
+  if (typeof value === "object") return true;
+  // Today's date may be in no list any more, but no date makes a number of a wrong text.
+  if (result.isVolatile) return error && (value === "#NUM!" || value === "#VALUE!");
+  // The other program may know less functions and names than we do.
+  if (type === "error") return !error && stored !== "#NAME?";
+  // Cells that lead back to themselves have no result, for which most programs store 0.
+  if (value === "#CIRCULAR!" && Number(stored) === 0) return false;
+  if (error || type === "text") return error || value !== stored;
+  if (typeof value === "string") return true;
+  const [ours, theirs] = [Number(value), Number(stored)];
+  return ours !== theirs && !isRoundingAlone(place, ours, theirs);
+}
+
+/**
+ * A calculator that reads what is stored in place of every formula. It tells a formula that
+ * gives another result by itself from all those that build on it.
+ */
+export function onStoredResults(model: WorkbookModel): WorkbookEngine {
+  const results = model.sheets.map((sheet) => ({
+    ...sheet,
+    cells: mapFormulas(sheet.cells, resultAlone),
+  }));
+  return createWorkbookEngine(results, results[0]!.name, model);
+}
+
+export function resultAlone({ formula: _, ...cell }: WorksheetCell): WorksheetCell {
+  return cell;
+}
+
+type Cells = WorksheetModel["cells"];
+
+export function mapFormulas(
+  cells: Cells,
+  change: (cell: WorksheetCell, address: string) => WorksheetCell,
+): Cells {
+  const changed: Cells = {};
+  const addresses = entryNames(cells);
+  for (const address of addresses) {
+    const cell = cells[address]!;
+    changed[address] = cell.formula ? change(cell, address) : cell;
+  }
+  rememberEntryNames(changed, addresses);
+  return changed;
+}
