@@ -28,6 +28,7 @@ import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
 import { RoomToWrite } from "./selection/room-to-write";
+import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
 import { TamwickReview } from "./tracking/track-changes";
 
 export type EditorServices = {
@@ -88,6 +89,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TextEnds,
     TabKey,
     RoomToWrite,
+    ScrollWhileSelecting,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),
   ];

@@ -6,6 +6,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { shortcutKey } from "../../shortcut-key";
 import { useOpenDocument } from "./open-document";
 import { useReferenceEvents } from "./references/reference-events";
+import { reachAcrossPage } from "./selection/reach-across-page";
 import { focusSelection } from "./selection/show-selection";
 
 export function EditingSurface() {
@@ -18,6 +19,7 @@ export function EditingSurface() {
     const surface = document.createElement("div");
     editor.mount(surface);
     hideFromReact(editor.view.dom);
+    reachAcrossPage(editor.view);
     place.current!.append(surface);
     return () => {
       editor.unmount();

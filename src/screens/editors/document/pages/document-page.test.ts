@@ -320,3 +320,46 @@ test("typing goes on at its place after each dialog, also below a table of conte
     await expect.poll(() => last.innerText()).toContain(tab);
   }
 });
+
+test("a click anywhere on the page writes at the nearest place, and a drag selects only text", async () => {
+  const note = { type: "footnote", attrs: { text: "a note" } } as const;
+  const last: BlockNode = { type: "table", content: [row(cell("last"))] };
+  await open(documentOf(heading(1, "One"), paragraph("Two", note), last));
+  const { x, y, width, height } = (await page.locator(".document-page:visible").boundingBox())!;
+  const second = (await surface().locator("p").first().boundingBox())!;
+  const middle = second.y + second.height / 2;
+  const places = {
+    "the upper margin": [x + 10, y + 10],
+    "the right margin": [x + width - 10, middle],
+    "the ground beside the page": [x - 10, middle],
+    "the notes": [x + width / 2, (await page.getByText("1. a note").boundingBox())!.y + 5],
+    "the empty page": [x + width / 2, y + height / 2],
+  };
+  for (const [place, [left, top]] of Object.entries(places)) {
+    await page.mouse.click(left!, top!);
+    await page.keyboard.type(`(${place})`);
+  }
+  expect(await surface().locator("> *").allInnerTexts()).toEqual([
+    "(the upper margin)One",
+    "(the ground beside the page)Two1(the right margin)",
+    "last",
+    "(the notes)(the empty page)",
+  ]);
+
+  await page.mouse.move(x + 10, middle);
+  await page.mouse.down();
+  await page.mouse.move(x - 100, y + 10, { steps: 3 });
+  await page.mouse.up();
+  expect(await page.evaluate("String(getSelection()).trim()")).toBe("(the upper margin)One");
+});
+
+test("a selection drawn beyond the window goes on while the mouse rests there", async () => {
+  await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
+  const area = page.locator(".document-scroll:visible");
+  const { x, y, width, height } = (await area.boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, y + height + 15);
+  await expect.poll(() => area.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(height);
+  await page.mouse.up();
+});

@@ -9,12 +9,14 @@ import { EditingSurface } from "../editing-surface";
 import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageNotes } from "../references/page-notes";
+import { pressBesideText } from "../selection/reach-across-page";
 import "./document-page.css";
 import { PageFolios } from "./page-folios";
 import { sheetStyle } from "./page-style";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
 
 export function DocumentPage() {
+  const { editor } = useOpenDocument();
   const display = useDocument(({ editor }) => reviewOf(editor.state.doc).display);
   const scrollArea = useRef<HTMLDivElement>(null);
   useFittingWidth(scrollArea);
@@ -23,6 +25,7 @@ export function DocumentPage() {
     <div
       ref={scrollArea}
       className={`document-scroll review-display-${display}`}
+      onMouseDown={(event) => pressBesideText(editor.view, event)}
       onScroll={keepPlace}
     >
       <OfficeFonts />
