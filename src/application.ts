@@ -24,6 +24,7 @@ import { looksLikeWordXml } from "./core/office/xml/looks-like-word-xml";
 import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
+import { retireToVersions } from "./core/store/version-history";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
@@ -192,7 +193,7 @@ function buildZezavav(
 
 function buildConnection(
   shell: Shell<Handover>,
-  { dataDirectory, workspace, sessions }: DocumentStore,
+  { dataDirectory, recoveryDirectory, workspace, sessions }: DocumentStore,
   { actions, onChange }: { actions: () => WorkspaceActions; onChange: () => void },
 ): ConnectionManager {
   const { credentials } = shell;
@@ -208,6 +209,7 @@ function buildConnection(
     clientOptions: {
       ...remoteAdoptions(actions),
       isOpen: (file) => isOpen(sessions, [file]),
+      keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     },
     onChange,
   });
@@ -221,6 +223,8 @@ function remoteAdoptions(actions: () => WorkspaceActions): Partial<SyncOptions> 
     localDirectoryMove: async (...change) => actions().adoptRemoteDirectoryMove(...change),
     localDirectoryCreate: async (...change) => actions().adoptRemoteDirectory(...change),
     localDirectoryRemove: async (...change) => actions().retireRemoteDirectory(...change),
+    localFileMove: async (...change) => actions().adoptRemoteFileMove(...change),
+    localRemove: async (...change) => actions().retireRemoteEntry(...change),
   };
 }
 

@@ -14,6 +14,17 @@ export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
   return deciding?.mode ?? "off";
 }
 
+/** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
+export function areSameRules(
+  one: readonly SyncRule[],
+  other: readonly SyncRule[],
+  folder = "",
+): boolean {
+  return [{ path: folder }, ...one, ...other].every(
+    ({ path }) => !isAtOrBelow(path, folder) || modeFor(path, one) === modeFor(path, other),
+  );
+}
+
 /** "Docs2" does not lie below "Docs". Everything lies below the empty path. */
 export function isAtOrBelow(path: string, folder: string): boolean {
   return folder === "" || path === folder || path.startsWith(`${folder}/`);

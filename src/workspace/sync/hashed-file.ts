@@ -8,6 +8,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import type { Check } from "../../core/services/workspace";
+import { aboutOneEntry } from "./one-entry";
 import type { LocalEntry } from "./workspace-sync";
 
 export type HashedFile = LocalEntry & { stamp: FileStamp };
@@ -26,9 +27,17 @@ export async function hashedFile(filename: string, check: Check): Promise<Hashed
   const hash =
     stamp.size > smallFile
       ? await hashInPieces(filename, stamp, check)
-      : sha256(readRegularFile(filename, { maxBytes: smallFile, expected: stamp }));
-  if (!isStill(filename, stamp)) throw new Error("A file is changing; retrying after it settles");
+      : hashAtOnce(filename, stamp);
+  if (!isStill(filename, stamp)) throw stillWritten();
   return hashedAs(hash, stamp);
+}
+
+function hashAtOnce(filename: string, stamp: Stats): string {
+  try {
+    return sha256(readRegularFile(filename, { maxBytes: smallFile, expected: stamp }));
+  } catch (error) {
+    throw (error as NodeJS.ErrnoException).code === "FILE_CHANGED" ? stillWritten() : error;
+  }
 }
 
 async function hashInPieces(filename: string, stamp: Stats, check: Check): Promise<string> {
@@ -42,12 +51,15 @@ async function hashInPieces(filename: string, stamp: Stats, check: Check): Promi
       if (bytesRead === 0) break;
       hash.update(piece.subarray(0, bytesRead));
     }
-    if (!isSameFile(stamp, await file.stat()))
-      throw new Error("A file is changing; retrying after it settles");
+    if (!isSameFile(stamp, await file.stat())) throw stillWritten();
     return hash.digest("hex");
   } finally {
     await file.close();
   }
+}
+
+function stillWritten(): Error {
+  return aboutOneEntry("Another program is writing this file. It is synced when that has ended.");
 }
 
 /** Whether the file at this place is the one that was hashed, and nobody has changed it. */

@@ -1,56 +1,90 @@
-// Sync never writes over a file. What stands where another version has to go is put aside:
-// what both sides knew goes into the hidden trash of sync, and anything newer stays beside
-// it as a conflict copy that everyone sees.
+// Sync never writes over a file. What stands where another version has to go is put aside: what
+// both sides knew becomes an earlier version of the file, or goes into the Trash, and anything
+// newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
-import { mkdirSync, renameSync } from "node:fs";
+import { renameSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
+import { defaultMaxBytes } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
-import { isStill } from "./hashed-file";
+import { isStill, type HashedFile } from "./hashed-file";
 import { longestName } from "./name-length";
+import { aboutOneEntry, asFileAction } from "./one-entry";
 import type { WorkspaceSync } from "./workspace-sync";
 
-const trashFolder = ".tamwick-trash";
+/** The editors list the earlier versions of these. */
+const hasVersionList = /\.(docx|xlsx|txt)$/i;
 
 /** Gives the workspace path of the copy. Nothing where no file was. */
-export function conflictCopy(client: WorkspaceSync, relative: string): string | undefined {
+export function conflictCopy(
+  client: WorkspaceSync,
+  relative: string,
+  why: "changed" | "removed" = "changed",
+): string | undefined {
   client.assertLocalCommit();
   const file = safePath(client.root, relative);
   if (!entryAt(file)) return undefined;
   const copy = conflictName(relative);
   renameSync(file, safePath(client.root, copy));
   client.fingerprints.delete(relative);
+  const name = path.posix.basename(copy);
+  client.memory.tell(
+    why === "changed"
+      ? `“${relative}” was changed here and on the server. Your version is beside it, as “${name}”.`
+      : `“${relative}” was removed on the server after you had changed it. Your version is kept as “${name}”.`,
+  );
   return copy;
 }
 
 /**
- * Takes away a file that is as it was when it was last hashed. One that somebody has written
- * to since then is kept as a conflict copy. Gives the absolute path of where it is now.
+ * Makes room for the server's newer version of a file, which is here as `there` tells. Gives the
+ * absolute path of where it is now; nothing once it is in the Trash.
  */
-export function recycle(client: WorkspaceSync, relative: string): string | undefined {
+export async function makeRoom(
+  client: WorkspaceSync,
+  relative: string,
+  there: HashedFile,
+): Promise<string | undefined> {
   client.assertLocalCommit();
-  const file = safePath(client.root, relative);
-  if (!entryAt(file)) return undefined;
-  const known = client.fingerprints.get(relative);
-  if (!known || !isStill(file, known.stamp)) {
+  if (!isStill(safePath(client.root, relative), there.stamp)) {
     const copy = conflictCopy(client, relative);
     return copy && path.join(client.root, copy);
   }
-  const folder = path.join(client.root, trashFolder);
-  const there = entryAt(folder);
-  if (there && !there.isDirectory()) throw new Error("Invalid recovery folder");
-  if (!there) mkdirSync(folder);
-  const place = path.join(folder, trashName(path.basename(file)));
-  renameSync(file, place);
+  const { keepVersion } = client.options;
+  if (!keepVersion || !hasVersionList.test(relative) || there.size > defaultMaxBytes)
+    return void (await intoTrash(client, relative));
+  // By the path under which the editors know the file.
+  const file = safePath(client.config.root, relative);
+  const place = keepVersion(file, { sha256: there.hash, bytes: there.size });
   client.fingerprints.delete(relative);
   return place;
 }
 
+/** Takes away what was removed on the server. What somebody has written since then stays. */
+export async function takeAway(client: WorkspaceSync, relative: string): Promise<void> {
+  const file = safePath(client.root, relative);
+  if (!entryAt(file)) return;
+  const known = client.fingerprints.get(relative);
+  if (!known || !isStill(file, known.stamp)) conflictCopy(client, relative, "removed");
+  else {
+    await intoTrash(client, relative);
+    client.takenAway.push(relative);
+  }
+}
+
+async function intoTrash(client: WorkspaceSync, relative: string): Promise<void> {
+  const { localRemove } = client.options;
+  if (!localRemove)
+    throw aboutOneEntry("This client cannot safely retain a removed file in recovery.");
+  await asFileAction(client, (check) => localRemove(relative, check));
+  client.fingerprints.delete(relative);
+}
+
 /** "Report (conflict 2025-03-04T05-06-07-089Z 0a1b2c).docx" */
-function conflictName(relative: string): string {
+export function conflictName(relative: string): string {
   const end = relative.lastIndexOf("/") + 1;
   const [folder, name] = [relative.slice(0, end), relative.slice(end)];
   const time = new Date().toISOString().replace(/[:.]/g, "-");
@@ -64,12 +98,4 @@ function conflictName(relative: string): string {
 
 function fits(folder: string, name: string): boolean {
   return isWorkspacePath(folder + name) && Buffer.byteLength(name) <= longestName;
-}
-
-/** The end of a name tells what kind of file it is, so a long one loses its beginning. */
-function trashName(name: string): string {
-  const first = `${Date.now()}-${crypto.randomUUID()}-`;
-  const letters = [...name];
-  while (Buffer.byteLength(first + letters.join("")) > longestName) letters.shift();
-  return first + letters.join("");
 }

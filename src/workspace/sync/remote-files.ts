@@ -1,25 +1,31 @@
 import { isWorkspacePath } from "../../core/model/workspace-path";
+import { modeFor } from "../sync-rules";
 import { takeTurns } from "../turns";
+import { Spellings } from "./spellings";
 import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
 
-/** The server's files that take part in sync, by workspace path. Each can exist here. */
+/**
+ * The server's files that take part in sync, by workspace path. Those that can't exist here wait,
+ * and are still to be hidden.
+ */
 export async function remoteFiles(
   client: WorkspaceSync,
   rows: ServerFileRow[],
 ): Promise<Map<string, ServerFileRow>> {
   const files = new Map<string, ServerFileRow>();
-  const spellings = new Set<string>();
+  const spellings = new Spellings(client.memory.files, client.waiting);
   const turn = takeTurns(() => client.assertOpen());
   for (const row of rows) {
     await turn();
     const { path } = row;
-    if (client.modeFor(path) === "off") continue;
-    if (!isWorkspacePath(path)) throw new Error(`Unsafe or unsupported file name: ${path}`);
-    const lower = path.toLowerCase();
-    if (spellings.has(lower))
-      throw new Error(`Resolve duplicate remote file names before syncing: ${path}`);
-    spellings.add(lower);
+    if (modeFor(path, client.selections) === "off") continue;
+    if (!isWorkspacePath(path))
+      client.waiting.addInDoubt(
+        path,
+        "This name can’t be used on every computer. Rename it on the server, and it is synced.",
+      );
+    else spellings.takes(path);
     files.set(path, row);
   }
   return files;

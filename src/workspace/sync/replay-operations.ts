@@ -53,7 +53,7 @@ async function replay(
     // The server had moved it, but its answer was lost. One revision more is the move itself.
     const isOnlyMoved = taken.revision === base.revision + 1;
     files.delete(source);
-    files.set(destination!, isOnlyMoved ? { ...base, revision: taken.revision } : base);
+    files.set(destination!, isOnlyMoved ? { ...known!, revision: taken.revision } : known!);
     localOperations.delete(source);
     return;
   }
@@ -101,14 +101,14 @@ async function replay(
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
     files.delete(source);
-    files.set(destination, { ...base, revision });
+    files.set(destination, { ...known!, revision });
     localOperations.delete(source);
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;
     if (isAsNewFile && source.toLowerCase() === destination.toLowerCase())
       throw new Error(
-        "This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved.",
+        `“${source}” is now “${destination}” here. This case-only rename needs the updated Tamwick server file-sync API. Both copies are preserved. Update your server, or choose a name that differs in more.`,
         { cause: error },
       );
     // It counts as a new file from here on. Where the server can't keep that either, what
@@ -151,7 +151,7 @@ function isTaken(remote: BothSides["remote"], source: string, destination: strin
 }
 
 /** Renames a file on the server. Gives its new revision. */
-async function relocateRemote(
+export async function relocateRemote(
   client: WorkspaceSync,
   { id, revision, path }: ServerFileRow,
   destination: string,

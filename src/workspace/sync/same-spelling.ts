@@ -1,11 +1,13 @@
 // Two names that differ only in letter case can't stand beside each other on every computer.
-// The cycle that finds them ends and says so. It leaves them so that the next one goes on.
+// Where the two sides have one each, the server's stays, and ours goes on from another place.
 
 import { validBase } from "./local-operations";
 import { conflictCopy } from "./put-aside";
+import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
-export function assertSameSpelling(client: WorkspaceSync, { local, remote }: BothSides): void {
+export function settleSpellings(client: WorkspaceSync, sides: BothSides): void {
+  const { local, remote } = sides;
   const onlyHere = [...local.keys()].filter((path) => !remote.has(path));
   if (onlyHere.length === 0) return;
   const spellings = new Map([...remote.keys()].map((path) => [path.toLowerCase(), path]));
@@ -24,11 +26,15 @@ export function assertSameSpelling(client: WorkspaceSync, { local, remote }: Bot
       base.revision === revision &&
       !local.has(there) &&
       client.modeFor(path) === "two-way";
-    // Another program has renamed it here. The server is told as if it had been done by us.
-    if (isRenamed)
+    if (isRenamed) {
+      // Another program has renamed it here. The next cycle tells the server as if it had been us.
       localOperations.set(there, { operation, kind: "move", destination: path, base: { ...base } });
-    else conflictCopy(client, path);
+      client.waiting.add([path, there]);
+    } else {
+      conflictCopy(client, path);
+      local.delete(path);
+    }
   }
   client.memory.save();
-  throw new Error(`Local and remote names differ only by case: ${others[0]}`);
+  hideWaiting(client, sides);
 }

@@ -7,41 +7,41 @@ import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
 import { isForbidden } from "../../core/files/may-change";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
-import type { SyncIssue } from "../../core/model/connection-view";
 import { isReservedName, isWorkspaceName, longestPath } from "../../core/model/workspace-path";
 import type { Check } from "../../core/services/workspace";
 import { folderNames } from "../folder-names";
 import { takeTurns } from "../turns";
 import { FolderList, type LocalFolders } from "./folders/local-folders";
 import { hashedFile, type HashedFile } from "./hashed-file";
+import { isAboutOneEntry } from "./one-entry";
+import { Spellings } from "./spellings";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 export type LocalScan = {
   files: Map<string, LocalEntry>;
   folders: LocalFolders;
-  /** What can't take part in sync, though nobody said that it shouldn't. */
-  issues: SyncIssue[];
 };
 
-/** `check` throws as soon as the cycle has to end. A file that is still the same has the same entry. */
+/**
+ * `check` throws as soon as the cycle has to end. A file that is still the same has the same
+ * entry. What can't take part in sync, though nobody said that it shouldn't, waits.
+ */
 export async function scanFiles(client: WorkspaceSync, check: Check): Promise<LocalScan> {
   client.assertLocalCommit();
-  const { root, selections, fingerprints } = client;
+  const { root, selections, fingerprints, memory, waiting } = client;
   const files = new Map<string, HashedFile>();
   const list = new FolderList(client);
-  const issues: SyncIssue[] = [];
   const afterLook = takeTurns(check, 20);
   const afterReading = takeTurns(check);
   const hashedElsewhere = filesByIdentity(fingerprints);
   const takeNext = inOrder(fingerprints);
   let asKnown = 0;
-  let reading = ""; // the file or folder, by its path
 
   async function visit(folder: string) {
     const place = path.join(root, folder);
     const prefix = folder && `${folder}/`;
-    const spellings = new Set<string>();
-    for (const name of folderNames(place)) {
+    const spellings = new Spellings(memory.files, waiting);
+    for (const name of namesIn(client, folder)) {
       if (isReservedName(name)) continue;
       const next = takeNext(prefix, name);
       const relative = next ? next[0] : prefix + name;
@@ -49,28 +49,31 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
       const isOff = mode === "off";
       if (isOff && !selections.some((rule) => rule.path.startsWith(`${relative}/`))) continue;
       let known = next ? next[1] : fingerprints.get(relative);
-      if (!known && (!isWorkspaceName(name) || relative.length > longestPath))
-        throw new Error(`Unsafe or unsupported file name: ${relative}`);
+      if (!known && (!isWorkspaceName(name) || relative.length > longestPath)) {
+        waiting.addInDoubt(
+          relative,
+          "This name can’t be used on every computer. Rename it, and it is synced.",
+        );
+        continue;
+      }
       const full = place + path.sep + name;
       const status = lstatSync(full, { throwIfNoEntry: false });
-      if (status?.isSymbolicLink())
-        throw new Error(`Remove links from the sync folder: ${relative}`);
-      // A name that isn't proper text doesn't lead back to its entry.
-      if (!status && name.includes("\ufffd"))
-        issues.push({ path: relative, error: "This filename cannot be represented safely." });
-      if (status?.isDirectory()) {
-        list.add(relative);
-        reading = relative;
-        await visit(relative);
+      if (status?.isSymbolicLink()) {
+        const error =
+          "Sync follows no links. Put the file or folder itself here, or remove the link.";
+        waiting.addInDoubt(relative, error);
       }
-      if (status?.isFile() && !isOff) {
-        const lower = name.toLowerCase();
-        if (spellings.has(lower))
-          throw new Error(`Duplicate file names differ only by case: ${relative}`);
-        spellings.add(lower);
+      // A name that isn't proper text doesn't lead back to its entry.
+      if (!status && relative.includes("\ufffd"))
+        waiting.addInDoubt(
+          relative,
+          "This filename cannot be represented safely. Give it another one.",
+        );
+      if (status?.isDirectory() && list.add(relative)) await visit(relative);
+      if (status?.isFile() && !isOff && spellings.takes(relative)) {
         if (!known || !isSameFile(known.stamp, status)) {
-          reading = relative;
-          known = hashedElsewhere(status) ?? (await hashedFile(full, check));
+          known = hashedElsewhere(status) ?? (await readable(client, relative, check));
+          if (!known) continue;
           fingerprints.set(relative, known);
           await afterReading();
         } else if (next) asKnown += 1;
@@ -80,26 +83,45 @@ export async function scanFiles(client: WorkspaceSync, check: Check): Promise<Lo
     }
   }
 
-  try {
-    await visit("");
-  } catch (error) {
-    throw unreadable(error, reading);
-  }
+  await visit("");
   if (asKnown < files.size || asKnown < fingerprints.size) {
     fingerprints.clear();
     for (const [relative, known] of files) fingerprints.set(relative, known);
   }
-  return { files, folders: list.folders, issues };
+  return { files, folders: list.folders };
 }
 
-/** It ends the cycle, or it would look as if it was deleted. Its user can do something about it. */
-function unreadable(error: unknown, relative: string): unknown {
-  if (!relative || !isForbidden(error)) return error;
+/** A folder that can't be listed waits: its files would look as if they were deleted. */
+function* namesIn({ root, waiting }: WorkspaceSync, folder: string): Generator<string> {
+  try {
+    yield* folderNames(path.join(root, folder));
+  } catch (error) {
+    if (!folder || !isAboutOneEntry(error)) throw error;
+    waiting.addInDoubt(folder, unreadable(error, folder));
+  }
+}
+
+/** Nothing for a file that waits. */
+async function readable(
+  { root, waiting }: WorkspaceSync,
+  relative: string,
+  check: Check,
+): Promise<HashedFile | undefined> {
+  try {
+    return await hashedFile(path.join(root, relative), check);
+  } catch (error) {
+    await check();
+    if (!isAboutOneEntry(error)) throw error;
+    waiting.addInDoubt(relative, unreadable(error, relative));
+    return undefined;
+  }
+}
+
+function unreadable(error: unknown, relative: string): string {
   const { message } = explainedRead(error, relative) as Error;
-  return new Error(
-    `${message} Change its access rights, or choose “Keep on this computer” for it in the connection settings.`,
-    { cause: error },
-  );
+  return isForbidden(error)
+    ? `${message} Change its access rights, or choose “Keep on this computer” for it in the connection settings.`
+    : message;
 }
 
 /**

@@ -10,7 +10,7 @@ import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
 import { takeTurns } from "../turns";
-import { reconcileRemoteCasePaths } from "./adopt-case-names";
+import { adoptMovedFiles } from "./adopt-moved-files";
 import { download } from "./download";
 import {
   areFoldersInStep,
@@ -18,24 +18,25 @@ import {
   prepareWorkspaceFolders,
 } from "./folders/prepare-folders";
 import type { LocalFolders } from "./folders/local-folders";
-import { finishWorkspaceFolders } from "./folders/remove-folders";
+import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveCycle } from "./move-phase";
-import { conflictCopy, recycle } from "./put-aside";
+import { isAboutOneEntry, named } from "./one-entry";
+import { conflictCopy, takeAway } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
-import { assertSameSpelling } from "./same-spelling";
+import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
-import { passByLongNames, WaitingPlaces } from "./waiting-places";
+import { hideWaiting, passByLongNames, WaitingPlaces } from "./waiting-places";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
 const pauseAfterRefusal = 15 * 60_000; // ms, as the next
-/** Its user may open the folder at any moment. */
-const pauseWhileClosed = 60_000;
+/** What only one computer is in the way of may have passed at any moment. */
+const shortPause = 60_000;
 const longestScan = 10_000;
 
 type Listed = { local: BothSides["local"]; rows: ServerFileRow[] };
@@ -46,23 +47,38 @@ const foundInStep = new WeakMap<WorkspaceSync, Listed>();
 export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   client.waiting = new WaitingPlaces();
+  client.takenAway = [];
   const before = foundInStep.get(client);
   foundInStep.delete(client);
-  const { rows, local, here, issues } = await lookAtBothSides(client);
+  const { rows, local, here } = await lookAtBothSides(client);
   const isQuiet =
     (await areFilesInStep(client, { local, rows }, before)) &&
     (await areFoldersInStep(client, here));
   if (isQuiet) foundInStep.set(client, { local, rows });
+  let issues = client.waiting.issues;
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(client, rows) };
-    await bringSidesTogether(client, sides, { here, issues });
+    issues = await bringSidesTogether(client, sides, here).finally(() => tellOfTrash(client));
   }
   await memory.tidy(takeTurns(client.assertOpen));
   return {
     files: memory.files.size + memory.moved.size,
     issues,
+    news: [...memory.news].map(([time, message]) => ({ time: Number(time), message })).reverse(),
     folderSyncSupported: client.serverKnowsFolders && canChangeFolders(client),
   };
+}
+
+function tellOfTrash({ memory, takenAway }: WorkspaceSync) {
+  const [first, ...others] = takenAway;
+  if (first === undefined) return;
+  const what =
+    others.length === 0
+      ? `“${first}” was removed on the server, and is`
+      : `“${first}” and ${others.length} more were removed on the server, and are`;
+  memory.tell(
+    `${what} now in the Trash of this computer. Open “Files” and “Trash” to restore them.`,
+  );
 }
 
 /**
@@ -74,13 +90,13 @@ async function lookAtBothSides(client: WorkspaceSync) {
   const listing = client.fileList();
   const withoutList = new AbortController();
   listing.catch((error) => withoutList.abort(error));
-  const { files, folders, issues } = await scanFiles(client, () => {
+  const { files, folders } = await scanFiles(client, () => {
     client.assertOpen();
     withoutList.signal.throwIfAborted();
   });
   const rows = await listing;
   const isOld = Date.now() - begun > longestScan;
-  return { rows: isOld ? await client.fileList() : rows, local: files, here: folders, issues };
+  return { rows: isOld ? await client.fileList() : rows, local: files, here: folders };
 }
 
 /**
@@ -116,30 +132,33 @@ function areSameFiles(local: Listed["local"], before: Listed["local"]): boolean 
   return true;
 }
 
-function isSameRow({ id, revision, path }: ServerFileRow, other: ServerFileRow | undefined) {
-  return other?.id === id && other.revision === revision && other.path === path;
+function isSameRow({ id, revision, path, size }: ServerFileRow, other: ServerFileRow | undefined) {
+  return (
+    other?.id === id && other.revision === revision && other.path === path && other.size === size
+  );
 }
-
-type Found = { here: LocalFolders; issues: SyncIssue[] };
 
 /** The order decides what is kept: folders that have moved come first, and those that go last. */
 async function bringSidesTogether(
   client: WorkspaceSync,
   sides: BothSides,
-  { here, issues }: Found,
-): Promise<void> {
+  here: LocalFolders,
+): Promise<SyncIssue[]> {
+  hideWaiting(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
   passByLongNames(client, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
-  await reconcileRemoteCasePaths(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
-  assertSameSpelling(client, sides);
+  await adoptMovedFiles(client, sides);
+  if (syncsFolders) await trashRemovedFolders(folders);
+  settleSpellings(client, sides);
   const moveIssues = await moveCycle(client, sides);
-  issues.push(...client.waiting.issues, ...moveIssues, ...replayIssues);
-  assertNoMassDeletion(client, sides, authorized);
+  passByMassDeletion(client, sides, authorized);
+  const issues = [...client.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(client, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);
+  return issues;
 }
 
 function isSame(
@@ -151,16 +170,20 @@ function isSame(
     base !== undefined &&
     local?.hash === base.hash &&
     remote?.id === base.id &&
-    remote.revision === base.revision
+    remote.revision === base.revision &&
+    !isOtherSize(local, remote)
   );
 }
 
+/** After a backup of the server, a revision may come again, with another content. */
+function isOtherSize({ size }: LocalEntry, remote: ServerFileRow): boolean {
+  return remote.size !== undefined && remote.size !== size;
+}
+
 /** Many files at once that nobody trashed: perhaps a drive is missing. */
-function assertNoMassDeletion(
-  { memory, modeFor }: WorkspaceSync,
-  { local, remote }: BothSides,
-  authorized: Set<string>,
-) {
+function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized: Set<string>) {
+  const { memory, modeFor, waiting } = client;
+  const { local, remote } = sides;
   const missing: string[] = [];
   for (const path of memory.files.keys())
     if (
@@ -171,10 +194,13 @@ function assertNoMassDeletion(
     )
       missing.push(path);
   const count = missing.length;
-  if (count > 20 || (count > 5 && count > memory.files.size / 5))
-    throw new Error(
-      `Mass deletion paused. Restore local files or trash the intended files in the web app. ${count} are missing, such as ${missing[0]}.`,
-    );
+  if (count <= 5 || (count <= 20 && count <= memory.files.size / 5)) return;
+  waiting.addInDoubt(
+    missing[0]!,
+    `Mass deletion paused. Another program has removed ${count} files here, such as this one, and the server still has them. Restore local files or trash the intended files in the web app. To get them all from the server, pair this computer again.`,
+    missing,
+  );
+  hideWaiting(client, sides);
 }
 
 async function bringFilesTogether(
@@ -196,7 +222,7 @@ async function bringFilesTogether(
     await turn();
     if (client.modeFor(path) !== "two-way") continue;
     const sides = { local: local.get(path), remote: remote.get(path) };
-    const reason = setAside.reason(path, sides);
+    const reason = openReason(client, path, sides) ?? setAside.reason(path, sides);
     if (reason) {
       issues.push({ path, error: reason });
       continue;
@@ -205,25 +231,32 @@ async function bringFilesTogether(
       await decide(client, path, sides);
       setAside.done(path);
     } catch (error) {
+      client.assertLocalCommit(); // or all others fail as well
       const { status, message } = explained(error, "Your files remain saved.") as StatusError;
-      // A newer version of the file is there, and the next cycle compares the two.
-      const isOutdated = status === 409 && sides.remote !== undefined;
-      const isClosed = isForbidden(error);
-      if (isOutdated || !(isRefusedFile(error) || isTimeout(error) || isClosed)) {
+      const isOfDisk = isAboutOneEntry(error);
+      if (!(isRefusedFile(error) || isTimeout(error) || isOfDisk)) {
         setAside.putLast(path);
-        throw error;
+        throw named(error, path);
       }
-      // Another computer may have taken the place for a moment only.
-      const mayPass = status === 409;
-      setAside.add(path, sides, {
-        message,
-        pause: isClosed ? pauseWhileClosed : pauseAfterRefusal,
-        mayPass,
-      });
+      // Another computer may have taken the place, or another program the file, for a moment only.
+      const mayPass = status === 409 || (isOfDisk && !isForbidden(error));
+      const pause = isOfDisk ? shortPause : pauseAfterRefusal;
+      setAside.add(path, sides, { message, pause, mayPass });
       issues.push({ path, error: message });
     }
     memory.save();
   }
+}
+
+/** The tab would save the file again, as a new one. */
+function openReason(
+  { options, root, memory }: WorkspaceSync,
+  path: string,
+  { local, remote }: Sides,
+) {
+  const isRemoved = local !== undefined && !remote && memory.files.has(path);
+  if (!isRemoved || !options.isOpen?.(safePath(root, path))) return undefined;
+  return "This was removed on the server. Close its tab, and it goes into the Trash here.";
 }
 
 type Sides = { local: LocalEntry | undefined; remote: ServerFileRow | undefined };
@@ -233,20 +266,23 @@ async function decide(
   path: string,
   { local, remote }: Sides,
 ): Promise<void> {
-  const { files } = client.memory;
-  const base = files.get(path);
+  const { memory } = client;
+  const base = memory.files.get(path);
   if (!remote) {
     if (!local) forget(client, path);
-    else if (!base) files.set(path, await send(client, path, local));
+    else if (!base) memory.agree(path, await send(client, path, local));
     else {
-      // The server has removed it. What was written here since then stays as a copy.
-      if (local.hash === base.hash) recycle(client, path);
-      else conflictCopy(client, path);
+      // What was written here since then stays as a copy.
+      if (local.hash === base.hash) await takeAway(client, path);
+      else conflictCopy(client, path, "removed");
       forget(client, path);
     }
     return;
   }
-  const isChanged = base?.id !== remote.id || base.revision !== remote.revision;
+  const isChanged =
+    base?.id !== remote.id ||
+    base.revision !== remote.revision ||
+    (local?.hash === base.hash && isOtherSize(local, remote));
   if (!local) {
     // Whatever has appeared since the scan waits for the next one.
     if (entryAt(safePath(client.root, path))) return;
@@ -257,7 +293,7 @@ async function decide(
     return forget(client, path);
   }
   if (isChanged) return receive(client, remote, base);
-  if (local.hash !== base.hash) files.set(path, await send(client, path, local, remote));
+  if (local.hash !== base.hash) memory.agree(path, await send(client, path, local, remote));
 }
 
 function forget({ memory }: WorkspaceSync, path: string) {
@@ -272,5 +308,5 @@ function send(client: WorkspaceSync, path: string, local: LocalEntry, replaced?:
 async function receive(client: WorkspaceSync, row: ServerFileRow, base?: FileBase): Promise<void> {
   const { id, revision, path } = row;
   const hash = await client.transferring(path, () => download(client, row, base?.hash));
-  if (hash !== null) client.memory.files.set(path, { id, revision, hash });
+  if (hash !== null) client.memory.agree(path, { id, revision, hash });
 }

@@ -72,7 +72,11 @@ type Places = {
   selections: SyncRule[];
 };
 
-const tableNames = ["files", "moved", "localOperations", "folders"] as const;
+const tableNames = ["files", "moved", "localOperations", "folders", "news"] as const;
+/** So many earlier contents of a file are known again, each by the beginning of its hash. */
+const mostEarlier = 300;
+const knownDigits = 8;
+const mostNews = 20;
 
 export class SyncMemory {
   /** What both sides last agreed on. */
@@ -82,6 +86,8 @@ export class SyncMemory {
   readonly localOperations = new NotedTable<LocalOperationReceipt>();
   /** The folders that both sides have. */
   readonly folders = new NotedTable<FolderReceipt>();
+  /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
+  readonly news = new NotedTable<string>();
 
   readonly #places: Places;
   readonly #log: string;
@@ -106,6 +112,24 @@ export class SyncMemory {
   set folderHead(head: FolderHead | undefined) {
     this.#isHeadUnsaved ||= JSON.stringify(head) !== JSON.stringify(this.#head);
     this.#head = head;
+  }
+
+  /** Notes what both sides now have. What they had until then counts as older from here on. */
+  agree(path: string, base: FileBase): void {
+    const before = this.files.get(path);
+    const isOther = before !== undefined && before.hash !== base.hash;
+    const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
+    const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
+    this.files.set(path, { ...base, ...(earlier.length > 0 && { earlier }) });
+  }
+
+  tell(sentence: string): void {
+    const [latest] = [...this.news].slice(-1);
+    if (latest?.[1] === sentence) this.news.delete(latest[0]);
+    let time = Date.now();
+    while (this.news.has(String(time))) time += 1;
+    this.news.set(String(time), sentence);
+    for (const old of [...this.news.keys()].slice(0, -mostNews)) this.news.delete(old);
   }
 
   /** `mustLast` is for what nobody could find out again after a power cut. */
@@ -158,7 +182,7 @@ export class SyncMemory {
   *#pieces(): Generator<string> {
     const { origin, root, selections } = this.#places;
     yield JSON.stringify({ origin, root, selections }).slice(0, -1);
-    for (const name of ["files", "moved", "localOperations"] as const) {
+    for (const name of ["files", "moved", "localOperations", "news"] as const) {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }
@@ -182,6 +206,7 @@ export class SyncMemory {
     this.files.take(files as Record<string, FileBase>);
     this.moved.take(moved as Record<string, FileBase>);
     this.localOperations.take(readLocalOperations(saved.localOperations, root));
+    if (isRecord(saved.news)) this.news.take(saved.news as Record<string, string>);
     if (folderState !== undefined) {
       const { entries, ...head } = folderState as FolderState;
       this.#head = head;
@@ -219,6 +244,11 @@ export function folderStateNeedsAttention(): Error {
   return new Error(
     "Saved folder identities need attention. Local folders are preserved; confirm the connection before syncing.",
   );
+}
+
+/** Whether both sides had this content earlier, so that all others are newer. */
+export function isEarlier(hash: string, { earlier = [] }: FileBase): boolean {
+  return earlier.includes(hash.slice(0, knownDigits));
 }
 
 function* tablePieces(table: ReadonlyMap<string, unknown>): Generator<string> {

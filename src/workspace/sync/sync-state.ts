@@ -12,6 +12,8 @@ export type FileBase = {
   revision: number;
   /** SHA-256 of the content. */
   hash: string;
+  /** What both sides had before, latest first: the beginnings of those hashes. */
+  earlier?: string[];
 };
 
 /** A file action that the server doesn't know of yet, kept under the path the file had there. */
@@ -77,5 +79,7 @@ export type SyncState = {
   /** Files that were moved to the server. */
   moved: Record<string, FileBase>;
   localOperations: Record<string, LocalOperationReceipt>;
+  /** What sync did, as sentences by their time in milliseconds since 1970. */
+  news?: Record<string, string>;
   folderState?: FolderState;
 };

@@ -206,8 +206,13 @@ test("many files that are suddenly gone are not deleted on the server", async ()
   await computer.sync();
   expect(server.files.files()).toHaveLength(20);
   for (let number = 5; number < 11; number += 1) computer.remove(`${number}.txt`);
-  await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
-  expect(server.files.files()).toHaveLength(20);
+  server.files.save(`${folder}/new.txt`, "new");
+  for (let cycle = 0; cycle < 2; cycle += 1) {
+    const { issues } = await computer.sync();
+    expect(issues).toMatchObject([{ error: /^Mass deletion paused\./ }]);
+  }
+  expect(server.files.files()).toHaveLength(21);
+  expect(computer.read("new.txt")).toBe("new");
 });
 
 test("files that were gone before their folder was trashed hold up nothing", async () => {
@@ -224,7 +229,8 @@ test("files that were gone before their folder was trashed hold up nothing", asy
   for (let number = 0; number < 25; number += 1) computer.remove(`Many/${number}.txt`);
   await computer.trash("Many");
   await computer.restart();
-  await expect(computer.sync()).rejects.toThrow("Mass deletion paused.");
+  const { issues } = await computer.sync();
+  expect(issues).toMatchObject([{ error: /^Mass deletion paused\./ }]);
 });
 
 test("a file that is edited elsewhere comes back from a trashed folder, also when a cycle breaks off", async () => {
@@ -239,13 +245,20 @@ test("a file that is edited elsewhere comes back from a trashed folder, also whe
   expect(computer.contents()).toEqual({ Notes: null, "Notes/b.txt": "newer" });
 });
 
-test("a folder that another program removed stays on the server until it is trashed here", async () => {
+test("a folder that another program removed comes back to a new one, and holds up nothing", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
   await computer.sync();
   computer.remove("Notes");
-  await expect(computer.sync()).rejects.toThrow("Notes: A tracked nonempty folder is missing");
+  server.files.save(`${folder}/b.txt`, "b");
+  expect((await computer.sync()).issues).toMatchObject([{ path: "Notes" }]);
+  expect(computer.contents()).toEqual({ "b.txt": "b" });
   expect(server.files.text(`${folder}/Notes/a.txt`)).toBe("a");
+  computer.makeFolder("Notes");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(computer.read("Notes/a.txt")).toBe("a");
+
+  computer.remove("Notes");
   computer.makeFolder("Notes");
   await computer.trash("Notes");
   await computer.sync();
@@ -264,10 +277,11 @@ test("what is open in a tab moves when the tab is closed, and holds up nothing e
   server.files.save(`${folder}/new.txt`, "new");
   for (let cycle = 0; cycle < 2; cycle += 1) {
     const { issues } = await computer.sync();
-    expect(issues.map(({ path }) => path)).toEqual(["Notes", "c.txt"]);
+    expect(issues.map(({ path }) => path)).toEqual(["Notes", "c.txt", "Gone/a.txt"]);
     computer.write("Notes/a.txt", `edit ${cycle}`);
   }
-  const waiting = { Gone: null, Notes: null, "Notes/a.txt": "edit 1", "Notes/b.txt": "first" };
+  const gone = { Gone: null, "Gone/a.txt": "first" };
+  const waiting = { ...gone, Notes: null, "Notes/a.txt": "edit 1", "Notes/b.txt": "first" };
   expect(computer.contents()).toEqual({ ...waiting, "c.txt": "first", "new.txt": "new" });
   computer.closeTabs();
   expect((await computer.sync()).issues).toEqual([]);
@@ -305,28 +319,30 @@ test("a folder that lies too deep for the server is named, and not sent", async 
   const { computer } = await serverAndComputer();
   const tooDeep = Array(40).fill("a").join("/");
   computer.makeFolder(tooDeep);
-  await expect(computer.sync()).rejects.toThrow(`${folder}/${tooDeep}: Invalid sync folder path;`);
+  expect((await computer.sync()).issues).toMatchObject([{ path: tooDeep }]);
   await computer.trash("a");
-  await computer.sync();
+  expect((await computer.sync()).issues).toEqual([]);
 });
 
-test.each([
-  ["Notes/con.txt", "Unsafe or unsupported file name: Notes/con.txt"],
-  ["Notes/A.txt", /^Duplicate file names differ only by case: Notes\/a\.txt$/i],
-])("%s of another program ends sync by its name until it is renamed", async (odd, sentence) => {
-  const { server, computer } = await serverAndComputer();
-  computer.write("Notes/a.txt", "a");
-  await computer.sync();
-  computer.write(odd, "odd");
-  await expect(computer.sync()).rejects.toThrow(sentence);
-  await computer.move(odd, "Notes/even.txt");
-  await computer.sync();
-  const { files } = server;
-  expect(["a", "even"].map((name) => files.text(`${folder}/Notes/${name}.txt`))).toEqual([
-    "a",
-    "odd",
-  ]);
-});
+test.each(["Notes/con.txt", "Notes/A.txt"])(
+  "%s of another program waits until it is renamed",
+  async (odd) => {
+    const { server, computer } = await serverAndComputer();
+    computer.write("Notes/a.txt", "a");
+    await computer.sync();
+    computer.write(odd, "odd");
+    server.files.save(`${folder}/b.txt`, "b");
+    expect((await computer.sync()).issues).toMatchObject([{ path: odd }]);
+    expect(computer.read("b.txt")).toBe("b");
+    await computer.move(odd, "Notes/even.txt");
+    await computer.sync();
+    const { files } = server;
+    expect(["a", "even"].map((name) => files.text(`${folder}/Notes/${name}.txt`))).toEqual([
+      "a",
+      "odd",
+    ]);
+  },
+);
 
 test("a folder keeps its files on both sides when only its letter case changes", async () => {
   const { server, computer: one } = await serverAndComputer();
@@ -341,14 +357,14 @@ test("a folder keeps its files on both sides when only its letter case changes",
   expect(server.requests("POST /api/native/uploads")).toHaveLength(1);
 });
 
-test("names that differ only in letter case end one cycle, and both files are kept", async () => {
+test("of names that differ only in letter case, both files are kept", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("renamed.txt", "renamed");
   await computer.sync();
   computer.moveOutside("renamed.txt", "Renamed.txt");
   computer.write("New.txt", "here");
   server.files.save(`${folder}/new.txt`, "there");
-  await expect(computer.sync()).rejects.toThrow("Local and remote names differ only by case: ");
+  await computer.sync();
   await computer.sync();
   expect(server.files.at(`${folder}/Renamed.txt`)).toBeDefined();
   expect(Object.entries(computer.contents())).toEqual([
@@ -356,6 +372,138 @@ test("names that differ only in letter case end one cycle, and both files are ke
     ["Renamed.txt", "renamed"],
     ["new.txt", "there"],
   ]);
+});
+
+test("a file that is renamed elsewhere keeps its earlier versions and what is written here", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "first");
+  await computer.sync();
+  server.files.save(`${folder}/a.txt`, "second");
+  await computer.sync();
+  computer.write("a.txt", "third");
+  server.files.move(`${folder}/a.txt`, `${folder}/Notes/b.txt`);
+  const asked = server.requests("GET /api/native/files/:id").length;
+  await computer.sync();
+  expect(computer.contents()).toEqual({ Notes: null, "Notes/b.txt": "third" });
+  expect(server.files.text(`${folder}/Notes/b.txt`)).toBe("third");
+  expect(server.requests("GET /api/native/files/:id")).toHaveLength(asked);
+  expect(computer.earlierVersions("Notes/b.txt")).toEqual(["first"]);
+});
+
+test("what is removed on the server lies in the Trash, a folder as one, and can be restored", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const place of ["a.txt", "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
+  await computer.sync();
+  server.files.remove(`${folder}/a.txt`);
+  server.files.remove(`${folder}/Notes`);
+  const { news } = await computer.sync();
+  expect(computer.contents()).toEqual({});
+  expect(news![0]!.message).toMatch("“Notes” and 1 more were removed on the server");
+  const { items } = await computer.trashList();
+  expect(items.map(({ original }) => original).sort()).toEqual(["Notes", "a.txt"]);
+  for (const { id, original } of items) await computer.restore(id, original);
+  await computer.sync();
+  expect(server.files.text(`${folder}/Notes/Old/c.txt`)).toBe("Notes/Old/c.txt");
+});
+
+test("a server that returns from a backup takes nothing newer away", async () => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  const inStep = async () => {
+    for (const computer of [one, other, one, other]) await computer.sync();
+  };
+  for (const place of ["a.txt", "b.txt", "Old/c.txt", "Old/d.txt"]) one.write(place, "yesterday");
+  await inStep();
+  const restore = server.files.backup();
+  one.write("a.txt", "today");
+  one.write("New/e.txt", "today");
+  await one.move("b.txt", "renamed.txt");
+  await one.move("Old", "Moved");
+  await other.sync();
+  await inStep();
+  const today = one.contents();
+  restore();
+  one.write("a.txt", "later");
+  await inStep();
+  expect(one.contents()).toEqual({ ...today, "a.txt": "later" });
+  expect(other.contents()).toEqual(one.contents());
+  expect((await one.sync()).news![0]!.message).toMatch("Your server has come back");
+});
+
+test("what another computer wrote on a returned server stays in sight, too", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "yesterday");
+  await computer.sync();
+  const restore = server.files.backup();
+  for (const text of ["noon", "evening"]) {
+    computer.write("a.txt", text);
+    await computer.sync();
+  }
+  restore();
+  server.files.save(`${folder}/a.txt`, "written elsewhere");
+  await computer.sync();
+  await computer.sync();
+  expect(computer.read("a.txt")).toBe("evening");
+  expect(Object.values(computer.contents()).sort()).toEqual(["evening", "written elsewhere"]);
+});
+
+test.each([
+  ["into a folder that stays away from here", `${folder}/Away/a.txt`],
+  ["out of the workspace", "Elsewhere/a.txt"],
+])("a file that was moved %s waits, and is settled here", async (_, place) => {
+  const selections: SyncRule[] = [
+    { path: "", mode: "two-way" },
+    { path: "Away", mode: "off" },
+  ];
+  const { server, computer } = await serverAndComputer({ selections });
+  computer.write("a.txt", "a");
+  await computer.sync();
+  server.files.move(`${folder}/a.txt`, place);
+  server.files.save(`${folder}/b.txt`, "b");
+  expect((await computer.sync()).issues).toMatchObject([{ path: "a.txt" }]);
+  expect(computer.contents()).toEqual({ "a.txt": "a", "b.txt": "b" });
+  await computer.trash("a.txt");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(server.files.text(place)).toBe("a");
+});
+
+test("a file that is being written holds up no other, and follows when it is done", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("film.bin", "begun");
+  await computer.sync();
+  computer.write("film.bin", "goes on");
+  computer.write("b.txt", "b");
+  let size = 0;
+  const write = (_: number, call: string, [file]: readonly unknown[]) => {
+    if (call !== "openSync" || !String(file).endsWith("film.bin")) return;
+    writeFileSync(path.join(computer.workspace, "film.bin"), "x".repeat((size += 1)));
+  };
+  const { issues } = await atEachStep(write, () => computer.sync(), ["openSync"]);
+  expect(issues).toMatchObject([{ path: "film.bin", error: /^Another program is writing/ }]);
+  expect(server.files.text(`${folder}/film.bin`)).toBe("begun");
+  expect(server.files.text(`${folder}/b.txt`)).toBe("b");
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(server.files.text(`${folder}/film.bin`)).toBe("x".repeat(size));
+});
+
+test("rules in another order, or about something else, let a moved folder go on", async () => {
+  const rule = (path: string, mode: SyncRule["mode"]) => ({ path, mode });
+  const rules = [rule("", "two-way"), rule("Away", "off"), rule("Films", "off")];
+  const { server, computer } = await serverAndComputer({ selections: rules });
+  computer.write("Old/a.txt", "a");
+  await computer.sync();
+  const sent = server.requests("POST /api/native/uploads").length;
+  server.inject({ kind: "lost before the work", on: "PATCH /api/native/folders/move-path-v2" });
+  await computer.move("Old", "New");
+  await expect(computer.sync()).rejects.toThrow();
+  await computer.restart(rules.toReversed());
+  await computer.sync();
+  expect(server.files.text(`${folder}/New/a.txt`)).toBe("a");
+  computer.moveOutside("New", "Newer");
+  await computer.restart([rule("", "two-way"), rule("Away", "off")]);
+  await computer.sync();
+  expect(server.files.text(`${folder}/Newer/a.txt`)).toBe("a");
+  expect(server.requests("POST /api/native/uploads")).toHaveLength(sent);
 });
 
 test("a replaced file keeps its access rights", async () => {
@@ -419,9 +567,8 @@ test("names that are no proper text are told of, and hold up nothing", async () 
   computer.write("Old/a.txt", "a");
   await computer.sync();
   server.files.move(`${folder}/Old`, `${folder}/New`);
-  const error = "This filename cannot be represented safely.";
-  const issues = ["B\ufffdcher", "M\ufffdller.txt"].map((path) => ({ path, error }));
-  expect((await computer.sync()).issues).toEqual(expect.arrayContaining(issues));
+  const { issues } = await computer.sync();
+  expect(issues.map(({ path }) => path).sort()).toEqual(["B\ufffdcher", "M\ufffdller.txt"]);
   expect(computer.read("New/a.txt")).toBe("a");
 });
 
@@ -433,9 +580,13 @@ test("a file that may not be read is named, and isn’t taken for a deleted one"
   const refuse = (_: number, call: string, [file]: readonly unknown[]) => {
     if (call === "openSync" && String(file).endsWith("a.txt")) throw systemError("EACCES");
   };
-  await expect(atEachStep(refuse, () => computer.sync())).rejects.toThrow(
-    "You may not open “Letters/a.txt”. Change its access rights, or choose “Keep on this computer”",
-  );
+  const { issues } = await atEachStep(refuse, () => computer.sync());
+  expect(issues).toMatchObject([
+    {
+      path: "Letters/a.txt",
+      error: /^You may not open “Letters\/a.txt”. Change its access rights/,
+    },
+  ]);
   expect(server.files.text(`${folder}/Letters/a.txt`)).toBe("a");
 });
 

@@ -10,6 +10,7 @@ import { isRecord } from "../../core/model/is-record";
 import { syncReply } from "../connection/sync-replies";
 import { isCount, isRevision, isServerId } from "./file-list";
 import { hashedFile, smallFile } from "./hashed-file";
+import { aboutOneEntry } from "./one-entry";
 import { conflictCopy } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { FileBase } from "./sync-state";
@@ -44,7 +45,7 @@ export async function upload(
   await sendChunks(client, { route, filename, size, ...begun });
   if ((await hashNow(client, filename)) !== hash) {
     await discardRequest(client, route);
-    throw new Error("Local file changed during upload; retrying");
+    throw changedMeanwhile();
   }
   try {
     const done = await syncReply(
@@ -71,6 +72,10 @@ export function isRefusedFile(error: unknown): boolean {
   return [409, 413, 422].includes((error as Partial<StatusError>).status ?? 0);
 }
 
+function changedMeanwhile(): Error {
+  return aboutOneEntry("Another program changed this file while it was sent. It is sent again.");
+}
+
 type Begun = { uploadId: string; chunkSize: number; offset: number };
 
 async function sendChunks(
@@ -88,8 +93,7 @@ async function sendChunks(
   try {
     while (offset < size) {
       const chunk = Buffer.allocUnsafe(Math.min(chunkSize, size - offset));
-      if (!(await isFilled(file, chunk, offset)))
-        throw new Error("Local file changed during upload");
+      if (!(await isFilled(file, chunk, offset))) throw changedMeanwhile();
       const answer = await client.request(route, {
         method: "PUT",
         raw: chunk,

@@ -1,7 +1,8 @@
-// Files that are open in a tab stay where they are. When the server has moved one, or a folder
-// around it, the places of both sides wait for the tab to close. So do those of names that are
-// too long for this computer, until they are shorter, and what would have to change where this
-// user may change nothing. The rest of the cycle goes on as if sync had nothing to do with them.
+// Entries that can't be brought together now, while all others go on as if sync had nothing to
+// do with these. Files that are open in a tab stay where they are: when the server has moved one,
+// or a folder around it, the places of both sides wait for the tab to close. So do files that
+// somebody is writing, names that not every computer can hold, what would have to change where
+// this user may change nothing, and whatever else only its user can settle.
 
 import type { SyncIssue } from "../../core/model/connection-view";
 import { isAtOrBelow } from "../sync-rules";
@@ -9,12 +10,22 @@ import { isTooLongHere } from "./name-length";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export class WaitingPlaces {
-  readonly issues: SyncIssue[] = [];
-  readonly #places = new Set<string>();
+  readonly issues: SyncIssue[];
+  readonly #places: Set<string>;
+
+  /** With `before`, all that waited there waits here, too. */
+  constructor(before?: WaitingPlaces) {
+    this.issues = [...(before?.issues ?? [])];
+    this.#places = new Set(before && before.#places);
+  }
+
+  get isEmpty(): boolean {
+    return this.#places.size === 0;
+  }
 
   /** Whether a path is one of the places, or lies in one. */
   has(path: string): boolean {
-    if (this.#places.size === 0) return false;
+    if (this.isEmpty) return false;
     for (const place of this.#places) if (isAtOrBelow(path, place)) return true;
     return false;
   }
@@ -37,11 +48,16 @@ export class WaitingPlaces {
     for (const place of places) this.#places.add(place);
   }
 
+  /** The sentence says what is wrong with the entry, and how that is settled. */
+  addInDoubt(path: string, error: string, others: readonly string[] = []): void {
+    if (!this.issues.some((issue) => issue.path === path)) this.issues.push({ path, error });
+    this.add([path, ...others]);
+  }
+
   /** `opened` is where the file or folder is here. */
   addOpen(opened: string, places: readonly string[]): void {
     const error = "This was moved on the server. Close its tabs, and it moves here, too.";
-    this.issues.push({ path: opened, error });
-    this.add([opened, ...places]);
+    this.addInDoubt(opened, error, places);
   }
 
   /** `closed` is the folder that this user may not change. */
@@ -53,24 +69,17 @@ export class WaitingPlaces {
   }
 
   addTooLong(path: string): void {
-    const error = "This name is too long for this computer. Shorten it on the server.";
-    this.issues.push({ path, error });
-    this.add([path]);
+    this.addInDoubt(path, "This name is too long for this computer. Shorten it on the server.");
   }
 }
 
 /** A file that the server has given such a name stays here under its earlier one. */
 export function passByLongNames(client: WorkspaceSync, sides: BothSides): void {
-  const { waiting, memory, modeFor } = client;
+  const { waiting, modeFor } = client;
   const isMeant = (path: string) => isTooLongHere(path) && modeFor(path) === "two-way";
-  const long = [...sides.remote].filter(([path]) => isMeant(path));
-  if (long.length === 0) return;
-  const places = new Map([...memory.files].map(([path, { id }]) => [id, path]));
-  for (const [path, { id }] of long) {
-    waiting.addTooLong(path);
-    if (places.has(id)) waiting.add([places.get(id)!]);
-  }
-  hideWaiting(client, sides);
+  const long = [...sides.remote.keys()].filter(isMeant);
+  for (const path of long) waiting.addTooLong(path);
+  if (long.length > 0) hideWaiting(client, sides);
 }
 
 /** Takes what waits out of the sight of the steps that follow. */
@@ -78,10 +87,16 @@ export function hideWaiting(
   { waiting, memory }: WorkspaceSync,
   { local, remote }: BothSides,
 ): void {
-  // A file that was moved into such a folder, or out of it, waits at both ends.
+  if (waiting.isEmpty) return;
+  // A file that was moved into such a place, or out of it, on either side, waits at both ends.
   const moves = [...memory.localOperations].flatMap(([source, { destination }]) =>
     destination === null ? [] : [[source, destination]],
   );
+  const places = new Map([...remote.values()].map(({ id, path }) => [id, path]));
+  for (const [path, { id }] of memory.files) {
+    const there = places.get(id);
+    if (there !== undefined && there !== path) moves.push([path, there]);
+  }
   while (moves.some((ends) => waiting.join(ends)));
   for (const files of [local, remote])
     for (const path of [...files.keys()]) if (waiting.has(path)) files.delete(path);

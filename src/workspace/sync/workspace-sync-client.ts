@@ -6,13 +6,12 @@ import { lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { syncRoute, validOrigin } from "../connection/network-route";
-import { modeFor } from "../sync-rules";
+import { areSameRules, modeFor } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { readFileList } from "./file-list";
 import {
   assertWorkspaceRoot,
   directoryStamp,
-  generationAttention,
   isSameDirectory,
   workspaceRootProof,
 } from "./folders/directory-generation";
@@ -21,6 +20,7 @@ import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
 import { assertRemoteSelectionSpelling, SelectionSpelling } from "./selection-spelling";
+import { aboutOneEntry } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import { SetAside } from "./set-aside";
 import { runCycle } from "./sync-cycle";
@@ -49,6 +49,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   readonly fingerprints: Map<string, HashedFile>;
   readonly setAside: SetAside;
   waiting = new WaitingPlaces();
+  takenAway: string[] = [];
+  strays: ReadonlyMap<string, string> = new Map();
 
   serverKnowsFolders = false;
   serverFolderMoveServerTime: number | null = null;
@@ -77,7 +79,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     const isSuccessor =
       before instanceof WorkspaceSyncClient &&
       before.config.statePath === config.statePath &&
-      JSON.stringify(before.selections) === JSON.stringify(config.selections);
+      areSameRules(before.selections, config.selections);
     this.fingerprints = isSuccessor ? before.fingerprints : new Map();
     this.setAside = isSuccessor ? before.setAside : new SetAside();
     this.memory = isSuccessor ? before.memory : this.#savedMemory();
@@ -162,17 +164,16 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     this.serverKnowsFolders = knowsFolders;
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
-    const others: (ServerFileRow & { isOutside: boolean })[] = [];
+    const others: ServerFileRow[] = [];
     const turn = takeTurns(() => this.assertOpen(), 100);
     for (const row of rows) {
       await turn();
       const isOutside = !row.path.startsWith(below);
       if (!isOutside) row.path = row.path.slice(below.length);
       if (!isOutside) listed.push(row);
-      if (isOutside || modeFor(row.path, this.selections) !== "two-way")
-        others.push({ ...row, isOutside });
+      if (isOutside || modeFor(row.path, this.selections) !== "two-way") others.push(row);
     }
-    if (others.length > 0) this.#assertUntracked(others);
+    this.strays = others.length > 0 ? this.#strays(others) : new Map();
     assertRemoteSelectionSpelling(
       listed.map(({ path }) => path),
       this.selections,
@@ -181,20 +182,15 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   }
 
   /** A file that both sides have must not seem deleted because somebody moved it out of sight. */
-  #assertUntracked(rows: (ServerFileRow & { isOutside: boolean })[]) {
+  #strays(rows: ServerFileRow[]): Map<string, string> {
     const tracked = new Map([...this.memory.files].map(([path, { id }]) => [id, path]));
-    for (const { id, isOutside } of rows) {
-      const path = tracked.get(id);
-      if (path === undefined) continue;
-      if (isOutside)
-        throw new Error(
-          "A tracked server file moved outside the selected workspace. Sync is paused and local files are preserved. Restore the server workspace location or confirm a new connection before syncing.",
-        );
-      if (this.modeFor(path) === "two-way")
-        throw new Error(
-          "A tracked server file moved into an excluded or move-only folder. Sync is paused and local files are preserved. Confirm the intended transfer selections before syncing.",
-        );
+    const strays = new Map<string, string>();
+    for (const { id, path } of rows) {
+      const before = tracked.get(id);
+      if (before !== undefined && modeFor(before, this.selections) === "two-way")
+        strays.set(before, path);
     }
+    return strays;
   }
 
   async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {
@@ -228,8 +224,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
         throwIfNoEntry: false,
       });
       if (status && !isSameDirectory(receipt, directoryStamp(status)))
-        throw generationAttention(
-          "A tracked local parent folder identity changed during file synchronization.",
+        throw aboutOneEntry(
+          `Another program has replaced the folder “${folder}”. This file is synced in the next round.`,
         );
     }
   }

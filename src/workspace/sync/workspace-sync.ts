@@ -1,7 +1,12 @@
 // The sync client as others see it. The connection starts, ends and replaces it; the
 // folder passes work on what it knows and go through it to the server and to the disk.
 
-import type { ConnectionSettings, SyncIssue, SyncRule } from "../../core/model/connection-view";
+import type {
+  ConnectionSettings,
+  SyncIssue,
+  SyncNews,
+  SyncRule,
+} from "../../core/model/connection-view";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkInterfaces } from "../connection/network-route";
@@ -36,9 +41,14 @@ export type SyncOptions = HttpsClients & {
   localDirectoryMove?: RemoteAdoptions["adoptRemoteDirectoryMove"];
   localDirectoryCreate?: RemoteAdoptions["adoptRemoteDirectory"];
   localDirectoryRemove?: RemoteAdoptions["retireRemoteDirectory"];
+  localFileMove?: RemoteAdoptions["adoptRemoteFileMove"];
+  localRemove?: RemoteAdoptions["retireRemoteEntry"];
+  /** Makes a file an earlier version of what comes to its place. Gives where its bytes are. */
+  keepVersion?: (file: string, known: { sha256: string; bytes: number }) => string;
 };
 
-export type CycleResult =
+/** What sync did that people want to know. */
+export type CycleResult = { news?: SyncNews[] } & (
   | {
       paused?: false;
       /** How many files sync knows. */
@@ -47,7 +57,8 @@ export type CycleResult =
       folderSyncSupported?: boolean;
     }
   /** The server may not be reached now, and nothing was done. */
-  | { paused: true; reason: string; files: number; issues: SyncIssue[] };
+  | { paused: true; reason: string; files: number; issues: SyncIssue[] }
+);
 
 /** What the connection does with a client. */
 export interface ConnectedSync {
@@ -105,6 +116,13 @@ export interface WorkspaceSync extends ConnectedSync {
   readonly setAside: SetAside;
   /** Of the running cycle. */
   waiting: WaitingPlaces;
+  /** What the running cycle has put into the Trash, because the server has it no more. */
+  takenAway: string[];
+  /**
+   * Files that both sides had, and where the server has them now: outside of what is synced with
+   * this computer. From the latest list.
+   */
+  strays: ReadonlyMap<string, string>;
 
   /** Places that wait are "off". */
   modeFor(path: string): SyncMode;

@@ -64,7 +64,7 @@ export function proofKey({ identity, birthNs }: DirectoryProof): string {
   return `${identity} ${birthNs}`;
 }
 
-export function placesById(there: Map<string, FolderRow>): Map<string, string> {
+export function placesById(there: ReadonlyMap<string, FolderRow>): Map<string, string> {
   return new Map([...there].map(([relative, { id }]) => [id, relative]));
 }
 

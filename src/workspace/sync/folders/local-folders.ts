@@ -5,9 +5,10 @@ import path from "node:path";
 import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
 import { isReservedName } from "../../../core/model/workspace-path";
-import { folderPath } from "../../folder-path";
+import { isFolderPath } from "../../folder-path";
 import { isAtOrBelow } from "../../sync-rules";
 import { takeTurns } from "../../turns";
+import { Spellings } from "../spellings";
 import type { WorkspaceSync } from "../workspace-sync";
 import { directoryStamp, isSameDirectory, type DirectoryStamp } from "./directory-generation";
 
@@ -40,39 +41,35 @@ export function isSelectedTree(client: WorkspaceSync, relative: string): boolean
   );
 }
 
-export function assertSelectedTree(client: WorkspaceSync, relative: string): void {
-  if (!isSelectedTree(client, relative))
-    throw new Error(
-      "This folder contains an excluded or move-only selection. Its tree is preserved; confirm the selected folders before renaming or removing it.",
-    );
-}
-
 /** Collects folders as they are found, within the limits of what both sides can hold. */
 export class FolderList {
   readonly folders: LocalFolders = new Map();
   readonly #client: WorkspaceSync;
-  readonly #spellings = new Set<string>();
+  readonly #spellings: Spellings;
 
   constructor(client: WorkspaceSync) {
     this.#client = client;
+    this.#spellings = new Spellings(client.memory.folders, client.waiting);
   }
 
-  /** Leaves out folders without a role. */
-  add(relative: string): void {
-    if (!folderRole(this.#client, relative)) return;
-    const folder = safePath(this.#client.root, folderPath(relative));
-    const lower = relative.toLowerCase();
-    if (this.#spellings.has(lower))
-      throw new Error(
-        `${relative}: Duplicate local folder names differ only by case. Local folders are preserved.`,
-      );
+  /** Leaves out folders without a role. False for one that waits, with all that is in it. */
+  add(relative: string): boolean {
+    if (!folderRole(this.#client, relative)) return !this.#client.waiting.has(relative);
+    if (!isFolderPath(this.#client.serverPath(relative))) {
+      const error = "This folder lies too deep for your server. Move it up, or shorten its path.";
+      this.#client.waiting.addInDoubt(relative, error);
+      return false;
+    }
+    if (!this.#spellings.takes(relative)) return false;
     if (this.folders.size === mostFolders)
       throw new Error(
-        "The workspace exceeds the 10,000-folder sync limit. Local folders are preserved.",
+        `The workspace exceeds the 10,000-folder sync limit with “${relative}”. Choose “Keep on this computer” for some folders in the connection settings. Local folders are preserved.`,
       );
-    this.#spellings.add(lower);
+    const folder = safePath(this.#client.root, relative);
     const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
+    if (!status?.isDirectory()) return false;
     this.folders.set(relative, directoryStamp(status));
+    return true;
   }
 }
 
@@ -89,7 +86,7 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
       entries += 1;
       if (entries > mostEntries)
         throw new Error(
-          "The local folder tree exceeds the safe sync scan limit. Local folders are preserved.",
+          "The workspace holds more than 200,000 files and folders, which sync can’t follow. Choose “Keep on this computer” for some folders in the connection settings. Local folders are preserved.",
         );
       await turn();
       if (entry.isFile()) continue;
@@ -97,10 +94,8 @@ export async function localFolderList(client: WorkspaceSync): Promise<LocalFolde
       if (!folderRole(client, relative)) continue;
       // The scan has told of names that aren't proper text.
       if (relative.includes("\ufffd") && !entryAt(path.join(client.root, relative))) continue;
-      if (!entry.isDirectory())
-        throw new Error(`${relative}: Folder sync does not follow links or unsupported entries.`);
-      list.add(relative);
-      await visit(relative);
+      // The scan has told of links, too.
+      if (entry.isDirectory() && list.add(relative)) await visit(relative);
     }
   }
 

@@ -9,7 +9,8 @@ import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
-import { isAtOrBelow } from "../../sync-rules";
+import type { SyncRule } from "../../../core/model/connection-view";
+import { areSameRules, isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
 import { remoteFiles } from "../remote-files";
@@ -31,15 +32,27 @@ import {
 } from "./folder-context";
 import { canonicalFolderMoveRequest, verifyFolderMoveReceipt } from "./folder-move-request";
 import { createRemote, caseOnly, isMissingRoute, readSyncFolders } from "./folder-rows";
-import { assertSelectedTree, byDepth, localFolderList } from "./local-folders";
+import { byDepth, isSelectedTree, localFolderList } from "./local-folders";
 
 /** A folder that both sides have, with its places: as saved, here and on the server. */
 type MovedFolder = { saved: string; here: string | undefined; there: string };
 
-export function savedMoveNeedsAttention(): Error {
+export function savedMoveNeedsAttention(request?: FolderMoveRequest): Error {
+  const how = request
+    ? `“${request.source}” is on its way to “${request.destination}” on the server, and the sync rules of these folders have changed meanwhile. Choose “Use original sync selections” in the connection settings to finish it.`
+    : "Pair this computer again, and both sides are compared anew.";
   return new Error(
-    "The saved folder move needs attention. All local and server copies are preserved.",
+    `The saved folder move needs attention. All local and server copies are preserved. ${how}`,
   );
+}
+
+/** Not while the rules of its folders are others than those under which the move began. */
+export function canFinishPending(client: WorkspaceSync): boolean {
+  const request = pendingFolderMove(client);
+  if (!request) return true;
+  const before = JSON.parse(client.memory.folderHead!.selectionKey) as SyncRule[];
+  const ends = Object.values(belowWorkspace(client, request));
+  return ends.every((folder) => areSameRules(before, client.selections, folder));
 }
 
 /** Each step changes what the next one finds, so all is looked at anew after it. */
@@ -63,14 +76,25 @@ export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise
  */
 function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPlaces {
   const { client } = cycle;
-  const waiting = new WaitingPlaces();
+  const waiting = new WaitingPlaces(client.waiting);
   const isOpen = (folder: string) => client.options.isOpen?.(safePath(client.root, folder));
   for (const { source, destination } of otherSpellings(cycle))
     if (isOpen(source)) waiting.addOpen(source, [destination]);
-  for (const { saved, here, there } of folders)
-    if (there !== saved && here !== undefined && here !== there && !waiting.has(here))
-      if (isOpen(here)) waiting.addOpen(here, [saved, there]);
-      else if (!mayMove(client, here)) waiting.addClosed(here, [here, saved, there]);
+  for (const { saved, here, there } of folders) {
+    if (here === undefined || here === there || waiting.has(here)) continue;
+    // What belongs to this computer alone must not reach the server with the rest of its folder.
+    if (there === saved && !isSelectedTree(client, saved))
+      waiting.addInDoubt(
+        here,
+        `Another program has moved this folder here, and a sync rule still names its old place, “${saved}”. Change that rule in the connection settings, or move the folder back.`,
+        [saved],
+      );
+    else if (there === saved) continue;
+    else if (isOpen(here)) waiting.addOpen(here, [saved, there]);
+    else if (!mayMove(client, here)) waiting.addClosed(here, [here, saved, there]);
+  }
+  for (const folder of folders)
+    if (holdsWaiting(client, waiting, folder)) waiting.add(placesOf(folder));
   for (const folder of [...cycle.there.keys()].filter(isTooLongHere).sort(byDepth))
     if (!waiting.has(folder)) waiting.addTooLong(folder);
   while (folders.some((folder) => waiting.join(placesOf(folder))));
@@ -80,6 +104,21 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
 function mayMove({ root }: WorkspaceSync, folder: string): boolean {
   const place = safePath(root, folder);
   return mayChange(path.dirname(place)) && mayChange(place);
+}
+
+/** A file that both sides have can't be left behind when its folder moves. */
+function holdsWaiting(
+  { memory }: WorkspaceSync,
+  waiting: WaitingPlaces,
+  folder: MovedFolder,
+): boolean {
+  const places = placesOf(folder);
+  if (!places.some((place) => waiting.isIn(place))) return false;
+  const { saved } = folder;
+  for (const file of memory.files.keys())
+    if (isWithin(file, saved) && places.some((place) => waiting.has(rebased(file, saved, place))))
+      return true;
+  return false;
 }
 
 function placesOf({ saved, here, there }: MovedFolder): string[] {
@@ -106,7 +145,8 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
         isWithin(saved, parent.saved) && here === rebased(saved, parent.saved, parent.here),
     );
     if (goesAlong) continue;
-    if (isTakenThere(cycle, saved, here)) blocked.push(folder);
+    if (isTakenThere(cycle, saved, here) || !isSelectedTree(cycle.client, here))
+      blocked.push(folder);
     else if (isLeftForLater(cycle, { saved, here })) later.push({ saved, here });
     else if (waitsForParent(folders, here)) blocked.push(folder);
     else return () => moveThere(cycle, saved, here);
@@ -119,6 +159,7 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
       return () => settle(cycle, { source: saved, destination: there, isServerMove: true });
     const isStuck =
       isWithin(there, here) ||
+      ![saved, here, there].every((place) => isSelectedTree(cycle.client, place)) ||
       isTakenHere(cycle, here, there) ||
       parentPaths(there).some((parent) => isElsewhere(folders, parent));
     if (isStuck) blocked.push(folder);
@@ -214,8 +255,6 @@ function waitsForParent(folders: MovedFolder[], destination: string): boolean {
 
 async function moveThere(cycle: FolderContext, source: string, destination: string): Promise<void> {
   const { client, sides, there } = cycle;
-  assertSelectedTree(client, source);
-  assertSelectedTree(client, destination);
   if (client.serverFolderMoveServerTime === null)
     throw new Error(
       "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
@@ -311,6 +350,7 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
   cycle.there = selectedRows(client, rows);
   sides.remote.clear();
   for (const [path, row] of files) sides.remote.set(path, row);
+  hideWaiting(client, sides);
 
   forget();
   const { source, destination } = belowWorkspace(client, request);
@@ -340,8 +380,6 @@ async function moveHere(
   cycle: FolderContext,
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
-  assertSelectedTree(cycle.client, saved);
-  assertSelectedTree(cycle.client, there);
   await makeParentsHere(cycle, there);
   await renameHere(cycle, here, there);
   settle(cycle, { source: saved, destination: there, isServerMove: true });

@@ -8,10 +8,13 @@ import { isWorkspacePath } from "../../../core/model/workspace-path";
 import { folderPath } from "../../folder-path";
 import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
+import { followReturnedServer } from "../returned-server";
 import { validBase, isSameBase } from "../local-operations";
 import { assertRemoteSelectionSpelling } from "../selection-spelling";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
+import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
+import { hideWaiting } from "../waiting-places";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import {
   assertWorkspaceRoot,
@@ -33,8 +36,9 @@ import {
   type FolderContext,
 } from "./folder-context";
 import { readSyncFolders } from "./folder-rows";
-import type { LocalFolders } from "./local-folders";
+import { folderRole, type LocalFolders } from "./local-folders";
 import {
+  canFinishPending,
   prepareWorkspaceFolderMoves,
   finishPending,
   pendingFolderMove,
@@ -55,16 +59,17 @@ export async function prepareWorkspaceFolders(
 ): Promise<FolderContext | undefined> {
   const { memory, selections } = client;
   await checkSavedState(client);
-  const selectionKey = JSON.stringify(selections);
   const head = memory.folderHead;
-  if (head?.pendingMove && head.selectionKey !== selectionKey) throw savedMoveNeedsAttention();
+  if (!canFinishPending(client)) throw savedMoveNeedsAttention(pendingFolderMove(client));
   const isEnabled = selections.some(({ mode }) => mode !== "off");
 
   if (!client.serverKnowsFolders) {
     if (head && !head.identityOnly)
       throw new Error(
-        "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved.",
+        "The server no longer supplies folder identity receipts. Sync is paused; local folders are preserved. Update your server, or pair this computer again to sync without folders.",
       );
+    await followReturnedServer(client, sides);
+    passByStrays(client, sides);
     if (isEnabled) await rememberLocalFolders(client, sides, here);
     return undefined;
   }
@@ -76,24 +81,27 @@ export async function prepareWorkspaceFolders(
   assertRemoteSelectionSpelling(workspaceRows(client, rows).keys(), selections);
   if (!isEnabled) return undefined;
 
-  assertNoSharedNames(sides, here, there);
+  // What was synced under other rules, and still is, is followed to where it is now.
+  for (const folder of [...memory.folders.keys()])
+    if (folderRole(client, folder) !== "sync" && !client.waiting.has(folder))
+      memory.folders.delete(folder);
+  if (!head?.identityOnly) await followReturnedServer(client, sides, there);
+  passByStrayFolders(client, { rows, here, there });
+  passByStrays(client, sides);
+  passBySharedNames(client, sides, here, there);
   const generation = await prepareWorkspaceGeneration(client, { sides, here });
-  const isSameSelection = head?.selectionKey === selectionKey;
   if (head?.identityOnly && missingFiles(memory, sides).next().value)
     throw generationAttention(
-      "Server folder support changed while tracked local files are missing. Restore the copies before syncing.",
+      `Your server has learnt to sync folders while “${missingFiles(memory, sides).next().value}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
     );
-  if (head && !isSameSelection) assertReselectionLocations(client, sides, here);
-  if (!isSameSelection || head.identityOnly) memory.folders.clear();
-  else assertTrackedFolderLocations(memory, rows, there);
-
+  if (head?.identityOnly) memory.folders.clear();
   if (head && root)
     memory.folderHead = {
       ...head,
       version: 2,
       identityOnly: false,
       rootId: root.id,
-      selectionKey,
+      selectionKey: JSON.stringify(selections),
       generation: { root: generation },
     };
   else memory.folderHead = undefined;
@@ -110,7 +118,7 @@ export async function prepareWorkspaceFolders(
   };
   if (canChangeFolders(client)) {
     await finishPending(cycle);
-    forgetReplacedFolders(cycle);
+    passByMissingFolders(cycle);
     await prepareWorkspaceFolderMoves(cycle);
   }
   return cycle;
@@ -215,11 +223,13 @@ async function prepareWorkspaceGeneration(
   client.assertLocalCommit();
 
   const device = proof.identity.split(":")[0];
-  for (const stamp of here.values())
+  for (const [folder, stamp] of here)
     if (stamp.device !== device || stamp.birthNs === null)
-      throw generationAttention(
-        "A selected folder crosses an unverified filesystem boundary. Its files are preserved.",
+      client.waiting.addInDoubt(
+        folder,
+        "This folder lies on another disk, which sync can’t follow safely. Keep its files in an ordinary folder, or choose “Keep on this computer” for it in the connection settings.",
       );
+  hideWaiting(client, sides);
   return proof;
 }
 
@@ -267,77 +277,85 @@ function* missingFiles(
 }
 
 /**
- * A folder that is gone, or has another one in its place, while its files were not moved or
- * trashed here: an unplugged drive looks just like that. Otherwise the place is free.
+ * A folder that is gone while its files were not moved or trashed here: an unplugged drive looks
+ * just like that, so it waits. Once there is a folder again, its files come back to it.
  */
-function forgetReplacedFolders({ client: { memory }, sides, here, there }: FolderContext) {
+function passByMissingFolders({ client, sides, here, there }: FolderContext) {
+  const { memory, waiting } = client;
   const places = placesByProof(here);
   const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
   if (gone.size === 0) return;
-  for (const file of missingFiles(memory, sides)) {
+  for (const file of [...missingFiles(memory, sides)]) {
     const folder = parentPaths(file).find((parent) => gone.has(parent));
-    if (folder && here.has(folder))
-      throw new Error(
-        `${folder}: A tracked local folder identity changed. Its server files are preserved; confirm the replacement folder before syncing.`,
-      );
-    if (folder && there.get(folder)?.id === gone.get(folder)!.id)
-      throw new Error(
-        `${folder}: A tracked nonempty folder is missing from the selected locations. Its server files are preserved; confirm the folder move or use Tamwick Trash before syncing.`,
+    if (folder === undefined || waiting.has(folder)) continue;
+    if (here.has(folder)) memory.files.delete(file);
+    else if (there.get(folder)?.id === gone.get(folder)!.id)
+      waiting.addInDoubt(
+        folder,
+        "Another program has removed this folder here, and the server still has it. To get its files back, make a new folder with this name. To remove them, too, put that new folder into the Trash at once, or delete the folder on the server.",
       );
   }
   for (const folder of gone.keys()) if (here.has(folder)) memory.folders.delete(folder);
+  hideWaiting(client, sides);
 }
 
-function assertNoSharedNames(
-  { local, remote }: BothSides,
+const moveBack = "Put it into the Trash here, or move it back on the server.";
+
+/** The server lists the folder, but no longer among those that are synced. */
+function passByStrayFolders(
+  { memory, waiting }: WorkspaceSync,
+  { rows, here, there }: { rows: FolderRow[]; here: LocalFolders; there: Map<string, FolderRow> },
+) {
+  const selected = new Set([...there.values()].map(({ id }) => id));
+  const listed = new Map(rows.map(({ id, path }) => [id, path]));
+  const places = placesByProof(here);
+  for (const [folder, receipt] of [...memory.folders]) {
+    const now = listed.get(receipt.id);
+    if (now === undefined || selected.has(receipt.id) || waiting.has(folder)) continue;
+    const place = places.get(proofKey(receipt));
+    const error = `This folder was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
+    if (place === undefined) memory.folders.delete(folder);
+    else waiting.addInDoubt(place, error, [folder]);
+  }
+}
+
+/** The same for files that were moved alone. Where there is none here any more, all is settled. */
+function passByStrays(client: WorkspaceSync, sides: BothSides) {
+  const { memory, strays, waiting } = client;
+  for (const [file, now] of strays) {
+    if (waiting.has(file) || !memory.files.has(file)) continue;
+    const error = `This was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
+    if (sides.local.has(file)) waiting.addInDoubt(file, error);
+    else {
+      memory.files.delete(file);
+      memory.localOperations.delete(file);
+    }
+  }
+  hideWaiting(client, sides);
+}
+
+/** A file and a folder with one name can't both be on both sides. */
+function passBySharedNames(
+  client: WorkspaceSync,
+  sides: BothSides,
   here: LocalFolders,
   there: ReadonlyMap<string, unknown>,
 ) {
-  const shared = (files: Iterable<string>, folders: Iterable<string>) => {
-    const names = new Set([...folders].map((folder) => folder.toLowerCase()));
-    for (const file of files) if (names.has(file.toLowerCase())) return file;
-    return undefined;
-  };
-  const file = shared(local.keys(), there.keys()) ?? shared(remote.keys(), here.keys());
-  if (file !== undefined)
-    throw new Error(
-      `${file}: A file and folder have the same sync path. Both entries are preserved; resolve their names before syncing.`,
-    );
-}
-
-/** The server lists the folder, but no longer among those that are synced. */
-function assertTrackedFolderLocations(
-  { folders }: SyncMemory,
-  rows: { id: string }[],
-  there: Map<string, { id: string }>,
-) {
-  const selected = new Set([...there.values()].map(({ id }) => id));
-  const listed = new Set(rows.map(({ id }) => id));
-  for (const { id } of folders.values())
-    if (listed.has(id) && !selected.has(id))
-      throw new Error(
-        "A tracked server folder moved outside the selected folders. Sync is paused and local folders are preserved.",
-      );
-}
-
-/** With other rules than before, nobody could follow a folder that has moved meanwhile. */
-function assertReselectionLocations(
-  { memory, modeFor }: WorkspaceSync,
-  { local }: BothSides,
-  here: LocalFolders,
-) {
-  for (const [file, base] of memory.files) {
-    const operation = memory.localOperations.get(file);
-    const isTrashed = operation?.kind === "trash" && isSameBase(operation.base, base);
-    if (local.has(file) || modeFor(file) !== "two-way" || isTrashed) continue;
-    for (const folder of parentPaths(file)) {
-      const receipt = memory.folders.get(folder);
-      if (receipt && here.get(folder)?.identity !== receipt.identity)
-        throw new Error(
-          "Folder selections changed while a tracked directory is missing or moved. Restore the previous selections or original folder location before syncing. All copies are preserved.",
+  const pass = (files: Iterable<string>, folders: Iterable<string>, where: string) => {
+    const names = new Map([...folders].map((folder) => [folder.toLowerCase(), folder]));
+    for (const file of files) {
+      const folder = names.get(file.toLowerCase());
+      if (folder !== undefined)
+        client.waiting.addInDoubt(
+          file,
+          `This is a file on one side and a folder ${where}. Rename one of them, and both are synced.`,
+          [folder],
         );
     }
-  }
+  };
+  pass(sides.local.keys(), there.keys(), "on the server");
+  pass(sides.remote.keys(), here.keys(), "on this computer");
+  hideWaiting(client, sides);
 }
 
 /**

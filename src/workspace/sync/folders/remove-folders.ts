@@ -3,14 +3,73 @@
 // is a new folder, which the other side gets again.
 
 import { lstatSync } from "node:fs";
+import path from "node:path";
 import { entryAt } from "../../../core/files/entry-at";
 import { safePath } from "../../../core/files/safe-path";
+import { isReservedName } from "../../../core/model/workspace-path";
 import { folderNames } from "../../folder-names";
+import { isAtOrBelow } from "../../sync-rules";
+import { isStill } from "../hashed-file";
+import { asFileAction, isAboutOneEntry } from "../one-entry";
 import type { FolderRow } from "../server-rows";
+import { hideWaiting } from "../waiting-places";
 import { directoryStamp } from "./directory-generation";
 import { isWithin, selectedRoot, selectedRows, type FolderContext } from "./folder-context";
 import { deleteFolderThere, readSyncFolders } from "./folder-rows";
 import { byDepth } from "./local-folders";
+import { hasAnyWithin } from "./move-folders";
+
+/**
+ * A folder that was removed on the server with all its files goes into the Trash as a whole, so that
+ * it can be restored as one. Where anything in it is new or still elsewhere, its files go one by one.
+ */
+export async function trashRemovedFolders(cycle: FolderContext): Promise<void> {
+  const { client, sides, here, removedThere } = cycle;
+  const { memory, waiting, options, fingerprints } = client;
+  const { localRemove } = options;
+  if (!localRemove || removedThere.size === 0) return;
+  const ids = new Set([...sides.remote.values()].map(({ id }) => id));
+  const isKnown = (place: string) => {
+    const [entry, base, known] = [
+      sides.local.get(place),
+      memory.files.get(place),
+      fingerprints.get(place),
+    ];
+    if (!entry) return removedThere.has(place);
+    const isOld = entry.hash === base?.hash && !ids.has(base.id);
+    return isOld && known !== undefined && isStill(safePath(client.root, place), known.stamp);
+  };
+  for (const folder of [...removedThere.keys()].sort(byDepth)) {
+    if (!removedThere.has(folder) || !hasAnyWithin(sides.local, folder)) continue;
+    const place = safePath(client.root, folder);
+    const isBusy = waiting.has(folder) || waiting.isIn(folder) || options.isOpen?.(place);
+    if (isBusy || !entriesIn(client.root, folder).every(isKnown)) continue;
+    try {
+      await asFileAction(client, (check) => localRemove(folder, check));
+    } catch (error) {
+      if (!isAboutOneEntry(error)) throw error;
+      waiting.addInDoubt(folder, (error as Error).message);
+      hideWaiting(client, sides);
+      continue;
+    }
+    client.takenAway.push(folder);
+    const tables = [sides.local, memory.files, memory.folders, fingerprints, here, removedThere];
+    for (const table of tables as Map<string, unknown>[])
+      for (const gone of [...table.keys()]) if (isAtOrBelow(gone, folder)) table.delete(gone);
+    memory.save();
+  }
+}
+
+/** By workspace path, but for our own hidden ones. */
+function entriesIn(root: string, folder: string): string[] {
+  return [...folderNames(safePath(root, folder))]
+    .filter((name) => !isReservedName(name))
+    .flatMap((name) => {
+      const relative = `${folder}/${name}`;
+      const isFolder = entryAt(path.join(root, relative))?.isDirectory();
+      return isFolder ? [relative, ...entriesIn(root, relative)] : [relative];
+    });
+}
 
 export async function finishWorkspaceFolders(cycle: FolderContext): Promise<void> {
   const { client, removedHere, removedThere } = cycle;

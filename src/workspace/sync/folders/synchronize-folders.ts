@@ -7,6 +7,7 @@ import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import type { FolderReceipt } from "../sync-state";
+import type { LocalEntry } from "../workspace-sync";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
   parentOf,
@@ -107,14 +108,19 @@ async function makeFoldersThere(cycle: FolderContext): Promise<void> {
   }
 }
 
-/** Tells folders that hold more than both sides had, at any depth. */
+/** Tells folders that hold more than both sides had, at any depth. What has moved away goes after it. */
 function foldersWithNews({ client, sides, here }: FolderContext): (folder: string) => boolean {
   const { files, folders } = client.memory;
   let filled: Set<string> | undefined;
   const find = () => {
     const known = new Set([...folders.values()].map(proofKey));
+    const ids = new Set([...sides.remote.values()].map(({ id }) => id));
+    const isNew = ([file, { hash }]: [string, LocalEntry]) => {
+      const base = files.get(file);
+      return base?.hash !== hash && !(base && ids.has(base.id));
+    };
     const news = [
-      ...[...sides.local].filter(([file, { hash }]) => files.get(file)?.hash !== hash),
+      ...[...sides.local].filter(isNew),
       ...[...here].filter(([, stamp]) => !known.has(proofKey(stamp))),
     ];
     return new Set(news.flatMap(([relative]) => parentPaths(relative)));

@@ -13,8 +13,9 @@ import {
 } from "node:fs";
 import path from "node:path";
 import type { ConnectionSettings } from "../../../core/model/connection-view";
-import type { WorkspaceActionRequest } from "../../../core/model/workspace-files";
+import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
+import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
 import { workspaceSelection } from "../../entry-identity";
@@ -41,8 +42,9 @@ export class Computer {
   readonly versions: string[] = [];
   client: WorkspaceSyncClient;
 
-  readonly #config: SyncConfig;
+  #config: SyncConfig;
   readonly #options: SyncOptions;
+  readonly #recoveryDirectory: string;
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
 
@@ -65,6 +67,9 @@ export class Computer {
       scope: "sync",
       statePath: path.join(folder, "data", `sync-${"0".repeat(24)}.json`),
     };
+    const dataDirectory = path.join(folder, "data");
+    const recoveryDirectory = path.join(dataDirectory, "recovery");
+    this.#recoveryDirectory = recoveryDirectory;
     this.#options = {
       ...httpsClients({ ca: server.certificate }),
       interfaces: interfaces ?? (() => ({})),
@@ -74,9 +79,10 @@ export class Computer {
       localDirectoryMove: (...change) => this.#actions.adoptRemoteDirectoryMove(...change),
       localDirectoryCreate: (...change) => this.#actions.adoptRemoteDirectory(...change),
       localDirectoryRemove: (...change) => this.#actions.retireRemoteDirectory(...change),
+      localFileMove: (...change) => this.#actions.adoptRemoteFileMove(...change),
+      localRemove: (...change) => this.#actions.retireRemoteEntry(...change),
+      keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     };
-    const dataDirectory = path.join(folder, "data");
-    const recoveryDirectory = path.join(dataDirectory, "recovery");
     mkdirSync(recoveryDirectory, { recursive: true });
     this.#actions = new WorkspaceActions(
       { dataDirectory, recoveryDirectory, workspace: this.workspace, sessions: this.#tabs },
@@ -90,8 +96,9 @@ export class Computer {
   }
 
   /** As after a crash: only what is on the disk counts. File actions come to their end first. */
-  async restart(): Promise<void> {
+  async restart(selections = this.#config.selections): Promise<void> {
     this.client.close();
+    this.#config = { ...this.#config, selections };
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
   }
@@ -136,6 +143,17 @@ export class Computer {
   async restore(trashId: string, destination: string): Promise<void> {
     const { dir: folder, base: name } = path.posix.parse(destination);
     await this.#actions.perform({ kind: "restore", trashId, folder, name });
+  }
+
+  trashList(): Promise<TrashList> {
+    return this.#actions.trash();
+  }
+
+  /** Their texts, as the editors would list them. */
+  earlierVersions(relative: string): string[] {
+    const store = { recoveryDirectory: this.#recoveryDirectory, workspace: this.workspace };
+    const versions = readVersionEntries(store, this.#place(relative));
+    return versions.map(({ previous }) => readFileSync(previous, "utf8"));
   }
 
   /** For good, with another program. */

@@ -1,0 +1,49 @@
+// What is wrong with one file or folder alone. It waits, and the rest of the cycle goes on.
+
+import { explained } from "../../core/files/explained";
+import { isForbidden } from "../../core/files/may-change";
+import { hasStatus } from "../../core/model/fail";
+import type { Check } from "../../core/services/workspace";
+import type { WorkspaceSync } from "./workspace-sync";
+
+const code = "SYNC_ONE_ENTRY";
+
+/** The sentence is shown behind the entry's name, and says how it is settled. */
+export function aboutOneEntry(sentence: string, cause?: unknown): Error {
+  return Object.assign(new Error(sentence, { cause }), { code });
+}
+
+export function isAboutOneEntry(error: unknown): boolean {
+  const { code: found, syscall, path } = error as NodeJS.ErrnoException;
+  const isOfDisk = syscall !== undefined && path !== undefined && !isDiskFull(error);
+  return found === code || isOfDisk || isForbidden(error);
+}
+
+/** It has no room for other files either. */
+export function isDiskFull(error: unknown): boolean {
+  return ["ENOSPC", "EDQUOT"].includes((error as NodeJS.ErrnoException).code ?? "");
+}
+
+/** Where a file action is refused, that is about its entry alone, unless the cycle has to end. */
+export async function asFileAction(
+  client: WorkspaceSync,
+  act: (check: Check) => Promise<unknown>,
+): Promise<void> {
+  client.assertLocalCommit();
+  try {
+    await act(() => client.assertLocalCommit());
+  } catch (error) {
+    client.assertLocalCommit();
+    const { message } = explained(error, "Your files remain saved.") as Error;
+    throw isDiskFull(error) ? error : aboutOneEntry(message, error);
+  }
+  client.assertLocalCommit();
+}
+
+/** For what ends a cycle: its sentence names the entry that did it. */
+export function named(error: unknown, path: string): unknown {
+  const { message, ...more } = explained(error, "Your files remain saved.") as Error;
+  // Without an answer of the server, it isn't about this entry.
+  if (!hasStatus(error) || message.includes(path)) return error;
+  return Object.assign(new Error(`${path}: ${message}`, { cause: error }), more);
+}

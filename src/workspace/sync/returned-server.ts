@@ -1,0 +1,129 @@
+// A server that has come back from a backup shows itself by revisions that have gone back. It is
+// the older side then: whatever it lacks isn't removed here, and what it has isn't newer. Memory
+// is set to what the server has now, as if people had done all the rest here since then, and the
+// cycle carries that to the server like any other work.
+
+import { downloadBeside, staysOnServer } from "./download";
+import { placesById } from "./folders/folder-context";
+import { isMissingRoute } from "./folders/folder-rows";
+import { relocateRemote } from "./replay-operations";
+import type { FolderRow, ServerFileRow } from "./server-rows";
+import { isEarlier, type SyncMemory } from "./sync-memory";
+import type { FileBase } from "./sync-state";
+import { isRefusedFile } from "./upload";
+import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
+
+const told =
+  "Your server has come back from an earlier backup. What was newer on this computer was kept, and goes to the server again.";
+
+const mostRaised = 300; // revisions
+
+type Older = { path: string; base: FileBase; row: ServerFileRow };
+
+/** `folders` are those of the server, where it knows any. */
+export async function followReturnedServer(
+  client: WorkspaceSync,
+  { local, remote }: BothSides,
+  folders?: ReadonlyMap<string, FolderRow>,
+): Promise<void> {
+  const { memory, waiting } = client;
+  const rows = new Map([...remote.values()].map((row) => [row.id, row]));
+  const tracked = [...memory.files].filter(([path]) => !waiting.has(path));
+  if (!tracked.some(([, { id, revision }]) => (rows.get(id)?.revision ?? revision) < revision))
+    return;
+
+  const ids = new Set(tracked.map(([, { id }]) => id));
+  const lost: string[] = [];
+  const older: Older[] = [];
+  for (const [path, base] of tracked) {
+    const other = remote.get(path);
+    const row = rows.get(base.id) ?? (other && !ids.has(other.id) ? other : undefined);
+    if (!row) lost.push(path);
+    else if (row.id !== base.id || row.revision < base.revision) older.push({ path, base, row });
+  }
+  const contents = new Map<Older, string>();
+  for (const file of older)
+    contents.set(file, await contentThere(client, local.get(file.path), file));
+
+  // All at once: when some files have their revisions again, nothing tells of the others.
+  client.assertLocalCommit();
+  const operations = new Map(memory.localOperations);
+  for (const path of [...lost, ...older.map(({ path }) => path)]) {
+    memory.files.delete(path);
+    memory.localOperations.delete(path);
+  }
+  for (const [{ path, base, row }, hash] of contents) {
+    const { id, revision } = row;
+    const now = { ...base, id, revision, hash };
+    memory.files.set(row.path, now);
+    const operation = operations.get(path);
+    const destination = operation ? operation.destination : path;
+    if (destination === row.path || !(operation || local.has(path))) continue;
+    const moved = { operation: crypto.randomUUID(), kind: "move" as const, destination };
+    memory.localOperations.set(row.path, { ...moved, ...operation, base: now });
+  }
+  if (folders) followFolders(memory, folders);
+  memory.tell(told);
+  memory.save({ mustLast: true });
+  for (const file of older) await raise(client, remote, file);
+}
+
+/**
+ * Gives the server's file no revision that it had before, now with another content: a computer
+ * that knows the earlier one would take the two for the same. Renaming it in place counts as a change.
+ */
+async function raise(
+  client: WorkspaceSync,
+  remote: BothSides["remote"],
+  { base, row }: Older,
+): Promise<void> {
+  const { files, localOperations } = client.memory;
+  const isOther = row.id !== base.id || base.revision - row.revision > mostRaised;
+  for (let now = row; !isOther && now.revision < base.revision;) {
+    try {
+      now = { ...now, ...(await relocateRemote(client, now, row.path)) };
+    } catch (error) {
+      if (isRefusedFile(error) || isMissingRoute(error)) return;
+      throw error;
+    }
+    remote.set(row.path, now);
+    const known = { ...files.get(row.path)!, revision: now.revision };
+    const operation = localOperations.get(row.path);
+    files.set(row.path, known);
+    if (operation) localOperations.set(row.path, { ...operation, base: known });
+    client.memory.save();
+  }
+}
+
+/** Folders that were moved since the backup move again, and new ones are made again. */
+function followFolders(memory: SyncMemory, there: ReadonlyMap<string, FolderRow>) {
+  const places = placesById(there);
+  const receipts = [...memory.folders.values()];
+  memory.folders.clear();
+  for (const receipt of receipts) {
+    const place = places.get(receipt.id);
+    if (place === undefined) continue;
+    const parentId = there.get(place)!.parentId ?? receipt.parentId;
+    memory.folders.set(place, { ...receipt, parentId });
+  }
+}
+
+/** What is known of older contents, so that a cycle that is interrupted needn't ask again. */
+const seen = new WeakMap<SyncMemory, Map<string, string>>();
+
+/** The hash of what the server has. */
+async function contentThere(
+  client: WorkspaceSync,
+  here: LocalEntry | undefined,
+  { path, base, row }: Older,
+): Promise<string> {
+  if (!here) return base.hash;
+  if (staysOnServer(path)) return row.size === here.size ? here.hash : "0".repeat(64);
+  const known = seen.get(client.memory) ?? new Map<string, string>();
+  seen.set(client.memory, known);
+  const version = `${row.id} ${row.revision}`;
+  const isKnown = (hash: string) => [here.hash, base.hash].includes(hash) || isEarlier(hash, base);
+  // Another computer may have written something since the backup. That stays in sight, too.
+  if (!known.has(version)) known.set(version, await downloadBeside(client, row, path, isKnown));
+  return known.get(version)!;
+}

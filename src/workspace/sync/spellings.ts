@@ -1,0 +1,31 @@
+// Two names that differ only in letter case can't stand beside each other on every computer. One
+// of them takes part in sync, and the other waits for another name.
+
+import type { WaitingPlaces } from "./waiting-places";
+
+export class Spellings {
+  readonly #known: ReadonlyMap<string, unknown>;
+  readonly #waiting: WaitingPlaces;
+  readonly #taken = new Map<string, string>();
+
+  /** What is `known` by its path goes before the others. */
+  constructor(known: ReadonlyMap<string, unknown>, waiting: WaitingPlaces) {
+    this.#known = known;
+    this.#waiting = waiting;
+  }
+
+  /** False where it waits. Now and then that is the one which came before. */
+  takes(path: string): boolean {
+    const lower = path.toLowerCase();
+    const other = this.#taken.get(lower);
+    const isFirst = other === undefined || (this.#known.has(path) && !this.#known.has(other));
+    if (isFirst) this.#taken.set(lower, path);
+    if (other === undefined) return true;
+    const [stays, waits] = isFirst ? [path, other] : [other, path];
+    this.#waiting.addInDoubt(
+      waits,
+      `“${stays}” has the same name but for its letter case. Rename one of them, and both are synced.`,
+    );
+    return isFirst;
+  }
+}
