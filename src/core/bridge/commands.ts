@@ -35,6 +35,7 @@ import type {
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  ConflictChoice,
   FormInWork,
   OrganizerItem,
   OrganizerKind,
@@ -182,7 +183,7 @@ export type OrganizerCommands = {
   organizerKeepForm: Command<{ kind: OrganizerKind; form: FormInWork | null }, void>;
   organizerKeptForm: Command<{ kind: OrganizerKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
-  organizerResolve: Command<{ operationId: string; choice: "server" | "copy" }, true>;
+  organizerResolve: Command<{ operationId: string; choice: ConflictChoice }, true>;
   deleteProviderTask: Command<{ id: string }, void>;
   workSettings: Command<Nothing, WorkSettings>;
   saveWorkSettings: Command<WorkSettings, WorkSettings>;

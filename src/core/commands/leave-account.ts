@@ -1,42 +1,86 @@
-// The organizer and the letters of an account are kept for its pairing, and no later one finds
-// them again, not even with the same server. So nobody gives up a pairing unasked while
-// something that was written is only here.
+// What was written here and isn't on the user's server outlives the pairing. It leaves the
+// screens when its pairing is removed or another server takes its place, so people hear of it
+// before. And as nobody knows whether the next pairing is for the same user, nothing that has
+// waited is sent unasked.
 
 import type { Zezavav } from "../app/zezavav";
-import type { OrganizerStore } from "../services/organizer";
+import type { UnsentWork } from "../services/organizer";
 
-export async function mayLeaveAccount({ services, shell, window }: Zezavav): Promise<boolean> {
-  const message = await dangerToWork(services.organizer);
+/** Before the pairing is removed. */
+export async function mayLeaveAccount(zezavav: Zezavav): Promise<boolean> {
+  const message = await waitingWork(zezavav);
   if (!message) return true;
-  const answer = await shell.dialogs.ask({
+  return agrees(zezavav, {
     title: "Remove local pairing",
     message,
     detail:
-      "Without this pairing, changes of your organizer and messages that are only on this computer can’t be shown or sent any more, even if you pair again.",
+      "It stays on this computer and comes back when you pair it with the same server again. Nothing is sent before you agree.",
     buttons: ["Remove pairing", "Keep pairing"],
-    defaultButton: 1,
-    cancelButton: 1,
-    kind: "warning",
-    window,
   });
-  return answer === 0;
 }
 
-/** Nothing where all has reached the server. */
-async function dangerToWork(organizer: OrganizerStore): Promise<string | undefined> {
+/** Before the next pairing. One with the same server brings all of it along. */
+export async function mayPairAgain(zezavav: Zezavav): Promise<boolean> {
+  const next = zezavav.services.connection.view().origin;
+  const message = await waitingWork(zezavav, next);
+  if (!message) return true;
+  return agrees(zezavav, {
+    title: "Pair with another server",
+    message,
+    detail:
+      "It stays on this computer and comes back when you pair it with that server again. Nothing is sent before you agree.",
+    buttons: ["Pair", "Not now"],
+  });
+}
+
+/** After it. What nobody agrees to now waits in Drafts and in the organizer's sections. */
+export async function offerHeldWork(zezavav: Zezavav): Promise<void> {
+  const { organizer } = zezavav.services;
+  const { held } = await organizer.unsentWork().catch(() => ({ held: noWork }));
+  const waiting = counted(held);
+  if (!waiting) return;
+  const isAgreed = await agrees(zezavav, {
+    title: "Send what has waited",
+    message: `Waiting since your last pairing with this server ended: ${waiting}. Send now?`,
+    detail:
+      "If you have paired for another user, they would be sent in that user’s name. Otherwise you find them in Drafts and in your organizer, and decide about each.",
+    buttons: ["Send now", "Not now"],
+  });
+  if (isAgreed) await organizer.sendHeldWork();
+}
+
+type Question = { title: string; message: string; detail: string; buttons: [string, string] };
+
+/** The second button is the safe one. */
+async function agrees({ shell, window }: Zezavav, question: Question): Promise<boolean> {
+  const safe = { defaultButton: 1, cancelButton: 1, kind: "warning", window } as const;
+  return (await shell.dialogs.ask({ ...question, ...safe })) === 0;
+}
+
+/** Nothing where all has reached the server, or comes along to the `next` one. */
+async function waitingWork({ services }: Zezavav, next?: string): Promise<string | undefined> {
+  const { organizer } = services;
   if (organizer.context().key === "local") return undefined;
   try {
-    const { drafts } = await organizer.mailView("drafts");
-    const views = [
-      await organizer.view("contacts"),
-      await organizer.view("calendar"),
-      await organizer.view("tasks"),
-    ];
-    const isWaiting =
-      drafts.length > 0 || views.some((view) => view.pending + view.conflicts.length > 0);
-    return isWaiting ? "Some of your work has not reached your server yet." : undefined;
+    const { server, ...work } = await organizer.unsentWork();
+    const waiting = counted(work);
+    return waiting && server !== next ? `Only on this computer: ${waiting}.` : undefined;
   } catch {
     // Behind a locked credential store it can't be read now, but is still there.
     return "It can’t be told now whether all of your work has reached your server.";
   }
+}
+
+const noWork = { letters: 0, changes: 0 };
+
+/** "2 messages and 1 change"; empty for nothing. */
+function counted({ letters, changes }: Pick<UnsentWork, "letters" | "changes">): string {
+  const pieces = [
+    [letters, "message"],
+    [changes, "organizer change"],
+  ] as const;
+  return pieces
+    .filter(([count]) => count > 0)
+    .map(([count, name]) => `${count} ${name}${count === 1 ? "" : "s"}`)
+    .join(" and ");
 }

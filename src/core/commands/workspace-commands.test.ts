@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { Task } from "../model/task";
+import type { UnsentWork } from "../services/organizer";
 import type { WorkspaceMutation } from "../services/workspace";
 import { fake, testZezavav } from "../testing/test-zezavav";
 
@@ -85,6 +86,12 @@ test("folders come first, and neither links nor private files are listed", async
   ]);
 });
 
+/** An account whose work has reached its server, but for what is given. */
+function unsent(work: Partial<UnsentWork>): UnsentWork {
+  const none = { letters: 0, changes: 0 };
+  return { server: "https://home.example", ...none, held: none, ...work };
+}
+
 /** A connection, and file actions with a journal that may need recovery. */
 function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const pair = vi.fn();
@@ -104,8 +111,13 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     needsRecovery: () => needsRecovery,
     trash: () => ({ items: [], issues: ["missing", "unsettled"] }),
   };
+  const organizer = { context: () => ({ key: "local" }), unsentWork: async () => unsent({}) };
   const parts = testZezavav({
-    services: { connection: fake(connection as object), workspaceActions: fake(workspaceActions) },
+    services: {
+      connection: fake(connection as object),
+      organizer: fake(organizer as object),
+      workspaceActions: fake(workspaceActions),
+    },
   });
   return { ...parts, pair, recover };
 }
@@ -135,26 +147,56 @@ test("nothing is paired while secrets can't be sealed", async () => {
 });
 
 test.each([
-  ["a letter that waits", async () => ({ drafts: [{}] }), 0],
-  ["a change that waits", async () => ({ drafts: [] }), 1],
-  ["work that nobody can read now", () => Promise.reject(new Error("Locked.")), 0],
-])("%s keeps a pairing, unless the user gives it up", async (_, mailView, pending) => {
+  ["a letter that waits", async () => unsent({ letters: 1 }), "Only on this computer: 1 message."],
+  [
+    "changes that wait",
+    async () => unsent({ letters: 2, changes: 3 }),
+    "Only on this computer: 2 messages and 3 organizer changes.",
+  ],
+  ["work that nobody can read now", () => Promise.reject(new Error("Locked.")), "It can’t be told"],
+])("%s keeps a pairing, unless the user gives it up", async (_, unsentWork, question) => {
   const disconnect = vi.fn();
-  const organizer = {
-    context: () => ({ key: "account" }),
-    mailView,
-    view: async (kind: string) => ({ conflicts: [], pending: kind === "tasks" ? pending : 0 }),
-  };
+  const leaveAccount = vi.fn();
+  const pair = vi.fn();
+  const organizer = { context: () => ({ key: "account" }), unsentWork, leaveAccount };
+  const connection = { view: () => ({ origin: "https://other.example" }), disconnect, pair };
   const { run, shell } = testZezavav({
-    services: {
-      connection: fake({ view: () => fake({}), disconnect }),
-      organizer: fake(organizer as object),
-    },
+    services: { connection: fake(connection as object), organizer: fake(organizer as object) },
   });
   shell.answerDialog("ask", 1);
   await run("disconnect", {});
-  expect(disconnect).not.toHaveBeenCalled();
+  expect(shell.shownDialogs.at(-1)!.options).toMatchObject({
+    message: expect.stringContaining(question),
+  });
+  shell.answerDialog("ask", 1);
+  await run("pair", { code: "1234" });
+  expect([disconnect, leaveAccount, pair].flatMap(({ mock }) => mock.calls)).toEqual([]);
   shell.answerDialog("ask", 0);
   await run("disconnect", {});
-  expect(disconnect).toHaveBeenCalledOnce();
+  expect(leaveAccount).toHaveBeenCalledBefore(disconnect);
+});
+
+test("what has waited is sent with the next pairing only when the user agrees", async () => {
+  const sendHeldWork = vi.fn();
+  const held = { letters: 1, changes: 0 };
+  const organizer = {
+    context: () => ({ key: "account" }),
+    unsentWork: async () => unsent({ letters: 1, held }),
+    sendHeldWork,
+  };
+  const connection = { view: () => ({ origin: "https://home.example" }), pair: vi.fn() };
+  const workspaceActions = { needsRecovery: () => false };
+  const { run, shell } = testZezavav({
+    services: {
+      connection: fake(connection as object),
+      organizer: fake(organizer as object),
+      workspaceActions: fake(workspaceActions as object),
+    },
+  });
+  shell.answerDialog("ask", 1);
+  await run("pair", { code: "1234" });
+  expect(sendHeldWork).not.toHaveBeenCalled();
+  shell.answerDialog("ask", 0);
+  await run("pair", { code: "1234" });
+  expect(sendHeldWork).toHaveBeenCalledOnce();
 });

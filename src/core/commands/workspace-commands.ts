@@ -8,7 +8,7 @@ import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import type { FolderEntry } from "../model/workspace-files";
 import type { Handlers } from "./handlers";
-import { mayLeaveAccount } from "./leave-account";
+import { mayLeaveAccount, mayPairAgain, offerHeldWork } from "./leave-account";
 import { openTasks, writeTask } from "./task-list";
 
 const mostEntries = 5_000;
@@ -43,9 +43,10 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   async pair(zezavav, { code }) {
     const { connection } = zezavav.services;
     await requireKeyring(zezavav.shell);
-    if (!(await mayLeaveAccount(zezavav))) return connection.view();
+    if (!(await mayPairAgain(zezavav))) return connection.view();
     await connection.pair(code, "Tamwick Zezavav");
     await tryFileRecovery(zezavav);
+    await offerHeldWork(zezavav);
     return connection.view();
   },
 
@@ -60,8 +61,10 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   },
 
   async disconnect(zezavav) {
-    const { connection } = zezavav.services;
-    return (await mayLeaveAccount(zezavav)) ? connection.disconnect() : connection.view();
+    const { connection, organizer } = zezavav.services;
+    if (!(await mayLeaveAccount(zezavav))) return connection.view();
+    organizer.leaveAccount();
+    return connection.disconnect();
   },
 };
 

@@ -75,6 +75,8 @@ export type MailView = {
   local: boolean;
   /** There is an account, but the credential store that knows it has to be unlocked first. */
   isLocked?: boolean | undefined;
+  /** Its pairing has ended. All of it stays here, and waits for the next one. */
+  hasEnded?: boolean | undefined;
 };
 
 /** A letter on its way, as the server tells it. */

@@ -35,7 +35,12 @@ export type OrganizerConflict = {
   error: string;
   /** The server will never take it, for the reason that `error` gives. */
   isRefused?: boolean | undefined;
+  /** It was never refused: an earlier pairing ended before it was sent. */
+  isHeld?: boolean | undefined;
 };
+
+/** "send" is for what was held back. */
+export type ConflictChoice = "server" | "copy" | "send";
 
 export type OrganizerView = {
   /** The same list, and the same items in it, as long as nothing in them changes. */
@@ -50,6 +55,8 @@ export type OrganizerView = {
   local: boolean;
   /** There is one, but the credential store that knows it has to be unlocked first. */
   isLocked?: boolean | undefined;
+  /** Its pairing has ended. All of it stays here, and waits for the next one. */
+  hasEnded?: boolean | undefined;
 };
 
 export type CalendarDeleteOptions =

@@ -11,6 +11,7 @@ import type {
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  ConflictChoice,
   FormInWork,
   OrganizerItem,
   OrganizerKind,
@@ -22,6 +23,16 @@ import type { LibraryRequest } from "./workspace";
 
 /** The account that a piece of work belongs to. */
 export type AccountContext = { key: string; generation: number };
+
+/** What was written here and isn't on the account's server, each as a number of pieces. */
+export type UnsentWork = {
+  /** The server's address. Nothing for what belongs to this computer alone. */
+  server: string | undefined;
+  letters: number;
+  changes: number;
+  /** What was on its way when an earlier pairing ended, and waits for the user's word. */
+  held: { letters: number; changes: number };
+};
 
 export interface OrganizerStore {
   context(): AccountContext;
@@ -50,7 +61,12 @@ export interface OrganizerStore {
   keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void>;
   keptForm(kind: OrganizerKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
-  resolve(operationId: string, choice: "server" | "copy"): Promise<true>;
+  unsentWork(): Promise<UnsentWork>;
+  /** The user has agreed to what was held back. */
+  sendHeldWork(): Promise<void>;
+  /** Shows this computer's own organizer again, as soon as no pairing stands. */
+  leaveAccount(): void;
+  resolve(operationId: string, choice: ConflictChoice): Promise<true>;
   deleteProviderTask(id: string): Promise<void>;
   setImagePreference(enabled: boolean): Promise<boolean>;
   mailView(folder: string): Promise<MailView>;

@@ -2,6 +2,7 @@
 // server's outbox; one that the server refuses can be edited again.
 
 import type { MailDraftEdit, MailDraftView } from "../../core/model/mail";
+import { sameValue } from "../../core/model/same-value";
 import { cutText } from "../../core/model/text/cut-text";
 import type { StagedAttachment } from "../../core/services/organizer";
 import type { CacheEdit, MailDraft } from "../organizer/organizer-cache";
@@ -37,6 +38,7 @@ export function storeDraft(
     queued: queue,
     attachments: value.attachments ?? before?.attachments ?? [],
     ...(before?.error && !queue && { error: before.error }),
+    ...(before && requestOf(before, value)),
   };
   const size = draft.attachments.reduce((sum, { data }) => sum + decodedSize(data), 0);
   if (draft.attachments.length > mostAttachments || size > largestAttachments)
@@ -44,6 +46,24 @@ export function storeDraft(
   if (queue) assertCanLeave(draft, isLocal);
   cache.mail.drafts = [...cache.mail.drafts.filter((other) => other !== before), draft];
   return draft;
+}
+
+/**
+ * Of a letter that was on its way when its pairing ended, nobody knows whether the server has
+ * it. It would take other words under the same name for the letter that it has, and drop them.
+ */
+function requestOf(before: MailDraft, value: EditedDraft): Pick<MailDraft, "isHeld" | "requestId"> {
+  const { isHeld, requestId } = before;
+  if (requestId || !isHeld) return requestId ? { requestId } : {};
+  const isSame = (["to", "cc", "bcc", "subject", "body"] as const).every(
+    (field) => (value[field] ?? "") === before[field],
+  );
+  const files = (value.attachments ?? before.attachments).map(({ id }) => id);
+  const haveSameFiles = sameValue(
+    files,
+    before.attachments.map(({ id }) => id),
+  );
+  return isSame && haveSameFiles ? { isHeld } : { requestId: crypto.randomUUID() };
 }
 
 function assertCanLeave({ to, cc, bcc, body }: MailDraft, isLocal: boolean) {
@@ -59,12 +79,13 @@ function decodedSize(data: string): number {
   return (data.length / 4) * 3 - (/=*$/.exec(data.slice(-2))?.[0].length ?? 0);
 }
 
-export function draftView({ attachments, ...draft }: MailDraft): MailDraftView {
+export function draftView({ attachments, isHeld, requestId, ...draft }: MailDraft): MailDraftView {
   return { ...draft, attachments: attachments.map(({ id, name, size }) => ({ id, name, size })) };
 }
 
 /** As the server's outbox takes it. It knows a letter that is sent twice by `requestId`. */
-export function outboxRequest({ id, to, cc, bcc, subject, body, attachments }: MailDraft) {
+export function outboxRequest(draft: MailDraft) {
+  const { id, requestId = id, to, cc, bcc, subject, body, attachments } = draft;
   const zezavavFiles = attachments.map(({ name, data }) => ({ name, data }));
-  return { requestId: id, to, cc, bcc, subject, body, zezavavFiles };
+  return { requestId, to, cc, bcc, subject, body, zezavavFiles };
 }

@@ -58,6 +58,7 @@ export class MailStore {
       status: this.#store.status,
       local: context.key === "local",
       isLocked: this.#store.isLocked,
+      hasEnded: this.#store.hasEnded,
     };
   }
 
@@ -91,7 +92,8 @@ export class MailStore {
     store.requireContext(context, true);
     const { settings, interfaces } = this.#connection;
     const mustWait = automatic && (store.refusal || !syncRoute(settings, interfaces()).allowed);
-    if (context.key === "local" || mustWait) return this.mailView(folder, context);
+    if (context.key === "local" || store.hasEnded || mustWait)
+      return this.mailView(folder, context);
 
     const ask = (route: string) =>
       store.json(route, {}, context, { respectNetworkPolicy: automatic });

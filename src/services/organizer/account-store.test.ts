@@ -14,20 +14,22 @@ async function computer({ isPaired = true } = {}) {
 const names = async ({ store }: OrganizerComputer) =>
   (await store.view("contacts")).items.map(({ name }) => name);
 
-test("each account finds its own data again, and a new pairing begins with none", async () => {
+test("an account stays in view when its pairing ends, until the user removes it", async () => {
   const office = await computer({ isPaired: false });
   await office.store.save("contacts", { name: "At home" });
   office.pair();
   expect(await names(office)).toEqual([]);
   await office.store.save("contacts", { name: "At work" });
-  const { mediaClient } = office.connection;
-  office.pair();
-  expect(await names(office)).toEqual([]);
-  Object.assign(office.connection, { mediaClient, generation: 7 });
-  expect(await names(office)).toEqual(["At work"]);
   office.pair(false);
+  office.restart();
+  expect(await office.store.view("contacts")).toMatchObject({ hasEnded: true, local: false });
+  expect(await office.store.sync()).toEqual({ local: true });
+  expect(await names(office)).toEqual(["At work"]);
+  office.store.leaveAccount();
   expect(await office.store.view("contacts")).toMatchObject({ local: true, pending: 0 });
   expect(await names(office)).toEqual(["At home"]);
+  office.pair();
+  expect(await names(office)).toEqual(["At work"]);
 });
 
 test("a local file that sync replaces is read again, and one that is gone written anew", async () => {
@@ -65,7 +67,7 @@ test("a change that can't be kept leaves memory and file as they were", async ()
   const change = store.save("contacts", { name: "Cem" });
   office.pair();
   await expect(change).rejects.toThrow("The connected account changed.");
-  expect(await names(office)).toEqual([]);
+  expect(await names(office)).toEqual(["Ada"]);
   Object.assign(connection, { mediaClient, generation: 7 });
   expect((await store.load()).contacts).toMatchObject([{ name: "Ada" }]);
 });
@@ -76,11 +78,12 @@ test("an account behind a locked credential store opens when the user asks for i
   await store.save("contacts", { name: "At work" });
   const { mediaClient, status } = connection;
   office.pair(false);
-  Object.assign(connection, { status: { ...status, state: "locked" }, start: async () => {} });
+  const locked = { status: { ...status, state: "locked" }, isPairingAwaited: true };
+  Object.assign(connection, { ...locked, start: async () => {} });
   expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
   await expect(store.sync()).rejects.toThrow("is still locked");
   connection.start = async () =>
-    Object.assign(connection, { mediaClient, status, generation: 7 }) as never;
+    Object.assign(connection, { mediaClient, status, isPairingAwaited: false }) as never;
   expect(await store.sync()).toEqual({ synced: true });
   expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
   expect(await names(office)).toEqual(["At work"]);

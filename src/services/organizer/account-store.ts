@@ -1,6 +1,7 @@
 // Keeps one cache for each account and the loaded one in memory. The local account's file
 // lies in the workspace, where sync or the user may replace it at any time; the others are
-// sealed in the data directory. None is ever deleted: an account that returns finds its own.
+// sealed in the data directory. None is ever deleted. An account whose pairing ends stays in
+// view, and the next pairing with its server takes over what never got there.
 
 import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
@@ -15,9 +16,11 @@ import type { LibraryRequest } from "../../core/services/workspace";
 import type { ConnectionManager } from "../../workspace/connection/connection-manager";
 import { mediaJson } from "../transport/media-json";
 import { cacheOf } from "./cache-text";
-import { fittingText } from "./make-room";
-import { emptyCache, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import { fittingText, hasRoom } from "./make-room";
+import { KnownAccounts } from "./known-accounts";
+import { emptyCache, type CacheEdit, type MailDraft, type OrganizerCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
+import { withLetters, withUnsentWork } from "./unsent-work";
 
 const largestFile = 32 * 1024 * 1024; // bytes
 
@@ -31,6 +34,7 @@ export type OrganizerConnection = Pick<
   | "seal"
   | "unseal"
   | "libraryRequest"
+  | "isPairingAwaited"
   | "status"
   | "start"
   | "syncNow"
@@ -55,7 +59,8 @@ export class AccountStore {
   status = "";
 
   readonly #connection: OrganizerConnection;
-  readonly #folders: OrganizerFolders;
+  readonly #localFile: string;
+  readonly #accounts: KnownAccounts;
   protected readonly vault: PatientVault;
   readonly #closing = new AbortController();
   #loaded: LoadedAccount | undefined;
@@ -65,16 +70,40 @@ export class AccountStore {
 
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     this.#connection = connection;
-    this.#folders = folders;
+    this.#localFile = path.join(folders.workspace, "Organizer", "Local.json");
+    this.#accounts = new KnownAccounts(folders.dataDirectory);
     this.vault = new PatientVault(connection);
-    for (const file of [this.#fileOf("local"), this.#fileOf("")])
-      if (entryAt(path.dirname(file))?.isDirectory()) removeUnfinishedFiles(path.dirname(file));
+    for (const folder of [path.dirname(this.#localFile), folders.dataDirectory])
+      if (entryAt(folder)?.isDirectory()) removeUnfinishedFiles(folder);
   }
 
-  /** "local" without an account; else a name that tells the server and the pairing. */
+  /**
+   * "local" without an account; else a name that tells the server and the pairing. One whose
+   * pairing has ended gives way to another account only, or to a user who removes it.
+   */
   identity(): string {
+    const { isPairingAwaited } = this.#connection;
+    return this.#connected()?.key ?? (isPairingAwaited ? "local" : this.#accounts.last) ?? "local";
+  }
+
+  #connected(): { key: string; server: string } | undefined {
     const config = this.#connection.mediaClient?.config;
-    return config?.scope === "zezavav" ? sha256(`${config.origin}\0${config.token}`) : "local";
+    if (config?.scope !== "zezavav") return undefined;
+    return { key: sha256(`${config.origin}\0${config.token}`), server: config.origin };
+  }
+
+  /** The pairing of the account has ended: nothing can be sent or asked for. */
+  get hasEnded(): boolean {
+    return !this.#connected() && this.identity() !== "local";
+  }
+
+  /** The address of the account's server. */
+  get server(): string | undefined {
+    return this.#connected()?.server ?? this.#accounts.serverOf(this.identity());
+  }
+
+  leaveAccount(): void {
+    this.#accounts.leave();
   }
 
   context(): AccountContext {
@@ -119,7 +148,11 @@ export class AccountStore {
     const context = this.context();
     const account = this.#loaded;
     if (account?.key === context.key && isUntouched(account)) {
-      if (isGone(account)) this.#writeAnew(account, context);
+      if (isGone(account)) {
+        // Somebody removed the file, but nobody here the appointments in it.
+        account.stamp = undefined;
+        this.#writeSoon(account, context);
+      }
       return account.cache;
     }
     if (patiently && this.refusal && entryAt(this.#fileOf(context.key))) throw this.refusal;
@@ -139,29 +172,62 @@ export class AccountStore {
   }
 
   async #read(context: AccountContext): Promise<LoadedAccount> {
-    const { key } = context;
+    const account = await this.#accountIn(context.key);
+    const connected = this.#connected();
+    const earlier = connected ? await this.#earlierAccounts(account, connected.server) : [];
+    const whole = await withEarlierWork(account.cache, earlier);
+    this.requireContext(context);
+    if (connected) this.#accounts.connected(connected.key, connected.server);
+    if (this.#loaded?.key !== account.key) this.status = "";
+    this.#loaded = account;
+    const isKnown = ({ id }: MailDraft) => whole.mail.drafts.some((draft) => draft.id === id);
+    const letters = earlier[0]?.cache.mail.drafts.filter(isKnown) ?? [];
+    if (whole !== account.cache || letters.length > 0) {
+      account.cache = whole;
+      this.#writeSoon(account, context, () => this.#removeLocalLetters(letters));
+    }
+    return account;
+  }
+
+  async #accountIn(key: string): Promise<LoadedAccount> {
     const file = this.#fileOf(key);
     const stamp = entryAt(file);
-    let cache = emptyCache;
-    if (stamp) {
-      if (!stamp.isFile() || stamp.size > largestFile)
-        throw new Error("The organizer cache is invalid. Your files are preserved.");
-      const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
-      const text = key === "local" ? bytes.toString() : await this.vault.unseal(bytes);
-      await othersTurn(); // each step may take its time with a full cache
-      cache = await cacheOf(text);
-    }
-    this.requireContext(context);
-    if (this.#loaded?.key !== key) this.status = "";
-    this.#loaded = { key, file, cache, stamp };
-    return this.#loaded;
+    if (!stamp) return { key, file, cache: emptyCache, stamp };
+    if (!stamp.isFile() || stamp.size > largestFile)
+      throw new Error("The organizer cache is invalid. Your files are preserved.");
+    const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
+    const text = key === "local" ? bytes.toString() : await this.vault.unseal(bytes);
+    await othersTurn(); // each step may take its time with a full cache
+    return { key, file, cache: await cacheOf(text), stamp };
+  }
+
+  /**
+   * Those whose work an account may lack: this computer's own, then those of earlier pairings
+   * with its server. What can't be read stays where it is for another time.
+   */
+  async #earlierAccounts({ key, cache }: LoadedAccount, server: string): Promise<LoadedAccount[]> {
+    const found: LoadedAccount[] = [await this.#accountIn("local").catch(() => noAccount)];
+    for (const account of this.#accounts.othersOf(server, key))
+      if (!cache.takenOver?.includes(account))
+        await this.#accountIn(account).then(
+          (earlier) => found.push(earlier),
+          () => {},
+        );
+    return found;
+  }
+
+  /** They have come along to the connected account, where they can be sent. */
+  async #removeLocalLetters(letters: readonly MailDraft[]) {
+    if (letters.length === 0) return;
+    const local = await this.#accountIn("local");
+    const { mail } = local.cache;
+    const drafts = mail.drafts.filter(({ id }) => letters.every((letter) => letter.id !== id));
+    const { text } = await fittingText({ ...local.cache, mail: { ...mail, drafts } });
+    await replaceFile(local, Buffer.from(text));
   }
 
   #fileOf(key: string): string {
-    const { dataDirectory, workspace } = this.#folders;
-    return key === "local"
-      ? path.join(workspace, "Organizer", "Local.json")
-      : path.join(dataDirectory, `organizer-${key}.bin`);
+    return key === "local" ? this.#localFile : this.#accounts.fileOf(key);
   }
 
   /** Runs one change after the other. One that fails leaves neither memory nor file changed. */
@@ -193,36 +259,28 @@ export class AccountStore {
     }
   }
 
-  /** Somebody removed the file, but nobody here the appointments in it. */
-  #writeAnew(account: LoadedAccount, context: AccountContext) {
-    account.stamp = undefined;
+  /** `next` follows once the file is there. */
+  #writeSoon(account: LoadedAccount, context: AccountContext, next = async () => {}) {
     this.#lastChange = this.#lastChange
       .then(() => this.#write(account, account.cache, context))
+      .then((isWritten) => (isWritten ? next() : undefined))
       .catch((error: Error) => (this.status = error.message));
   }
 
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
   async #write(account: LoadedAccount, cache: OrganizerCache, context: AccountContext) {
-    const { key, file } = account;
     const { kept, text } = await fittingText(cache);
     await othersTurn();
     this.requireContext(context, true);
-    const bytes = key === "local" ? Buffer.from(text) : await this.vault.seal(text);
+    const bytes = account.key === "local" ? Buffer.from(text) : await this.vault.seal(text);
     this.requireContext(context, true);
-    try {
-      const staged = await stageFile(file, bytes);
-      try {
-        this.requireContext(context, true);
-        if (this.#loaded !== account || !isUntouched(account)) return false;
-        staged.publish();
-      } finally {
-        staged.discard();
-      }
-    } catch (error) {
-      throw explained(error, "Your earlier data is still there.");
-    }
+    const isCurrent = () => {
+      this.requireContext(context, true);
+      return this.#loaded === account;
+    };
+    if (!(await replaceFile(account, bytes, isCurrent))) return false;
     account.cache = kept;
-    account.stamp = entryAt(file);
+    account.stamp = entryAt(account.file);
     return true;
   }
 
@@ -252,6 +310,41 @@ export class AccountStore {
   /** When all changes so far are on the disk. */
   protected async changesEnded(): Promise<void> {
     await this.#lastChange;
+  }
+}
+
+const noAccount: LoadedAccount = { key: "local", file: "", cache: emptyCache, stamp: undefined };
+
+/** The cache with what earlier accounts have and it lacks, as far as there is room. */
+async function withEarlierWork(cache: OrganizerCache, earlier: readonly LoadedAccount[]) {
+  const areTaken = new Set(earlier.flatMap(({ cache }) => cache.takenOver ?? []));
+  let whole = cache;
+  for (const { key, cache } of earlier) {
+    const next =
+      key === "local"
+        ? withLetters(whole, cache.mail.drafts)
+        : {
+            ...(areTaken.has(key) ? whole : withUnsentWork(whole, cache)),
+            takenOver: [...(whole.takenOver ?? []), key],
+          };
+    if (next !== whole && (await hasRoom(next))) whole = next;
+  }
+  return whole;
+}
+
+/** Answers false, with nothing written, when the account is another one or its file was replaced. */
+async function replaceFile(account: LoadedAccount, bytes: Uint8Array, isCurrent = () => true) {
+  try {
+    const staged = await stageFile(account.file, bytes);
+    try {
+      if (!isCurrent() || !isUntouched(account)) return false;
+      staged.publish();
+      return true;
+    } finally {
+      staged.discard();
+    }
+  } catch (error) {
+    throw explained(error, "Your earlier data is still there.");
   }
 }
 

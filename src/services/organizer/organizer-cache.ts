@@ -24,6 +24,8 @@ export type OrganizerCache = {
   /** Appointments and tasks of connected accounts. They can only be read here. */
   readonly providerCalendar?: readonly OrganizerItem[];
   readonly providerTasks?: readonly ProviderTask[];
+  /** Earlier accounts whose unsent work is in this one. */
+  readonly takenOver?: readonly string[];
 };
 
 type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };
@@ -48,7 +50,8 @@ export type OrganizerOperation = {
 };
 
 /** A change that the server did not take, and that the user has to decide about. */
-type RefusedOperation = OrganizerConflict & Pick<OrganizerOperation, "baseUpdatedAt">;
+export type RefusedOperation = OrganizerConflict &
+  Pick<OrganizerOperation, "baseUpdatedAt" | "unanswered">;
 
 export type ProviderTask = {
   id: string;
@@ -92,6 +95,10 @@ export type MailPageMetadata = {
 /** With the bytes of its files, which never leave the main process for a page. */
 export type MailDraft = Omit<MailDraftView, "attachments"> & {
   attachments: readonly StagedAttachment[];
+  /** It was queued under an earlier pairing, and goes only once the user agrees. */
+  isHeld?: boolean;
+  /** The server may know another wording under the letter's own id. */
+  requestId?: string;
 };
 
 export const mostOutboxEntries = 100;

@@ -7,6 +7,7 @@ import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
 import { queueChanges } from "./change-queue";
 import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import { sendHeldChange } from "./unsent-work";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units
@@ -32,7 +33,7 @@ export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
-type AccountView = Pick<OrganizerView, "status" | "local" | "isLocked">;
+type AccountView = Pick<OrganizerView, "status" | "local" | "isLocked" | "hasEnded">;
 
 /** What is shown of one kind. `generation` is that of the connection. */
 export function organizerView(
@@ -79,7 +80,9 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const id = typeof value.id === "string" && value.id ? value.id : crypto.randomUUID();
   const before = cache[kind].find((item) => item.id === id);
   assertOwn(cache, kind, { external: before?.external, ...value, id });
-  const refused = cache.conflicts.find((change) => change.kind === kind && change.id === id);
+  const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
+  if (conflict?.isHeld) sendHeldChange(cache, conflict); // whoever goes on with it wants it sent
+  const refused = conflict?.isHeld ? undefined : conflict;
   // Where only the server's rules are in the way, another try is the way out.
   if (refused && !refused.isRefused)
     throw new Error("Resolve this item’s conflict before editing it again.");

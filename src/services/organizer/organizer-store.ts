@@ -6,13 +6,14 @@ import type { MailMessage, MailView } from "../../core/model/mail";
 import type {
   CalendarDeleteOptions,
   CalendarDeletePreview,
+  ConflictChoice,
   FormInWork,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync as SyncOutcome,
   OrganizerView,
 } from "../../core/model/organizer";
-import type { OrganizerStore as OrganizerService } from "../../core/services/organizer";
+import type { OrganizerStore as OrganizerService, UnsentWork } from "../../core/services/organizer";
 import type { EditedDraft } from "../mail/mail-drafts";
 import { MailStore } from "../mail/mail-store";
 import type { LibraryRefusal } from "../transport/media-json";
@@ -22,6 +23,7 @@ import { KeptForms } from "./kept-forms";
 import { editItem, isKind, organizerView } from "./organizer-items";
 import { OrganizerSync } from "./organizer-sync";
 import { resolveConflict } from "./resolve-conflict";
+import { sendHeldWork, unsentWork } from "./unsent-work";
 
 const timeBetweenSyncs = 30_000; // ms
 
@@ -45,9 +47,10 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     const cache = await this.load({ patiently: true });
     this.requireContext(context, true);
     if (!isKind(kind)) throw new Error("Choose an organizer.");
-    const { isLocked, status } = this;
+    const { hasEnded, isLocked, status } = this;
     const { key, generation } = context;
-    return organizerView(cache, kind, { generation, status, local: key === "local", isLocked });
+    const account = { status, local: key === "local", isLocked, hasEnded };
+    return organizerView(cache, kind, { generation, ...account });
   }
 
   save(
@@ -85,7 +88,18 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return this.#sync.sync();
   }
 
-  resolve(operationId: string, choice: "server" | "copy"): Promise<true> {
+  async unsentWork(): Promise<UnsentWork> {
+    const context = this.context();
+    const cache = await this.load();
+    this.requireContext(context, true);
+    return { server: this.server, ...unsentWork(cache) };
+  }
+
+  sendHeldWork(): Promise<void> {
+    return this.mutate(sendHeldWork);
+  }
+
+  resolve(operationId: string, choice: ConflictChoice): Promise<true> {
     return this.mutate((cache) => resolveConflict(cache, operationId, choice));
   }
 

@@ -66,7 +66,7 @@ export class OrganizerSync {
     const store = this.#store;
     await store.load();
     store.requireContext(context, true);
-    if (context.key === "local") return { local: true };
+    if (context.key === "local" || store.hasEnded) return { local: true };
     const route = syncRoute(this.#connection.settings, this.#connection.interfaces());
     if (!route.allowed) {
       store.status = route.reason;

@@ -126,6 +126,12 @@ export class ConnectionManager implements ConnectionService {
     return this.client && path.basename(this.client.config.statePath);
   }
 
+  /** A saved pairing is still to be taken up: at the start, or until its user unlocks it. */
+  get isPairingAwaited(): boolean {
+    const isTaken = this.#isStarted && !this.#starting && this.status.state !== "locked";
+    return !isTaken && !this.client && this.#credentialFile.exists();
+  }
+
   view(): ConnectionView {
     const { client, settings } = this;
     return {

@@ -41,6 +41,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   const [letter, setLetter] = useState<MailDraftView | null>(null);
   const [areSettingsOpen, setSettingsOpen] = useState(false);
   const rows = { drafts: view.drafts, outbox: view.outbox }[folder] ?? view.items;
+  const isAlone = view.local || view.hasEnded;
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
 
@@ -94,7 +95,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
         <SearchField label="Search cached mail" value={search} onChange={setSearch} />
         <button
           type="button"
-          disabled={isChecking || (view.local && !view.isLocked)}
+          disabled={isChecking || (isAlone && !view.isLocked)}
           onClick={() => void mailbox.check()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -118,7 +119,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           {folder !== "drafts" && folder !== "outbox" && (
             <MailPagination
               {...view.page}
-              isDisabled={isChecking || view.local}
+              isDisabled={isChecking || !!isAlone}
               onMore={() => void mailbox.check({ more: true })}
             />
           )}
@@ -152,9 +153,11 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   );
 }
 
-function hintOf({ isLocked, local }: MailView): string {
+function hintOf({ hasEnded, isLocked, local }: MailView): string {
   if (isLocked)
     return "Your server’s mail is locked. “Check mail” asks you to unlock your credential store. Until then, drafts stay with this computer’s own.";
+  if (hasEnded)
+    return "The pairing for your mail has ended. Your messages stay here. Pair this computer again to send and receive.";
   if (local) return "Local drafts. Pair your server to read and send mail.";
   return "Messages remain available while mail checks run in the background. Automatic sync follows your network preference.";
 }

@@ -1,6 +1,7 @@
-// Changes of the user's that the server didn't take. He decides what becomes of each.
+// Changes of the user's that the server didn't take, or that an earlier pairing left unsent. He
+// decides what becomes of each.
 
-import type { OrganizerConflict } from "../../../core/model/organizer";
+import type { ConflictChoice, OrganizerConflict } from "../../../core/model/organizer";
 import { labelOf } from "./organizer-items";
 
 type ConflictNoticesProps = {
@@ -8,7 +9,7 @@ type ConflictNoticesProps = {
   isBusy: boolean;
   /** Opens the user's version, for another try. */
   onEdit: (conflict: OrganizerConflict) => void;
-  onResolve: (conflict: OrganizerConflict, choice: "server" | "copy") => void;
+  onResolve: (conflict: OrganizerConflict, choice: ConflictChoice) => void;
 };
 
 export function ConflictNotices({ conflicts, ...props }: ConflictNoticesProps) {
@@ -17,37 +18,36 @@ export function ConflictNotices({ conflicts, ...props }: ConflictNoticesProps) {
   ));
 }
 
-const ofConflict =
-  "Your edit is preserved. Choose the server version, or keep your edit as a separate new item.";
-const ofRefused =
-  "Your edit is preserved. Correct it, choose the server version, or keep your edit as a separate new item.";
-const ofNew = "It is preserved on this computer. Correct it, or delete it.";
-
 type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts"> & {
   conflict: OrganizerConflict;
 };
 
 function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeProps) {
-  const { action, error, isRefused, value } = conflict;
+  const { action, error, isHeld, isRefused, value } = conflict;
   const canCorrect = isRefused && action === "save";
   // The server has no version of it, and would refuse its copy for the same reason.
-  const isNew = canCorrect && !value.updated_at;
+  const isNew = (canCorrect || isHeld) && action === "save" && !value.updated_at;
+  const { reason, advice } = wordsFor(conflict, { canCorrect, isNew });
   return (
     <section className="notice conflict" aria-label="Conflict">
       <div className="message">
         <strong>
-          {isRefused ? "Not accepted by your server: " : "Changed on another device: "}
-          {labelOf(value)}
+          {reason}: {labelOf(value)}
         </strong>
         {isRefused && <p>{error}</p>}
-        <p>{isNew ? ofNew : canCorrect ? ofRefused : ofConflict}</p>
+        <p>{advice}</p>
       </div>
+      {isHeld && (
+        <button type="button" disabled={isBusy} onClick={() => onResolve(conflict, "send")}>
+          Send it
+        </button>
+      )}
       {canCorrect && (
         <button type="button" disabled={isBusy} onClick={() => onEdit(conflict)}>
           Correct it
         </button>
       )}
-      {!isNew && (
+      {!isNew && !isHeld && (
         <button type="button" disabled={isBusy} onClick={() => onResolve(conflict, "copy")}>
           Keep a separate copy
         </button>
@@ -57,4 +57,22 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
       </button>
     </section>
   );
+}
+
+type Way = { canCorrect: boolean | undefined; isNew: boolean | undefined };
+
+function wordsFor({ action, isHeld, isRefused }: OrganizerConflict, { canCorrect, isNew }: Way) {
+  if (isHeld)
+    return {
+      reason: action === "delete" ? "Deletion not sent yet" : "Not sent yet",
+      advice: "It was waiting when your last pairing ended. Send it if it is still right.",
+    };
+  const reason = isRefused ? "Not accepted by your server" : "Changed on another device";
+  if (isNew)
+    return { reason, advice: "It is preserved on this computer. Correct it, or delete it." };
+  const choose = canCorrect ? "Correct it, choose" : "Choose";
+  return {
+    reason,
+    advice: `Your edit is preserved. ${choose} the server version, or keep your edit as a separate new item.`,
+  };
 }

@@ -4,6 +4,7 @@
 import { CalendarX2, MapPinHouse, Plus, RefreshCw } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from "react";
 import type {
+  ConflictChoice,
   OrganizerConflict,
   OrganizerItem,
   OrganizerView,
@@ -69,13 +70,13 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   }
 
   // A new account is empty until its first sync.
-  const isNew = view && !view.local && view.updated === null;
+  const isNew = view && !view.local && !view.hasEnded && view.updated === null;
   const syncNew = useEffectEvent(() => void sync());
   useEffect(() => {
     if (isNew) syncNew();
   }, [isNew]);
 
-  async function resolve({ operationId }: OrganizerConflict, choice: "server" | "copy") {
+  async function resolve({ operationId }: OrganizerConflict, choice: ConflictChoice) {
     setSyncing(true);
     try {
       await zezavavRequest("organizerResolve", { operationId, choice });
@@ -149,7 +150,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
         <SearchField label={`Search ${kind}`} value={search} onChange={setSearch} />
         <button
           type="button"
-          disabled={isSyncing || (view?.local && !view.isLocked)}
+          disabled={isSyncing || ((view?.local || view?.hasEnded) && !view.isLocked)}
           onClick={() => void sync()}
         >
           <RefreshCw size={18} aria-hidden="true" />
@@ -178,9 +179,11 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   );
 }
 
-function statusOf({ isLocked, local, pending, status }: OrganizerView): string {
+function statusOf({ hasEnded, isLocked, local, pending, status }: OrganizerView): string {
   if (isLocked)
     return "Your server’s organizer is locked. “Sync now” asks you to unlock your credential store. Until then, what you add stays in this computer’s own organizer.";
+  if (hasEnded)
+    return "The pairing for your organizer has ended. Everything stays here. Pair this computer again to keep it in step.";
   if (local) return "Saved locally in your Tamwick folder. Pair a server to use its organizer.";
   if (pending > 0) return `${pending} changes saved offline, waiting to sync.`;
   return status || "Protected offline cache. Automatic sync follows your network preference.";

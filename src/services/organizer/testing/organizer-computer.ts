@@ -40,7 +40,7 @@ export class OrganizerComputer {
     this.store = new OrganizerStore(this.connection, this.folders);
   }
 
-  /** With a new token, or without any. */
+  /** With a new token, or without any. The organizer has no part in a pairing for files only. */
   pair(isPaired = true): void {
     this.#token = isPaired ? this.#server.pairing.pair().token : undefined;
     const { mediaClient } = this.#connect();
@@ -73,6 +73,7 @@ export class OrganizerComputer {
       generation: 1,
       mediaClient,
       settings,
+      isPairingAwaited: false,
       interfaces: () => ({}),
       status: { state: "ready", message: "", lastSync: null },
       start: () => Promise.reject(new Error("This computer has started.")),

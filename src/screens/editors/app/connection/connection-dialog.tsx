@@ -12,6 +12,7 @@ import { Modal } from "../../dialogs/modal";
 import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
+import { useOrganizerAccount } from "./use-organizer-account";
 
 type ConnectionDialogProps = {
   state: ZezavavStatus;
@@ -26,6 +27,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const [draft, setDraft] = useState<ConnectionView>(connection);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
+  const { hasOwnItems, hasEnded } = useOrganizerAccount(connection.generation);
 
   const alert = useRef<HTMLParagraphElement>(null);
   useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
@@ -120,6 +122,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <PairingForm
         code={code}
         isSyncOnly={connection.paired && !connection.libraryAccess}
+        hidesOwnItems={hasOwnItems}
         isBusy={isBusy}
         onChange={setCode}
         onPair={() => act(pair)}
@@ -132,7 +135,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <div className="dialog-actions">
         <button
           type="button"
-          disabled={isBusy || !connection.paired}
+          disabled={isBusy || !(connection.paired || hasEnded)}
           onClick={() => act(() => zezavavRequest("disconnect"))}
         >
           Remove local pairing
@@ -156,12 +159,15 @@ type PairingFormProps = {
   code: string;
   /** Paired for file sync alone, without the libraries. */
   isSyncOnly: boolean;
+  /** There are contacts, appointments or tasks that only this computer has. */
+  hidesOwnItems: boolean;
   isBusy: boolean;
   onChange: (code: string) => void;
   onPair: () => void;
 };
 
-function PairingForm({ code, isSyncOnly, isBusy, onChange, onPair }: PairingFormProps) {
+function PairingForm(props: PairingFormProps) {
+  const { code, isSyncOnly, hidesOwnItems, isBusy, onChange, onPair } = props;
   return (
     <form
       className="zezavav-form pairing"
@@ -181,6 +187,13 @@ function PairingForm({ code, isSyncOnly, isBusy, onChange, onPair }: PairingForm
         In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
         here. Codes expire after ten minutes.
       </p>
+      {hidesOwnItems && (
+        <p>
+          Your server’s contacts, appointments and tasks then take the place of those that are only
+          on this computer. Yours stay, and come back when you remove the pairing. Drafts of
+          messages come along.
+        </p>
+      )}
       <label>
         One-use pairing code
         <input

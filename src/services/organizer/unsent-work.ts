@@ -1,0 +1,67 @@
+// What was written under an earlier pairing and never reached the server. It comes along to the
+// next one with that server. No receipt names its user, who may be another by now: so what was
+// on its way is held back until the user says that it may go.
+
+import type { UnsentWork } from "../../core/services/organizer";
+import type { CacheEdit, MailDraft, OrganizerCache, RefusedOperation } from "./organizer-cache";
+
+const notSent =
+  "This message was waiting when your last pairing ended. Send it again if it is still right.";
+
+/** The cache, also with the letters that it doesn't know. */
+export function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]): OrganizerCache {
+  const known = new Set(cache.mail.drafts.map(({ id }) => id));
+  const others = letters.filter(({ id }) => !known.has(id));
+  if (others.length === 0) return cache;
+  return { ...cache, mail: { ...cache.mail, drafts: [...others, ...cache.mail.drafts] } };
+}
+
+/** The cache, also with all that is only in an earlier one. */
+export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): OrganizerCache {
+  const letters = earlier.mail.drafts.map((draft) =>
+    draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
+  );
+  const next: CacheEdit = { ...withLetters(cache, letters) };
+  const held = earlier.pending.map((change) => ({ error: "", ...change, isHeld: true }));
+  for (const change of [...earlier.conflicts, ...held]) {
+    const { kind, id, action, value } = change;
+    const isSame = (other: { kind: string; id: string }) => other.kind === kind && other.id === id;
+    if (next.pending.some(isSame) || next.conflicts.some(isSame)) continue;
+    next.conflicts = [...next.conflicts, change];
+    const others = next[kind].filter((item) => item.id !== id);
+    next[kind] = action === "delete" ? others : [...others, value];
+  }
+  return next;
+}
+
+/** All that the server doesn't have, and what of it is held back. */
+export function unsentWork({
+  mail,
+  pending,
+  conflicts,
+}: OrganizerCache): Omit<UnsentWork, "server"> {
+  return {
+    letters: mail.drafts.length,
+    changes: pending.length + conflicts.length,
+    held: {
+      letters: mail.drafts.filter(({ isHeld, queued }) => isHeld && !queued).length,
+      changes: conflicts.filter(({ isHeld }) => isHeld).length,
+    },
+  };
+}
+
+/** The user has agreed: all of it goes as if its pairing had never ended. */
+export function sendHeldWork(cache: CacheEdit): void {
+  for (const change of cache.conflicts) if (change.isHeld) sendHeldChange(cache, change);
+  cache.mail.drafts = cache.mail.drafts.map(({ isHeld, error, ...draft }) => {
+    if (isHeld) return { ...draft, queued: true };
+    return error === undefined ? draft : { ...draft, error };
+  });
+}
+
+/** The server may know the change already: it stays the same one. */
+export function sendHeldChange(cache: CacheEdit, held: RefusedOperation): void {
+  const { error, isHeld, ...change } = held;
+  cache.conflicts = cache.conflicts.filter((other) => other !== held);
+  cache.pending = [...cache.pending, change];
+}
