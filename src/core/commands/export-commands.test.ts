@@ -130,7 +130,7 @@ const mergeServices: Partial<Services> = {
   delimitedText: fake<DelimitedText>({
     decodeDelimited: (bytes) => Buffer.from(bytes).toString(),
     parseDelimited: (content, delimiter) =>
-      content.split("\n").map((line) => line.split(delimiter)),
+      content.split("\n").map((line) => line.split(delimiter ?? ",")),
   }),
 };
 

@@ -29,7 +29,7 @@ export async function mergeLetters(
   if (!file) return null;
   const expected = examineFile(file, largestRecipientFile, "Choose a recipient file up to 1 MiB.");
   const text = services.delimitedText.decodeDelimited(readRegularFile(file, { expected }));
-  const delimiter = path.extname(file).toLowerCase() === ".tsv" ? "\t" : ",";
+  const delimiter = path.extname(file).toLowerCase() === ".tsv" ? "\t" : undefined;
   const [headings = [], ...lines] = services.delimitedText.parseDelimited(text, delimiter);
   // Lists often end with a blank line, which is nobody to write to.
   const rows = lines.filter((line) => line.some((value) => value.trim() !== ""));

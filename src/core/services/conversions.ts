@@ -49,5 +49,6 @@ export type DelimitedText = {
     options: DelimitedOptions & { delimiter: "," | "\t" },
   ): Uint8Array;
   decodeDelimited(bytes: Uint8Array): string;
-  parseDelimited(text: string, delimiter: "," | "\t"): string[][];
+  /** Without a delimiter, the text tells which it uses. */
+  parseDelimited(text: string, delimiter?: "\t"): string[][];
 };

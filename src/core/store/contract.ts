@@ -80,8 +80,8 @@ export type ConvertedReaders = {
   /** rtf, odt, html, htm, mht, mhtml, and xml that `looksLikeWordXml` */
   readDocumentFormat(bytes: Uint8Array, extension: string): ModelReadResult<DocumentContent>;
   looksLikeWordXml(bytes: Uint8Array): boolean;
-  /** csv, tsv, and txt that is opened as a workbook */
-  readDelimited(bytes: Uint8Array, delimiter: "," | "\t"): ModelReadResult<WorkbookContent>;
+  /** csv, which tells its delimiter itself, tsv, and txt that is opened as a workbook */
+  readDelimited(bytes: Uint8Array, delimiter?: "\t"): ModelReadResult<WorkbookContent>;
   /** The formats of `spreadsheetImportFormats`. */
   readSpreadsheetFormat(bytes: Uint8Array, extension: string): ModelReadResult<WorkbookContent>;
 };

@@ -150,7 +150,7 @@ function readLegacyWord(file: OpenedFile): ReadDocument {
 }
 
 function readDelimited(file: OpenedFile): ReadDocument {
-  const delimiter = file.extension === "csv" ? "," : "\t";
+  const delimiter = file.extension === "csv" ? undefined : "\t";
   return convertedCopy(file, file.formats.readers.readDelimited(file.bytes, delimiter));
 }
 

@@ -3,6 +3,7 @@ import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workb
 import { workbookLines } from "../testing/workbook-lines";
 import { decodeDelimited, parseDelimited } from "./parse-delimited";
 import { readDelimited } from "./read-delimited";
+import { usedDelimiter } from "./used-delimiter";
 import { writeDelimited, type DelimitedExport } from "./write-delimited";
 
 test.each([
@@ -14,7 +15,20 @@ test.each([
   ["", [[""]]],
   ["a;b\t", [["a;b\t"]]],
 ])("%j has the fields %j", (text, rows) => {
-  expect(parseDelimited(text)).toEqual(rows);
+  expect(parseDelimited(text, ",")).toEqual(rows);
+});
+
+test.each([
+  ["Name;Betrag\nA;1,5\n", ";"],
+  ["1,5;2,5\n3,5;4,5", ";"],
+  ['"A, B";1,5\r\n"C, D";2\r\n\r\n', ";"],
+  ["List, as of May\nName;Betrag\nA;1,5\nB;2", ";"], // a line of its own above the list
+  ["Name\tSum\nA, B\t1", "\t"],
+  ["name,notes\nA,x; y\nB,z", ","],
+  ['name,notes\nA,"x; y"\nB,"z; u"', ","],
+  ["name\nA", ","],
+])("%j is set apart by %j", (text, delimiter) => {
+  expect(usedDelimiter(text)).toBe(delimiter);
 });
 
 const full = "Import up to 20,000 cells, with up to 100,000 characters per cell.";

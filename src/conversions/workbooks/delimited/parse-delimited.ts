@@ -1,8 +1,9 @@
-// Reads comma- and tab-separated text strictly: what a file means is never guessed, since
-// a wrong guess shifts columns without anybody noticing. Serves workbooks and mail merge.
+// Reads comma- and tab-separated text strictly: what a quotation mark means is never guessed,
+// since a wrong guess shifts columns without anybody noticing. Serves workbooks and mail merge.
 
 import { officeTextDecoder } from "../../../core/office/office-text-decoder";
 import { gridColumns } from "../../../core/model/cell-address";
+import { usedDelimiter } from "./used-delimiter";
 
 export type Delimiter = "," | "\t" | ";";
 
@@ -43,8 +44,11 @@ const plainFields: Record<Delimiter, RegExp> = {
   ";": /[^;\r\n]*/y,
 };
 
-/** The fields of each row. Rows may differ in length; there is always at least one. */
-export function parseDelimited(text: string, delimiter: Delimiter = ","): string[][] {
+/**
+ * The fields of each row. Rows may differ in length; there is always at least one. Without a
+ * delimiter, the text tells which it uses.
+ */
+export function parseDelimited(text: string, delimiter = usedDelimiter(text)): string[][] {
   if (!isDelimiter(delimiter)) throw new Error("Choose comma, tab or semicolon.");
   if (/\p{Surrogate}/u.test(text)) throw new Error("Text data contains invalid Unicode.");
   if (text.length > longestText) throw new Error("Text data exceeds the editing limit.");

@@ -7,7 +7,8 @@ import type { WorkbookModel, WorksheetCell } from "../../../workbook/model/workb
 import { validateWorkbook } from "../../../workbook/validate-workbook";
 import { decodeDelimited, parseDelimited, type Delimiter } from "./parse-delimited";
 
-export function readDelimited(bytes: Uint8Array, delimiter: Delimiter = ","): WorkbookReadResult {
+/** Without a delimiter, the file tells which it uses. */
+export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): WorkbookReadResult {
   const cells: Record<string, WorksheetCell> = {};
   parseDelimited(decodeDelimited(bytes), delimiter).forEach((fields, row) => {
     fields.forEach((field, column) => {

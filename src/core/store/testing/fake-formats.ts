@@ -118,7 +118,7 @@ export const fakeFormats: StoreFormats = {
       model: {
         kind: "workbook",
         sheets: String(bytes)
-          .split(delimiter)
+          .split(delimiter ?? ",")
           .map((name) => ({ name })),
       },
     }),

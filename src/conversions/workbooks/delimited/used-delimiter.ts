@@ -1,0 +1,36 @@
+// Finds what sets the columns of a CSV file apart. Where people write 1,5, their programs
+// take semicolons.
+
+import type { Delimiter } from "./parse-delimited";
+
+/** Commas are often part of texts and numbers, so the others are tried first. */
+const delimiters: readonly Delimiter[] = ["\t", ";", ","];
+
+const mostRows = 1_000; // that are looked at
+
+/** What each row has equally often, or else what most rows have. A comma where there is none. */
+export function usedDelimiter(text: string): Delimiter {
+  const rows = delimitersByRow(text);
+  const uniform = delimiters.find((delimiter) => {
+    const [first, ...others] = rows.map((row) => row.split(delimiter).length);
+    return first! > 1 && others.every((fields) => fields === first);
+  });
+  if (uniform) return uniform;
+  const found = delimiters.map((delimiter) => rows.filter((row) => row.includes(delimiter)).length);
+  const most = Math.max(...found);
+  return most > 0 ? delimiters[found.indexOf(most)]! : ",";
+}
+
+const quotedOrMark = /"[^"]*"?|\r\n?|\n|[\t;,]/g;
+
+/** Each row without anything but the delimiters that stand outside quotation marks. */
+function delimitersByRow(text: string): string[] {
+  const rows = [""];
+  for (const [found] of text.replace(/[\r\n]+$/, "").matchAll(quotedOrMark)) {
+    if (found.startsWith('"')) continue;
+    if (!/[\r\n]/.test(found)) rows[rows.length - 1] += found;
+    else if (rows.length === mostRows) break;
+    else rows.push("");
+  }
+  return rows;
+}
