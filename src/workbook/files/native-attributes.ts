@@ -30,7 +30,16 @@ export function booleanAttribute(
   return usual ? !isOff(node, name) : isOn(node, name);
 }
 
-/** Namespace declarations and attributes of other programs count as unknown. */
-export function hasOnlyAttributes(node: XmlElement, names: readonly string[]): boolean {
-  return node.attributes.every(({ namespace, local }) => namespace === "" && names.includes(local));
+/**
+ * Namespace declarations and attributes of other programs count as unknown, but for those of
+ * a namespace that says nothing.
+ */
+export function hasOnlyAttributes(
+  node: XmlElement,
+  names: readonly string[],
+  { besides }: { besides?: string } = {},
+): boolean {
+  return node.attributes.every(({ namespace, local }) =>
+    namespace === "" ? names.includes(local) : namespace === besides,
+  );
 }

@@ -17,8 +17,10 @@ import { validateSheetData } from "../../../rules/sheet-data";
 import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";
 import { formulaFromFile } from "../formula-from-file";
 
+/** A list compares nothing, but some programs give every check an operator and a second formula. */
 const knownAttributes = [
   "type",
+  "operator",
   "allowBlank",
   "showErrorMessage",
   "errorStyle",
@@ -28,6 +30,9 @@ const knownAttributes = [
   "showDropDown",
   "showInputMessage",
 ];
+
+/** By which one program finds its rules again after several people have edited them. */
+const identities = "http://schemas.microsoft.com/office/spreadsheetml/2014/revision";
 
 /** One rule for each element of the group, in their order. Throws when the worksheet has any other. */
 export function readNativeListValidation(doc: XmlDocument): ListValidation[] {
@@ -42,7 +47,7 @@ function readRule(node: XmlElement): ListValidation {
   if (!isElement(node, NS.sheet, "dataValidation") || attribute(node, "", "type") !== "list")
     throw new Error("Other imported validation types remain protected.");
   if (
-    !hasOnlyAttributes(node, knownAttributes) ||
+    !hasOnlyAttributes(node, knownAttributes, { besides: identities }) ||
     readBoolean(node, "showDropDown") || // despite its name, this hides the list
     !readBoolean(node, "showErrorMessage") ||
     (attribute(node, "", "errorStyle") || "stop") !== "stop"
@@ -50,7 +55,11 @@ function readRule(node: XmlElement): ListValidation {
     throw new Error("Unsupported imported validation behavior.");
   readBoolean(node, "showInputMessage"); // hints are no part of the list
   const [source, ...more] = elements(node);
-  if (!isElement(source, NS.sheet, "formula1") || more.length > 0 || elements(source).length > 0)
+  if (
+    !isElement(source, NS.sheet, "formula1") ||
+    !more.every((each) => isElement(each, NS.sheet, "formula2")) ||
+    elements(source).length > 0
+  )
     throw new Error("Unsupported list source.");
   const ref = attribute(node, "", "sqref");
   if (/\s/.test(ref)) throw new Error("Multiple validation areas remain protected.");

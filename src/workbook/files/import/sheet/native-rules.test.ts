@@ -3,8 +3,9 @@ import { NS, parseOfficeXml } from "../../../../core/office/office-xml";
 import { readNativeIconRules } from "./icon-rules";
 import { readNativeListValidation } from "./list-validation";
 
+const identities = "http://schemas.microsoft.com/office/spreadsheetml/2014/revision";
 const worksheet = (content: string) =>
-  parseOfficeXml(`<worksheet xmlns="${NS.sheet}">${content}</worksheet>`);
+  parseOfficeXml(`<worksheet xmlns="${NS.sheet}" xmlns:xr="${identities}">${content}</worksheet>`);
 
 const thresholds = [0, 33, 67].map((val) => `<cfvo type="percent" val="${val}"/>`).join("");
 const icons = (set = "", values = thresholds) => `<iconSet ${set}>${values}</iconSet>`;
@@ -54,7 +55,11 @@ test("lists of choices are read with their choices or their source", () => {
   const found = readNativeListValidation(
     checks(
       check('sqref="A1" allowBlank="1" error="No."', '<formula1>"a, b,c"</formula1>') +
-        check('sqref="B1:B9" errorStyle="stop" showInputMessage="1"'),
+        // What LibreOffice and Excel give to every check.
+        check(
+          'sqref="B1:B9" errorStyle="stop" showInputMessage="1" operator="between" xr:uid="{1}"',
+          "<formula1>$A$1:$A$5</formula1><formula2>0</formula2>",
+        ),
     ),
   );
   expect(found).toEqual([
@@ -70,7 +75,7 @@ test.each([
   ["a mere warning", check('sqref="A1" errorStyle="warning"')],
   ["a prompt", check('sqref="A1" prompt="Choose."')],
   ["two areas", check('sqref="A1 B1"')],
-  ["a second formula", check('sqref="A1"', "<formula1>A1</formula1><formula2>0</formula2>")],
+  ["something else beside its source", check('sqref="A1"', "<formula1>A1</formula1><extLst/>")],
   ["a source outside the workbook", check('sqref="A1"', "<formula1>[1]Data!A1</formula1>")],
   ["an empty choice", check('sqref="A1"', '<formula1>"a,,b"</formula1>')],
 ])("entry checks with %s stay in the package", (_, markup) => {
