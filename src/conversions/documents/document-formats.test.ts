@@ -106,6 +106,26 @@ test("web copies open again, each with its notice and without deleted text", asy
   }
 });
 
+test("a web copy keeps blanks and empty lines, and has its notes at the end", async () => {
+  const note = (type: "footnote" | "endnote", words: string) =>
+    ({ type, attrs: { text: words } }) as const;
+  const model = documentOf(
+    paragraph("a  b", note("footnote", "first\nline"), " c", note("endnote", "last")),
+    paragraph(),
+    paragraph("d", { type: "hardBreak" }),
+  );
+  const copy = readDocumentFormat(await writeDocumentFormat(model, "html"), "html");
+  expect(documentLines(copy.model)).toEqual([
+    "a  b[superscript: [1]] c[superscript: [E1]]",
+    "",
+    "d↵",
+    "## Footnotes",
+    "[1] first↵line",
+    "## Endnotes",
+    "[E1] last",
+  ]);
+});
+
 test("refuses copies that are too large, and formats that it doesn't know", async () => {
   // Each character takes five in XML.
   const model = documentOf(...Array.from({ length: 17 }, () => paragraph("&".repeat(100_000))));

@@ -64,6 +64,25 @@ export function bibliographyLabel(source: CitationAttributes): string {
   return `${author} (${year}). ${title}${publisher ? `. ${publisher}` : ""}.`;
 }
 
+/** How copies without pages mark a note, in the text and in the lists behind it. */
+export const noteLabels = {
+  footnote: (number: number) => `[${number}]`,
+  endnote: (number: number) => `[E${number}]`,
+};
+
+type NoteList = { title: string; notes: { label: string; text: string }[] };
+
+/** The notes behind the text of such a copy. */
+export function noteLists({ footnotes, notes }: ReferenceItems): NoteList[] {
+  const list = (title: string, kind: keyof typeof noteLabels, all: readonly NumberedNote[]) => ({
+    title,
+    notes: all.map(({ number, text }) => ({ label: noteLabels[kind](number), text })),
+  });
+  return [list("Footnotes", "footnote", footnotes), list("Endnotes", "endnote", notes)].filter(
+    ({ notes }) => notes.length > 0,
+  );
+}
+
 /** Checks a node whose attributes nobody has checked before. Other types pass. */
 export function validateReference(node: { type: string; attrs?: object }): void {
   const attrs = (node.attrs ?? {}) as Record<string, unknown>;

@@ -15,6 +15,8 @@ import {
   bibliographyLabel,
   citationLabel,
   headingBookmark,
+  noteLabels,
+  noteLists,
   referenceItems,
   type ReferenceItems,
 } from "../../documents/model/references";
@@ -47,12 +49,16 @@ type Page = {
   /** A picture is no higher on paper, where it would be cut into pieces. */
   highestPicture: number; // pixels
   references: ReferenceItems;
-  endnotes: number; // written so far, like the next
+  footnotes: number; // written so far, like the next
+  endnotes: number;
   headings: number;
 };
 
 /** By it, a page that opens as a document again knows which text a tracked change deleted. */
 export const deletedColor = "color:#a62b36";
+
+/** By it, it also knows our paragraphs, in which all white space counts. */
+export const ownParagraph = "data-tamwick-line-rule";
 
 /** Not every program strikes out deletions by itself: 9 days made 12 would read "912 days". */
 const deletedStyle = `${deletedColor};text-decoration:line-through`;
@@ -71,13 +77,14 @@ export function documentHtml(document: RichDocument, layout: FullLayout, look: P
     hasColumns: columns.count > 1,
     highestPicture: look.isPaper ? paperPixels(layout).textHeight - aroundPicture : Infinity,
     references: referenceItems(doc),
+    footnotes: 0,
     endnotes: 0,
     headings: 0,
   };
   const blocks = [
     ...(look.isPaper && doc.content?.[0]?.type === "pageBreak" ? [emptyPage] : []),
     ...blocksHtml(doc.content, page),
-    ...endnotesHtml(page),
+    ...notesHtml(page),
     ...commentsHtml(document, page),
   ];
   if (!page.hasColumns) return blocks.join("");
@@ -112,10 +119,17 @@ function shownDocument(document: RichDocument, display: ReviewDisplay): RichDocu
 
 // ── Behind the text ──────────────────────────────────────────────────────────
 
-function endnotesHtml({ references, ...page }: Page): string[] {
-  if (references.notes.length === 0) return [];
-  const notes = references.notes.map(({ number, text }) => `<p>${number}. ${lines(text)}</p>`);
-  return newPageSection(`<h2>Notes</h2>${notes.join("")}`, page);
+/** On paper, footnotes stand at the foot of their page. An exported file has no pages. */
+function notesHtml({ references, ...page }: Page): string[] {
+  const endnotes = references.notes.map(({ number, text }) => ({ label: `${number}.`, text }));
+  const lists = page.look.isPaper ? [{ title: "Notes", notes: endnotes }] : noteLists(references);
+  const html = lists
+    .filter(({ notes }) => notes.length > 0)
+    .map(({ title, notes }) => {
+      const texts = notes.map(({ label, text }) => `<p>${label} ${lines(text)}</p>`);
+      return `<h2>${title}</h2>${texts.join("")}`;
+    });
+  return html.length > 0 ? newPageSection(html.join(""), page) : [];
 }
 
 function commentsHtml({ review }: RichDocument, page: Page): string[] {
@@ -202,10 +216,14 @@ function nodeHtml(
     case "hardBreak":
       return "<br>";
     case "footnote":
+      page.footnotes += 1;
+      if (!page.look.isPaper) return `<sup>${noteLabels.footnote(page.footnotes)}</sup>`;
       return `<span class="tamwick-footnote">${lines(node.attrs.text)}</span>`;
     case "endnote":
       page.endnotes += 1;
-      return `<sup>[${page.endnotes}]</sup>`;
+      return page.look.isPaper
+        ? `<sup>[${page.endnotes}]</sup>`
+        : `<sup>${noteLabels.endnote(page.endnotes)}</sup>`;
     case "citation":
       return htmlEscape(citationLabel(node.attrs));
     case "bibliography":
@@ -330,14 +348,14 @@ function elementHtml(tag: string, node: RichDocumentNode, page: Page, around: Ar
   const style = htmlEscape(elementStyle(node, page, around).join(";"));
   const columns = node.type === "table" ? columnGroupHtml(node) : "";
   const html = blocksHtml(node.content, page, around.table, around.hasBreak).join("");
-  const content = html + (hasOpenLine(node, html, page) ? "<br>" : "");
+  const content = html + (hasOpenLine(node, html) ? "<br>" : "");
   return `<${tag}${attributes} style="${style}">${columns}${tag === "pre" ? preText(content) : content}</${tag}>`;
 }
 
-/** An empty paragraph keeps its line. On paper the line behind a last line break is there, too. */
-function hasOpenLine({ type, content }: RichDocumentNode, html: string, { look }: Page): boolean {
+/** An empty paragraph keeps its line, and so does the end behind a last line break. */
+function hasOpenLine({ type, content }: RichDocumentNode, html: string): boolean {
   if (!html && (type === "paragraph" || type === "heading")) return true;
-  const last = look.isPaper ? content?.at(-1) : undefined;
+  const last = content?.at(-1);
   return last?.type === "hardBreak" || (last?.type === "text" && last.text.endsWith("\n"));
 }
 
@@ -359,7 +377,7 @@ function elementAttributes(node: RichDocumentNode, page: Page): string {
 }
 
 function lineRule(attrs: LineSpacingAttributes | undefined): string {
-  return ` data-tamwick-line-rule="${paragraphLineSpacing(attrs).rule}"`;
+  return ` ${ownParagraph}="${paragraphLineSpacing(attrs).rule}"`;
 }
 
 function elementStyle(node: RichDocumentNode, page: Page, { table, hasBreak }: Around): string[] {

@@ -172,7 +172,7 @@ test("an exported document stands alone", () => {
   const html = exportedHtml(everything);
   expect(html).not.toMatch(/<script|@font-face|script-src|Tamwick Liberation/);
   expect(html).toContain(`body{font-family:"Calibri";font-size:11pt;`);
-  expect(html).toContain(`<span class="tamwick-footnote">A footnote.<br>Its second line.</span>`);
+  expect(html).toContain("<h2>Footnotes</h2><p>[1] A footnote.<br>Its second line.</p>");
 });
 
 test("a long title is whole in the page", () => {

@@ -6,6 +6,9 @@ import { readHtmlDocument } from "./read-html-document";
 const read = (source: string, options?: { availableTwips: number }) =>
   documentLines({ doc: readHtmlDocument(`<!doctype html>${source}`, options) });
 
+const whole = (grid: number[], more = "") =>
+  `(table wordTableGrid=${JSON.stringify(grid)} wordTableWidth={"kind":"percent","value":100} wordTableAutoFit=true wordTableBorderMode=single-auto${more})`;
+
 test.each([
   [
     "formatting inside formatting",
@@ -21,17 +24,23 @@ test.each([
   [
     "the text of what it doesn't know",
     "<center><a href=x>a</a> <custom-tag>b</custom-tag></center><dl><dt>c",
-    ["a b\nc"],
+    ["a b", "c"],
   ],
   [
-    "words of two lines as two words",
-    "<header><h1>a</h1><p>b</p>\n<p>c</p></header><p>d</p>e<hr><b>f</b><i>g</i>",
-    ["a\nb\nc", "d", "e\n[bold: f][italic: g]"],
+    "blocks in whatever stands around them",
+    "<header><font><h1>a</h1><b><p>b</p></b>\n<x-y>c<div>d</div>e</x-y></font></header>f<hr>g",
+    ["# a", "[bold: b]", "c", "d", "e", "f", "g"],
   ],
   [
-    "text between blocks",
-    "<p>a</p> b <p></p> \n <br><h2>c</h2>",
-    ["a", " b ", "", " \n ↵", "## c"],
+    "tables in whatever stands around them",
+    "<center><font>a<table><td>b</table></font><span><table><td>c</table></span>d</center>",
+    ["a", whole([9360]), "| b |", whole([9360]), "| c |", "d"],
+  ],
+  ["text between blocks", "<p>a</p> b <p></p> \n <br><h2>c</h2>", ["a", "b", "", "", "## c"]],
+  [
+    "blank lines once, as browsers show them",
+    "<p><br></p><div><br></div><p>a<br></p><p>b<br><br></p><pre>c\n</pre>",
+    ["", "", "a", "b↵", "c"],
   ],
   [
     "lists and quotes as paragraphs",
@@ -41,10 +50,20 @@ test.each([
   [
     "no text that a tracked change of our own deleted",
     `<p><del style="color:#a62b36">9</del><del style="color:#a62b36;text-decoration:line-through">8</del>12 days, <del>€ 5</del>`,
-    ["12 days, € 5"],
+    ["12 days, [strike: € 5]"],
   ],
   ["no control characters", "<p>a\x04b\fc\x05</p>\f", ["ab c"]],
-  ["white space as it stands", "<p>a\r\n  b", ["a\n  b"]],
+  [
+    "white space as browsers count it",
+    "<h1>\n  Two\n  lines </h1> <p> a<b> b </b> <i> c</i> <br>\n d &nbsp; e",
+    ["# Two lines", "a[bold:  b ][italic: c]↵d \u00a0 e"],
+  ],
+  [
+    "white space that the page keeps",
+    `<pre>a\n  b</pre><p style="white-space:pre-wrap">c  d<span style="white-space: normal">  e</span><div style="white-space:pre-line">f  g\n h</div>`,
+    ["a\n  b", "c  d e", "f g↵h"],
+  ],
+  ["nothing hidden", `<p>a<span style="display:none">b</span><p hidden>c`, ["a"]],
   [
     "nothing that isn't text",
     "<title>a</title><p>b<script>c</script><svg><text>d</text></svg><form>e</form>",
@@ -53,9 +72,6 @@ test.each([
 ])("reads %s", (_, source, lines) => {
   expect(read(source)).toEqual(lines);
 });
-
-const whole = (grid: number[], more = "") =>
-  `(table wordTableGrid=${JSON.stringify(grid)} wordTableWidth={"kind":"percent","value":100} wordTableAutoFit=true wordTableBorderMode=single-auto${more})`;
 
 test.each([
   [
@@ -147,7 +163,10 @@ test.each([
 });
 
 test.each([
-  ["This nested HTML table cannot be converted inside inline content.", "<span><table><td>"],
+  [
+    "This nested HTML table cannot be converted inside inline content.",
+    "<span>a<table><td></table>b",
+  ],
   ["Table rows must cover the same columns without gaps.", "<table><tr><td><td><tr><td><td><td>"],
   // The page, html, body and the text are four more.
   ["This web document is too complex.", `${"<p>".repeat(39_997)}a`],

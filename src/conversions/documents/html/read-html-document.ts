@@ -7,11 +7,13 @@ import type {
   InlineNode,
   Mark,
   SimpleMarkType,
+  TableNode,
 } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
-import { deletedColor } from "../../../print/page/document-html";
+import { deletedColor, ownParagraph } from "../../../print/page/document-html";
 import { htmlAttribute, parseHtml, type HtmlElement, type HtmlNode } from "../../parse-html";
 import { htmlTableReader, type TablePlace } from "./read-table";
+import { TextFlow, type WhiteSpace } from "./text-flow";
 
 const mostNodes = 40_000; // that are read
 const mostParsedNodes = 200_000; // with all that is left out, such as scripts and drawings
@@ -31,26 +33,20 @@ const leftOut = new Set([
   "template",
 ]);
 
-/** Their children are blocks as well. */
-const containers = new Set([
-  "html",
-  "body",
-  "div",
-  "section",
-  "article",
-  "main",
-  "li",
-  "ul",
-  "ol",
-  "blockquote",
+/** Each begins and ends a paragraph, whatever stands around it. */
+const blocks = new Set([
+  ...["html", "body", "div", "section", "article", "main", "header", "footer", "nav", "aside"],
+  ...["p", "pre", "listing", "xmp", "plaintext", "h1", "h2", "h3", "h4", "h5", "h6", "hgroup"],
+  ...["ul", "ol", "li", "menu", "dir", "dl", "dt", "dd", "blockquote", "address", "center", "hr"],
+  ...["figure", "figcaption", "details", "summary", "dialog", "fieldset", "legend", "search"],
+  ...["optgroup", "option"],
 ]);
 
-/** Elsewhere they only begin and end a line, like those that are never blocks here. */
-const lines = new Set([
-  ...containers,
-  ...["p", "pre", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "dl", "dt", "dd", "figure"],
-  ...["figcaption", "header", "footer", "nav", "aside", "address", "hgroup", "search", "menu"],
-  ...["center", "details", "summary", "dialog", "fieldset", "legend", "option"],
+/** What they hold belongs to one sentence. */
+const phrases = new Set([
+  ...["p", "h1", "h2", "h3", "h4", "h5", "h6", "span", "a", "b", "strong", "i", "em", "u", "s"],
+  ...["strike", "del", "ins", "sup", "sub", "small", "big", "mark", "code", "kbd", "samp", "var"],
+  ...["tt", "q", "cite", "abbr", "dfn", "time", "label"],
 ]);
 
 const markOf = new Map<string, SimpleMarkType>([
@@ -60,6 +56,8 @@ const markOf = new Map<string, SimpleMarkType>([
   ["em", "italic"],
   ["u", "underline"],
   ["s", "strike"],
+  ["strike", "strike"],
+  ["del", "strike"],
   ["sup", "superscript"],
   ["sub", "subscript"],
 ]);
@@ -70,72 +68,71 @@ export function readHtmlDocument(source: string, { availableTwips = 9_360 } = {}
   return { type: "doc", content: new PageReader().blocks(page, 0, { availableTwips, depth: 0 }) };
 }
 
+/** What the elements around a node say of it. */
+type Around = {
+  marks: readonly Mark[];
+  whiteSpace: WhiteSpace;
+  level?: number; // of the heading
+  isPhrase: boolean;
+  place: TablePlace;
+};
+
 /** Counts what it reads, over the whole page. */
 class PageReader {
   #nodes = 0;
   #text = 0;
   readonly #readTable = htmlTableReader();
 
+  /** What stands in the page or in a cell. */
   blocks(parent: HtmlElement, depth: number, place: TablePlace): BlockNode[] {
     this.#count(depth);
-    const blocks: BlockNode[] = [];
-    let loose: InlineNode[] = [];
-    const endParagraph = () => {
-      const content = withLineBreaks(loose);
-      if (content.some(isVisible)) blocks.push({ type: "paragraph", content });
-      loose = [];
-    };
-    for (const node of parent.children) {
-      const block = this.#block(node, depth + 1, place);
-      if (block) {
-        endParagraph();
-        blocks.push(...block);
-      } else loose.push(...this.#inline(node, depth + 1, []));
-    }
-    endParagraph();
-    return blocks;
+    const whiteSpace = whiteSpaceIn(parent, "none");
+    const flow = new BlockFlow();
+    for (const node of parent.children)
+      this.#read(node, depth + 1, { marks: [], whiteSpace, isPhrase: false, place }, flow);
+    flow.endParagraph();
+    return flow.blocks;
   }
 
-  /** Nothing for what stands inside a paragraph. */
-  #block(node: HtmlNode, depth: number, place: TablePlace): BlockNode[] | undefined {
-    if (node.kind !== "element") return undefined;
-    if (node.name === "table") {
-      const cell = (element: HtmlElement, inner: TablePlace) => this.blocks(element, depth, inner);
-      return [this.#readTable(node, cell, place)];
-    }
-    if (containers.has(node.name)) return this.blocks(node, depth, place);
-    if (!isTextBlock(node)) return undefined;
-    const inline = withLineBreaks(this.#inline(node, depth, []));
-    const content = inline.length > 0 ? { content: inline } : {};
-    return /^h[1-6]$/.test(node.name)
-      ? [{ type: "heading", attrs: { level: Number(node.name[1]) }, ...content }]
-      : [{ type: "paragraph", ...content }];
-  }
-
-  #inline(node: HtmlNode, depth: number, marks: Mark[]): InlineNode[] {
-    if (node.kind === "element" && (leftOut.has(node.name) || isDeletedHere(node))) return [];
+  #read(node: HtmlNode, depth: number, around: Around, flow: BlockFlow): void {
+    if (node.kind === "element" && (leftOut.has(node.name) || isHidden(node))) return;
     this.#count(depth, isFormatting(node) ? 0 : 1);
-    if (node.kind === "comment") return [];
-    if (node.kind === "text") return this.#textRun(shownText(node.text), marks);
-    if (node.name === "br") return [{ type: "hardBreak" }];
-    if (node.name === "table")
-      throw new Error(
-        "This nested HTML table cannot be converted inside inline content. The original is unchanged.",
-      );
-    const type = markOf.get(node.name);
-    const inner = type && !marks.some((mark) => mark.type === type) ? [...marks, { type }] : marks;
-    const content = node.children.flatMap((child) => this.#inline(child, depth + 1, inner));
-    return lines.has(node.name) ? [lineEdge, ...content, lineEdge] : content;
+    if (node.kind === "comment") return;
+    if (node.kind === "text") this.#addText(shownText(node.text), around, flow);
+    else if (node.name === "br") flow.break();
+    else if (node.name === "table") {
+      const cell = (element: HtmlElement, inner: TablePlace) => this.blocks(element, depth, inner);
+      flow.addTable(this.#readTable(node, cell, around.place), around);
+    } else this.#readElement(node, depth, around, flow);
   }
 
-  #textRun(text: string, marks: Mark[]): InlineNode[] {
+  #readElement(element: HtmlElement, depth: number, around: Around, flow: BlockFlow): void {
+    const { name } = element;
+    const isBlock = blocks.has(name);
+    const type = markOf.get(name);
+    const isNew = type && !around.marks.some((mark) => mark.type === type);
+    const inner: Around = {
+      ...around,
+      marks: isNew ? [...around.marks, { type }] : around.marks,
+      whiteSpace: whiteSpaceIn(element, around.whiteSpace),
+      isPhrase: phrases.has(name) || (around.isPhrase && !isBlock),
+      ...(/^h[1-6]$/.test(name) && { level: Number(name[1]) }),
+    };
+    if (isBlock) flow.endParagraph(around.level);
+    const before = flow.blocks.length;
+    for (const child of element.children) this.#read(child, depth + 1, inner, flow);
+    if (isBlock) flow.endParagraph(inner.level);
+    // A paragraph without text is one, too.
+    if (isTextBlock(element) && flow.blocks.length === before) flow.addParagraph([], inner.level);
+  }
+
+  #addText(text: string, { marks, whiteSpace }: Around, flow: BlockFlow): void {
     this.#text += text.length;
     if (this.#text > mostText)
       throw new Error(
         "This web document exceeds the editable text limit. The original is unchanged.",
       );
-    if (text === "") return [];
-    return [{ type: "text", text, ...(marks.length > 0 ? { marks } : {}) }];
+    flow.addText(text, marks, whiteSpace);
   }
 
   #count(depth: number, nodes = 1) {
@@ -145,24 +142,69 @@ class PageReader {
   }
 }
 
-/** Where a line begins or ends within a paragraph. */
-const lineEdge: InlineNode = { type: "hardBreak" };
+/** The blocks of a page or cell so far, and the paragraph that is being read. */
+class BlockFlow {
+  readonly blocks: BlockNode[] = [];
+  readonly #text = new TextFlow();
+  /** A table stands behind words of the sentence that is being read. */
+  #hasTable = false;
 
-/**
- * Breaks lines only where the last word of one and the first of the next would be glued. The
- * break is a character of the text: as a node of its own it would let long pages grow too large.
- */
-function withLineBreaks(content: InlineNode[]): InlineNode[] {
-  return content.flatMap((node, i) => {
-    if (node === lineEdge) return [];
-    if (node.type !== "text" || content[i + 1] !== lineEdge || !/\S$/.test(node.text))
-      return [node];
-    let next = i + 1;
-    while (content[next] === lineEdge) next += 1;
-    const after = content[next];
-    const isGlued = after?.type === "text" && /^\S/.test(after.text);
-    return [isGlued ? { ...node, text: `${node.text}\n` } : node];
-  });
+  addText(text: string, marks: readonly Mark[], whiteSpace: WhiteSpace): void {
+    if (this.#hasTable && /\S/.test(text))
+      throw new Error(
+        "This nested HTML table cannot be converted inside inline content. The original is unchanged.",
+      );
+    this.#text.add(text, marks, whiteSpace);
+  }
+
+  break(): void {
+    // It ends the line of the table, and begins none.
+    if (!this.#hasTable) this.#text.break();
+    this.#hasTable = false;
+  }
+
+  addTable(table: TableNode, { isPhrase, level }: Around): void {
+    const isInSentence = isPhrase && this.#text.hasWords;
+    this.endParagraph(level);
+    this.blocks.push(table);
+    this.#hasTable = isInSentence;
+  }
+
+  endParagraph(level?: number): void {
+    const content = this.#text.take();
+    if (content) this.addParagraph(content, level);
+    this.#hasTable = false;
+  }
+
+  addParagraph(inline: InlineNode[], level: number | undefined): void {
+    const content = inline.length > 0 ? { content: inline } : {};
+    this.blocks.push(
+      level === undefined
+        ? { type: "paragraph", ...content }
+        : { type: "heading", attrs: { level }, ...content },
+    );
+  }
+}
+
+const whiteSpaceOf = new Map<string, WhiteSpace>([
+  ["normal", "none"],
+  ["nowrap", "none"],
+  ["pre-line", "lines"],
+  ["pre", "all"],
+  ["pre-wrap", "all"],
+  ["break-spaces", "all"],
+]);
+
+/** Our own pages keep it in every paragraph: their style sheet says so. */
+function whiteSpaceIn(element: HtmlElement, inherited: WhiteSpace): WhiteSpace {
+  const style = htmlAttribute(element, "style") ?? "";
+  const value = /(?:^|;)\s*white-space\s*:\s*([a-z-]+)/i.exec(style)?.[1];
+  const stated = value && whiteSpaceOf.get(value.toLowerCase());
+  if (stated) return stated;
+  const isKept =
+    ["pre", "textarea", "listing", "xmp", "plaintext"].includes(element.name) ||
+    htmlAttribute(element, ownParagraph) !== undefined;
+  return isKept ? "all" : inherited;
 }
 
 function isTextBlock({ name }: HtmlElement): boolean {
@@ -178,20 +220,19 @@ function isFormatting(node: HtmlNode): boolean {
 }
 
 /**
- * Whether a tracked change of one of our own pages deleted the text. What other pages strike
- * out, such as an old price, belongs to their text.
+ * Whether no browser shows it, or a tracked change of one of our own pages deleted it. What other
+ * pages strike out, such as an old price, belongs to their text.
  */
-function isDeletedHere(element: HtmlElement): boolean {
-  const style = element.name === "del" ? htmlAttribute(element, "style") : undefined;
-  return style?.split(";")[0] === deletedColor;
+function isHidden(element: HtmlElement): boolean {
+  const style = htmlAttribute(element, "style") ?? "";
+  return (
+    htmlAttribute(element, "hidden") !== undefined ||
+    /(?:^|;)\s*display\s*:\s*none\b/i.test(style) ||
+    (element.name === "del" && style.split(";")[0] === deletedColor)
+  );
 }
 
 /** Some programs mark fields with control characters, which no browser shows. */
 function shownText(text: string): string {
   return withoutTextControls(text.replaceAll("\f", " "));
-}
-
-/** The white space between two blocks is no paragraph. */
-function isVisible(node: InlineNode): boolean {
-  return node.type === "hardBreak" || (node.type === "text" && /[^ \t\n\r]/.test(node.text));
 }

@@ -4,8 +4,9 @@
 import {
   bibliographyLabel,
   citationLabel,
+  noteLabels,
+  noteLists,
   referenceItems,
-  type NumberedNote,
   type ReferenceItems,
 } from "../../../documents/model/references";
 import type {
@@ -40,8 +41,10 @@ export function documentTextCopy(
   const references = referenceItems(doc);
   const lines = [
     ...new TextLines(references).of(doc.content, ""),
-    ...noteLines("Footnotes", "", references.footnotes),
-    ...noteLines("Endnotes", "E", references.notes),
+    ...noteLists(references).flatMap(({ title, notes }) => [
+      title,
+      ...notes.map(({ label, text }) => `${label} ${oneLine(text)}`),
+    ]),
   ];
   const text = lines.map((line) => line + paragraphEnd).join("");
   if (text.length > maxCharacters)
@@ -49,11 +52,6 @@ export function documentTextCopy(
       `Export a text copy with up to ${maxCharacters.toLocaleString("en-US")} characters, including paragraph breaks.`,
     );
   return text;
-}
-
-function noteLines(title: string, prefix: string, notes: readonly NumberedNote[]): string[] {
-  if (notes.length === 0) return [];
-  return [title, ...notes.map(({ number, text }) => `[${prefix}${number}] ${oneLine(text)}`)];
 }
 
 const oneLine = (text: string) => text.replace(/\r\n?|\n/g, lineBreak);
@@ -132,9 +130,9 @@ class TextLines {
       case "hardBreak":
         return lineBreak;
       case "footnote":
-        return `[${(this.#footnotes += 1)}]`;
+        return noteLabels.footnote((this.#footnotes += 1));
       case "endnote":
-        return `[E${(this.#endnotes += 1)}]`;
+        return noteLabels.endnote((this.#endnotes += 1));
       case "citation":
         return citationLabel(node.attrs);
     }

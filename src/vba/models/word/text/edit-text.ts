@@ -136,7 +136,7 @@ export function partOf({ start, end, node }: Piece, span: Span): StoryInline | u
 export function withContent(
   paragraph: StoryParagraph,
   nodes: StoryInline[],
-  emptyLook = paragraph.marks ?? [],
+  emptyLook: readonly Mark[] = paragraph.marks ?? [],
 ): StoryParagraph {
   const content: StoryInline[] = [];
   let before: string | undefined;
