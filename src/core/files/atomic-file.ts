@@ -1,33 +1,36 @@
 // Replaces a file in a single step. Whatever happens on the way, the old file stands
 // there or the new one, whole.
 
-import { readdirSync, renameSync, rmSync, type Stats } from "node:fs";
+import { fstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { keepAccess } from "./keep-access";
 import { makeFolder } from "./make-folder";
+import { openFolder } from "./open-folder";
 import { writeNewFile, type FileContent } from "./write-new-file";
 
 const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
 
 export function atomicFile(filename: string, content: FileContent): void {
-  const folder = path.dirname(filename);
-  makeFolder(folder);
-  const temporary = temporaryFileIn(folder);
-  writeNewFile(temporary, content);
-  putInPlace(temporary, filename);
+  makeFolder(path.dirname(filename));
+  const folder = openFolder(path.dirname(filename));
+  try {
+    const target = folder.at(path.basename(filename));
+    const temporary = folder.at(newTemporaryName());
+    writeNewFile(temporary, content, (file) => keepSharedAccess(target, file));
+    putInPlace(temporary, target);
+  } finally {
+    folder.close();
+  }
 }
 
-export function temporaryFileIn(folder: string): string {
-  return path.join(folder, `.tamwick-${crypto.randomUUID()}.tmp`);
+export function newTemporaryName(): string {
+  return `.tamwick-${crypto.randomUUID()}.tmp`;
 }
 
-/** Replaces a file by a new private one beside it, which is gone when this fails. */
+/** Replaces a file by a new one beside it, which is gone when this fails. */
 export function putInPlace(temporary: string, filename: string): void {
   try {
-    const replaced = entryAt(filename);
-    if (replaced?.isFile() && !isPrivateLike(replaced, entryAt(temporary)!))
-      keepAccess(filename, temporary);
     renameSync(temporary, filename);
   } catch (error) {
     rmSync(temporary, { force: true });
@@ -35,9 +38,12 @@ export function putInPlace(temporary: string, filename: string): void {
   }
 }
 
-/** Nobody else has a right to the replaced file, so the new one may stay as it was made. */
-function isPrivateLike(replaced: Stats, written: Stats): boolean {
-  return replaced.uid === written.uid && (replaced.mode & 0o077) === 0;
+/** Where nobody else has a right to the replaced file, the new private one may stay as it is. */
+export function keepSharedAccess(replaced: string, file: number): void {
+  const standing = entryAt(replaced);
+  if (!standing?.isFile()) return;
+  const isPrivate = standing.uid === fstatSync(file).uid && (standing.mode & 0o077) === 0;
+  if (!isPrivate) keepAccess(replaced, file);
 }
 
 /**

@@ -5,13 +5,16 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { commitDocumentFile, settleCommit, type Commit } from "./commit-document-file";
+import { commitDocumentFile, settleCommit } from "./commit-document-file";
+import type { Commit } from "./save-stage";
 import { sha256 } from "./sha256";
 import { atEachStep, countSteps, failing, skipSyncing, systemError } from "./testing/file-faults";
 import { scratchFolder } from "./testing/scratch-folder";
@@ -184,3 +187,47 @@ test.each([
     if (verb === "writes") expect(keptTexts(folder), `step ${at}`).toContain(foreign);
   }
 });
+
+/** A folder with files that a save could take for its own, and what may be wrong with them. */
+function privateFolder(around: string) {
+  const folder = path.join(around, "private");
+  const names = ["pending.txt", "previous.txt", "probe"];
+  mkdirSync(folder);
+  for (const name of names) writeFileSync(path.join(folder, name), name, { mode: 0o600 });
+  const look = (place: string) =>
+    readdirSync(place).map((name) => {
+      const file = path.join(place, name);
+      return [name, readFileSync(file, "utf8"), statSync(file).mode & 0o777];
+    });
+  return { folder, look, whole: names.map((name) => [name, name, 0o600]) };
+}
+
+// Others can do so wherever they may write to the folder of the file.
+test.each([
+  ["a link", symlinkSync],
+  ["another folder", renameSync],
+])(
+  "%s in the place of a save's folder is left alone, then and at the next start",
+  async (_, put) => {
+    const steps = await stepsOfSave();
+    for (let at = 1; at <= steps; at += 1) {
+      const { folder, file } = place(before);
+      chmodSync(file, 0o666);
+      const own = privateFolder(folder);
+      let noted: Commit | undefined;
+      let isExchanged = false;
+      const exchange = () => {
+        if (!noted || !existsSync(noted.stage)) return;
+        renameSync(noted.stage, path.join(folder, "aside"));
+        put(own.folder, noted.stage);
+        isExchanged = true;
+      };
+      await atEachStep(
+        (step) => step === at && exchange(),
+        () => save(file, { expectedHash, onBegin: (commit) => (noted = commit) }),
+      ).catch(() => undefined);
+      settleCommit(noted!);
+      expect(own.look(isExchanged ? noted!.stage : own.folder), `step ${at}`).toEqual(own.whole);
+    }
+  },
+);

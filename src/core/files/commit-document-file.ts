@@ -6,7 +6,7 @@
 // noted one to its end after a crash at any step. Only `syncFolder` makes sure
 // that the new file outlasts a power cut, too.
 
-import { linkSync, mkdirSync, renameSync, rmSync, rmdirSync, type Stats } from "node:fs";
+import { linkSync, renameSync, rmSync, type Stats } from "node:fs";
 import path from "node:path";
 import { entryAt } from "./entry-at";
 import { fileError } from "./file-error";
@@ -15,16 +15,15 @@ import { makeFolder } from "./make-folder";
 import { quietly } from "./quietly";
 import { defaultMaxBytes, hashRegularFile } from "./read-regular-file";
 import { isOneFile } from "./is-one-file";
+import {
+  makeStage,
+  newCommit,
+  openStage,
+  previousOf,
+  type Commit,
+  type OpenStage,
+} from "./save-stage";
 import { writeNewFile } from "./write-new-file";
-
-export type Commit = {
-  id: string;
-  target: string;
-  /** The hidden folder beside the target. */
-  stage: string;
-  /** Milliseconds since 1970. */
-  created: number;
-};
 
 /** The file that is about to be moved aside. */
 export type RetireEntry = {
@@ -56,50 +55,50 @@ export function commitDocumentFile(
   bytes: Uint8Array,
   { expectedHash, onBegin, onRetire, maxPreviousBytes = defaultMaxBytes }: CommitOptions = {},
 ): { id: string; previous?: string } {
-  const folder = path.dirname(target);
-  makeFolder(folder);
-  const id = crypto.randomUUID();
-  const stage = path.join(folder, `.tamwick-save-${id}-${crypto.randomUUID().slice(0, 6)}`);
-  const commit = { id, target, stage, created: Date.now() };
-  const { pending, probe, previous } = stagedFiles(commit);
+  makeFolder(path.dirname(target));
+  const commit = newCommit(target);
+  const { id, created } = commit;
   const hashOf = (file: string) => hashRegularFile(file, { maxBytes: maxPreviousBytes });
   let discard: (() => void) | void;
 
-  function retire(current: Stats) {
+  function retire(current: Stats, { target: standing, previous }: OpenStage, file: number) {
     const isKnown = current.isFile() && current.size <= maxPreviousBytes;
-    if (!isKnown || hashOf(target) !== expectedHash) throw changedWhileSaving();
-    keepAccess(target, pending);
+    if (!isKnown || hashOf(standing) !== expectedHash) throw changedWhileSaving();
+    keepAccess(standing, file);
     discard = onRetire?.({
       id,
       target,
-      previous,
+      previous: previousOf(commit),
       sha256: expectedHash,
       bytes: current.size,
-      created: commit.created,
+      created,
     });
-    renameSync(target, previous);
+    renameSync(standing, previous);
     // Somebody may have written to it up to the last moment.
     if (hashOf(previous) !== expectedHash) throw changedWhileSaving();
   }
 
   onBegin?.(commit);
+  let stage: OpenStage | undefined;
   try {
-    mkdirSync(stage, { mode: 0o700 });
-    writeNewFile(pending, bytes);
-    assertLinksWork(pending, probe);
-    const current = entryAt(target);
-    if (Boolean(current) !== Boolean(expectedHash)) throw changedWhileSaving();
-    if (current) retire(current);
+    const places = (stage = makeStage(commit));
+    writeNewFile(places.pending, bytes, (file) => {
+      assertLinksWork(places);
+      const current = entryAt(places.target);
+      if (Boolean(current) !== Boolean(expectedHash)) throw changedWhileSaving();
+      if (current) retire(current, places, file);
+    });
     // A hard link never replaces a file, which no other way of moving promises.
-    linkSync(pending, target);
+    linkSync(places.pending, places.target);
+    return entryAt(places.previous) ? { id, previous: previousOf(commit) } : { id };
   } catch (error) {
-    putBack(commit);
+    if (stage) putBack(stage);
     const { code = "" } = error as NodeJS.ErrnoException;
     throw signsOfOthers.has(code) ? changedWhileSaving() : error;
   } finally {
-    if (!clearStage(commit)) quietly(() => discard?.());
+    if (!stage || !clearStage(stage)) quietly(() => discard?.());
+    stage?.close();
   }
-  return entryAt(previous) ? { id, previous } : { id };
 }
 
 /**
@@ -109,41 +108,34 @@ export function commitDocumentFile(
  * be put back yet; its bytes are kept.
  */
 export function settleCommit(commit: Commit): "version kept" | "nothing kept" | "waiting" {
-  putBack(commit);
-  if (!clearStage(commit)) return "nothing kept";
-  return entryAt(commit.target) ? "version kept" : "waiting";
+  const stage = openStage(commit);
+  if (!stage) return "nothing kept";
+  try {
+    putBack(stage);
+    if (!clearStage(stage)) return "nothing kept";
+    return entryAt(stage.target) ? "version kept" : "waiting";
+  } finally {
+    stage.close();
+  }
 }
 
 /** Where another file appeared at the path, both stay. */
-function putBack(commit: Commit) {
-  const { previous } = stagedFiles(commit);
-  if (!entryAt(commit.target) && entryAt(previous))
-    quietly(() => linkSync(previous, commit.target));
+function putBack({ previous, target }: OpenStage) {
+  if (!entryAt(target) && entryAt(previous)) quietly(() => linkSync(previous, target));
   // A version with the live file's own bytes would change along with the file.
-  if (isOneFile(previous, commit.target)) quietly(() => rmSync(previous));
+  if (isOneFile(previous, target)) quietly(() => rmSync(previous));
 }
 
 /** Returns whether the old file is kept in the stage. */
-function clearStage(commit: Commit): boolean {
-  const { pending, probe, previous } = stagedFiles(commit);
+function clearStage({ pending, probe, previous, remove }: OpenStage): boolean {
   quietly(() => rmSync(probe, { force: true }));
   quietly(() => rmSync(pending, { force: true }));
   if (entryAt(previous)) return true;
-  quietly(() => rmdirSync(commit.stage));
+  quietly(remove);
   return false;
 }
 
-/** The files that a commit may have in its stage. */
-export function stagedFiles({ target, stage }: Commit) {
-  const extension = path.extname(target);
-  return {
-    pending: path.join(stage, `pending${extension}`),
-    previous: path.join(stage, `previous${extension}`),
-    probe: path.join(stage, "probe"),
-  };
-}
-
-function assertLinksWork(pending: string, probe: string) {
+function assertLinksWork({ pending, probe }: OpenStage) {
   try {
     linkSync(pending, probe);
     rmSync(probe);

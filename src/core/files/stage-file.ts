@@ -5,7 +5,7 @@
 import { rmSync } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
-import { putInPlace, temporaryFileIn } from "./atomic-file";
+import { keepSharedAccess, newTemporaryName, putInPlace } from "./atomic-file";
 import { makeFolder } from "./make-folder";
 
 type StagedFile = {
@@ -17,13 +17,14 @@ type StagedFile = {
 export async function stageFile(filename: string, content: Uint8Array): Promise<StagedFile> {
   const folder = path.dirname(filename);
   makeFolder(folder);
-  const temporary = temporaryFileIn(folder);
+  const temporary = path.join(folder, newTemporaryName());
   const discard = () => rmSync(temporary, { force: true });
   const file = await open(temporary, "wx", 0o600);
   try {
     try {
       await file.writeFile(content);
       await file.sync();
+      keepSharedAccess(filename, file.fd);
     } finally {
       await file.close();
     }

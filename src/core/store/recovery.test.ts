@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  realpathSync,
   renameSync,
   rmSync,
   rmdirSync,
@@ -288,10 +289,13 @@ function whileDataDiskIsFull<Result>(store: DocumentStore, action: () => Promise
   const hadRoom = existsSync(spare);
   return atEachStep((_, call, [place, flag]) => {
     const grows =
-      call === "openSync" && flag === "wx" && `${place}`.startsWith(store.dataDirectory);
+      call === "openSync" && flag === "wx" && folderBehind(place).startsWith(store.dataDirectory);
     if (grows && existsSync(spare) === hadRoom) throw systemError("ENOSPC");
   }, action);
 }
+
+/** Files are also reached through their open folder. */
+const folderBehind = (file: unknown) => realpathSync(path.dirname(`${file}`));
 
 test("a full data disk stops no save, and takes no version", async () => {
   const { folder, store, file } = openedStore();

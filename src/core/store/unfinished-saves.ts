@@ -6,10 +6,11 @@
 import { readFileSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { removeUnfinishedFiles } from "../files/atomic-file";
-import { settleCommit, stagedFiles, type Commit } from "../files/commit-document-file";
+import { settleCommit } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
 import { hashRegularFile, readRegularFile } from "../files/read-regular-file";
+import { previousOf, type Commit } from "../files/save-stage";
 import { sha256 } from "../files/sha256";
 import { syncFolder } from "../files/sync-folder";
 import { writeNewFile } from "../files/write-new-file";
@@ -99,7 +100,7 @@ function finishSave(recoveryDirectory: string, note: SaveNote): boolean {
 /** A power cut can take the record with it when the data directory has a disk of its own. */
 function recordKeptVersion(recoveryDirectory: string, note: SaveNote) {
   const { id, target, created } = note;
-  const { previous } = stagedFiles(note);
+  const previous = previousOf(note);
   const kept = readRegularFile(previous, { maxBytes: Infinity });
   recordVersion(recoveryDirectory, {
     id,

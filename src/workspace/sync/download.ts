@@ -1,6 +1,6 @@
 // Brings one revision of a file from the server. It is written beside its place, and gets
 // there only when it is whole. Nothing is ever written over: what stood there is put aside
-// first.
+// first, and comes back when the new file can't take its place.
 
 import { createHash } from "node:crypto";
 import { linkSync, lstatSync, mkdirSync, rmSync } from "node:fs";
@@ -14,8 +14,7 @@ import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
 import { hashedAs, hashedFile } from "./hashed-file";
-import { aboutOneEntry, isDiskFull } from "./one-entry";
-import { conflictCopy, conflictName, makeRoom } from "./put-aside";
+import { conflictCopy, recycle } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
 
@@ -33,7 +32,7 @@ export async function download(
   expectedHash?: string,
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
-    throw aboutOneEntry("Invalid sync download metadata; local file retained");
+    throw new Error("Invalid sync download metadata; local file retained");
   if (staysOnServer(row.path)) return null;
   client.assertLocalCommit();
   const target = safePath(client.root, row.path);
@@ -47,7 +46,9 @@ export async function download(
     if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;
     makeFoldersFor(client, row.path);
     safePath(client.root, row.path);
-    const hash = await received(answer, temporary, row.size);
+    const hash = await received(answer, temporary, row.size, (file) => {
+      if (entryAt(target)) keepAccess(target, file);
+    });
     await publishDownload(client, row.path, { temporary, hash, expectedHash });
     return hash;
   } finally {
@@ -56,31 +57,6 @@ export async function download(
       safePath(client.root, row.path);
       rmSync(temporary, { force: true });
     });
-  }
-}
-
-/**
- * Gives the hash of the server's version of a file. Where that is none of those that `isKnown`,
- * it also comes here, beside the file and under a name of its own.
- */
-export async function downloadBeside(
-  client: WorkspaceSync,
-  row: ServerFileRow,
-  place: string,
-  isKnown: (hash: string) => boolean,
-): Promise<string> {
-  const answer = await requestRevision(client, row, row.path);
-  const target = safePath(client.root, place);
-  const temporary = path.join(path.dirname(target), `.tamwick-${crypto.randomUUID()}.part`);
-  try {
-    client.assertLocalCommit();
-    const hash = await received(answer, temporary, row.size ?? Infinity);
-    client.assertLocalCommit();
-    if (!isKnown(hash)) linkSync(temporary, safePath(client.root, conflictName(place)));
-    return hash;
-  } finally {
-    if (!answer.body?.locked) await answer.body?.cancel();
-    quietly(() => rmSync(temporary, { force: true }));
   }
 }
 
@@ -113,21 +89,27 @@ function makeFoldersFor(client: WorkspaceSync, relative: string) {
   }
 }
 
-async function received(answer: Response, temporary: string, size: number): Promise<string> {
+/** `whileOpen` gets the whole file: by its path, others could exchange it. */
+async function received(
+  answer: Response,
+  temporary: string,
+  size: number,
+  whileOpen: (file: number) => void = () => {},
+): Promise<string> {
   const file = await open(temporary, "wx", 0o600);
   try {
     const hash = createHash("sha256");
     let count = 0;
     for await (const piece of answer.body ?? []) {
       count += piece.length;
-      if (count > size)
-        throw aboutOneEntry("Download exceeds its declared size; local file retained");
+      if (count > size) throw new Error("Download exceeds its declared size; local file retained");
       hash.update(piece);
       await file.writeFile(piece);
     }
-    if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
+    if (count !== size) throw new Error("Incomplete download");
     // After a power cut, an empty file must not pass for the user's latest version.
     await file.sync();
+    whileOpen(file.fd);
     return hash.digest("hex");
   } finally {
     await file.close();
@@ -152,10 +134,8 @@ async function publishDownload(
     fingerprints.set(relative, there);
     client.assertLocalCommit();
     safePath(root, relative);
-    // Where the server still has what both sides had, only ours is newer: it goes there next.
-    if (there.hash === hash || hash === expectedHash) return;
-    keepAccess(target, temporary);
-    if (there.hash === expectedHash) copy = await makeRoom(client, relative, there);
+    if (there.hash === hash) return;
+    if (there.hash === expectedHash) copy = recycle(client, relative);
     else {
       const conflict = conflictCopy(client, relative);
       copy = conflict && path.join(root, conflict);
@@ -168,9 +148,9 @@ async function publishDownload(
   } catch (error) {
     if (copy && entryAt(copy) && !entryAt(target)) linkBack(copy, target);
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    throw aboutOneEntry(
-      "Another program saved this file while it was synced. Its version stays, and is compared in the next round.",
-      error,
+    throw new Error(
+      "The local file changed while syncing. It was retained and the previous copy is in recovery.",
+      { cause: error },
     );
   }
   rmSync(temporary);
@@ -186,10 +166,9 @@ function assertCanLink(temporary: string) {
     linkSync(temporary, probe);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    if (isDiskFull(error)) throw error;
-    throw aboutOneEntry(
+    throw new Error(
       `This sync folder cannot publish downloads safely; the local file is unchanged. ${code}`,
-      error,
+      { cause: error },
     );
   } finally {
     rmSync(probe, { force: true });
