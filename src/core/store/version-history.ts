@@ -4,15 +4,14 @@
 // by the file actions, and lie where users and other programs can reach them:
 // what doesn't fit together exactly is no version.
 
-import { readdirSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../files/atomic-file";
-import type { RetireEntry } from "../files/commit-document-file";
+import type { Commit, RetireEntry } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
 import { operationPath } from "../files/operation-path";
 import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
-import type { Commit } from "../files/save-stage";
 import { sha256 } from "../files/sha256";
 
 const mostLookedAt = 1_000;
@@ -73,6 +72,22 @@ export function recordVersion(recoveryDirectory: string, entry: RetireEntry): vo
   const folder = historyFolder(recoveryDirectory, entry.target);
   makeFolder(folder);
   atomicFile(path.join(folder, recordName(entry)), JSON.stringify({ version: 1, ...entry }));
+}
+
+/** Makes a file that has to give way an earlier version of what takes its place. Gives where it is. */
+export function retireToVersions(
+  recoveryDirectory: string,
+  target: string,
+  known: Pick<RetireEntry, "sha256" | "bytes">,
+): string {
+  const id = crypto.randomUUID();
+  const stage = `.tamwick-save-${id}-${crypto.randomUUID().slice(0, 6)}`;
+  const folder = path.join(path.dirname(target), stage);
+  const previous = path.join(folder, `previous${path.extname(target)}`);
+  mkdirSync(folder, { mode: 0o700 });
+  recordVersion(recoveryDirectory, { id, target, previous, created: Date.now(), ...known });
+  renameSync(target, previous);
+  return previous;
 }
 
 export function dropVersionRecord(

@@ -1,6 +1,6 @@
 // Brings one revision of a file from the server. It is written beside its place, and gets
 // there only when it is whole. Nothing is ever written over: what stood there is put aside
-// first, and comes back when the new file can't take its place.
+// first.
 
 import { createHash } from "node:crypto";
 import { linkSync, lstatSync, mkdirSync, rmSync } from "node:fs";
@@ -14,7 +14,8 @@ import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
 import { hashedAs, hashedFile } from "./hashed-file";
-import { conflictCopy, recycle } from "./put-aside";
+import { aboutOneEntry, isDiskFull } from "./one-entry";
+import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import type { WorkspaceSync } from "./workspace-sync";
 
@@ -32,7 +33,7 @@ export async function download(
   expectedHash?: string,
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
-    throw new Error("Invalid sync download metadata; local file retained");
+    throw aboutOneEntry("Invalid sync download metadata; local file retained");
   if (staysOnServer(row.path)) return null;
   client.assertLocalCommit();
   const target = safePath(client.root, row.path);
@@ -57,6 +58,31 @@ export async function download(
       safePath(client.root, row.path);
       rmSync(temporary, { force: true });
     });
+  }
+}
+
+/**
+ * Gives the hash of the server's version of a file. Where that is none of those that `isKnown`,
+ * it also comes here, beside the file and under a name of its own.
+ */
+export async function downloadBeside(
+  client: WorkspaceSync,
+  row: ServerFileRow,
+  place: string,
+  isKnown: (hash: string) => boolean,
+): Promise<string> {
+  const answer = await requestRevision(client, row, row.path);
+  const target = safePath(client.root, place);
+  const temporary = path.join(path.dirname(target), `.tamwick-${crypto.randomUUID()}.part`);
+  try {
+    client.assertLocalCommit();
+    const hash = await received(answer, temporary, row.size ?? Infinity);
+    client.assertLocalCommit();
+    if (!isKnown(hash)) linkSync(temporary, safePath(client.root, conflictName(place)));
+    return hash;
+  } finally {
+    if (!answer.body?.locked) await answer.body?.cancel();
+    quietly(() => rmSync(temporary, { force: true }));
   }
 }
 
@@ -102,11 +128,12 @@ async function received(
     let count = 0;
     for await (const piece of answer.body ?? []) {
       count += piece.length;
-      if (count > size) throw new Error("Download exceeds its declared size; local file retained");
+      if (count > size)
+        throw aboutOneEntry("Download exceeds its declared size; local file retained");
       hash.update(piece);
       await file.writeFile(piece);
     }
-    if (count !== size) throw new Error("Incomplete download");
+    if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
     // After a power cut, an empty file must not pass for the user's latest version.
     await file.sync();
     whileOpen(file.fd);
@@ -134,8 +161,9 @@ async function publishDownload(
     fingerprints.set(relative, there);
     client.assertLocalCommit();
     safePath(root, relative);
-    if (there.hash === hash) return;
-    if (there.hash === expectedHash) copy = recycle(client, relative);
+    // Where the server still has what both sides had, only ours is newer: it goes there next.
+    if (there.hash === hash || hash === expectedHash) return;
+    if (there.hash === expectedHash) copy = await makeRoom(client, relative, there);
     else {
       const conflict = conflictCopy(client, relative);
       copy = conflict && path.join(root, conflict);
@@ -148,9 +176,9 @@ async function publishDownload(
   } catch (error) {
     if (copy && entryAt(copy) && !entryAt(target)) linkBack(copy, target);
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    throw new Error(
-      "The local file changed while syncing. It was retained and the previous copy is in recovery.",
-      { cause: error },
+    throw aboutOneEntry(
+      "Another program saved this file while it was synced. Its version stays, and is compared in the next round.",
+      error,
     );
   }
   rmSync(temporary);
@@ -166,9 +194,10 @@ function assertCanLink(temporary: string) {
     linkSync(temporary, probe);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    throw new Error(
+    if (isDiskFull(error)) throw error;
+    throw aboutOneEntry(
       `This sync folder cannot publish downloads safely; the local file is unchanged. ${code}`,
-      { cause: error },
+      error,
     );
   } finally {
     rmSync(probe, { force: true });
