@@ -71,24 +71,24 @@ test.each([
   ["=''!A1", 1],
 ])("%s can't be read at character %d", (formula, character) => {
   expect(() => xlsbFormulaAst(formula)).toThrow(
-    `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
+    `Unsupported formula syntax at character ${character}. The original file is unchanged.`,
   );
 });
 
 test.each(["=A1:!B2", "=!Total", "=1e999"])("%s can't be read", (formula) => {
-  expect(() => xlsbFormulaAst(formula)).toThrow("Unsupported XLSB formula syntax");
+  expect(() => xlsbFormulaAst(formula)).toThrow("Unsupported formula syntax");
 });
 
 test("nesting, arguments and printing have limits", () => {
   const nested = (count: number) => `=${"(".repeat(count)}1${")".repeat(count)}`;
   expect(xlsbFormulaAst(nested(127)).kind).toBe("group");
-  expect(() => xlsbFormulaAst(nested(128))).toThrow("XLSB formula nesting exceeds 128 levels.");
+  expect(() => xlsbFormulaAst(nested(128))).toThrow("Formula nesting exceeds 128 levels.");
   expect(xlsbFormulaAst(`=${"-".repeat(127)}1`).kind).toBe("unary");
   expect(() => xlsbFormulaAst(`=${"-".repeat(128)}1`)).toThrow("nesting exceeds 128 levels.");
 
   const call = (args: number) => `=CONCAT(${Array(args).fill("1").join(",")})`;
   expect(xlsbFormulaAst(call(255))).toMatchObject({ args: { length: 255 } });
-  expect(() => xlsbFormulaAst(call(256))).toThrow("Use up to 255 XLSB function arguments.");
+  expect(() => xlsbFormulaAst(call(256))).toThrow("Use up to 255 function arguments.");
 
   const chain = (operators: number) => xlsbFormulaAst(`=1${"+1".repeat(operators)}`);
   expect(formulaExpressionText(chain(256))).toHaveLength(257 + 3 * 256);

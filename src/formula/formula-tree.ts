@@ -217,7 +217,7 @@ class FormulaParser {
       if (!top && this.#at === this.#text.length) return value;
       if (character === "," && top?.kind === "call") {
         if (top.args.push(value) === mostArguments)
-          throw new Error("Use up to 255 XLSB function arguments.");
+          throw new Error("Use up to 255 function arguments.");
         this.#at++;
         return undefined;
       }
@@ -292,19 +292,19 @@ class FormulaParser {
 
   #node(node: FormulaAstNode): FormulaAstNode {
     if (++this.#nodes > mostNodes && this.#isLimited)
-      throw new Error("XLSB formula exceeds its node limit.");
+      throw new Error("This formula is too long.");
     return node;
   }
 
   #deepen(): void {
     if (++this.#depth > deepestNesting && this.#isLimited)
-      throw new Error("XLSB formula nesting exceeds 128 levels.");
+      throw new Error("Formula nesting exceeds 128 levels.");
   }
 
   #fail(): never {
     const character = skipSpace(this.#text, this.#at) + 1;
     throw new Error(
-      `Unsupported XLSB formula syntax at character ${character}. The original file is unchanged.`,
+      `Unsupported formula syntax at character ${character}. The original file is unchanged.`,
     );
   }
 }

@@ -77,7 +77,7 @@ test("only one value is a scalar, and a blank cell is 0", () => {
   expect(worksheetScalarValue(engine, "A1")).toBe(0);
   expect(() => worksheetScalarValue(engine, "A1:B1")).toThrow("#VALUE!");
   expect(() => worksheetScalarValue(engine, "1/0")).toThrow("#DIV/0!");
-  expect(() => items("1+")).toThrow("Unsupported XLSB formula syntax");
+  expect(() => items("1+")).toThrow("Unsupported formula syntax");
 });
 
 test("dates are read from cells, numbers and ISO texts", () => {
