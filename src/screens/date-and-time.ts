@@ -1,12 +1,26 @@
-// How pages write when something happened: as people do in the country of the system.
+// How pages write when something happened: as people do in the country of the system, and by the
+// clocks of the place where the computer is now.
 
-export const dateAndTime = new Intl.DateTimeFormat(undefined, {
-  dateStyle: "medium",
-  timeStyle: "short",
-});
+/** The moment at which clocks in UTC show what the local ones show now. */
+export function inUtc(time: Date | number): Date {
+  const date = new Date(time);
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000);
+}
+
+type LocalFormat = { format: (time: Date | number) => string };
+
+/**
+ * A format of the browser's own would stay in the zone in which the window was opened, wherever
+ * the computer goes.
+ */
+export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
+  const { format } = new Intl.DateTimeFormat(undefined, { ...options, timeZone: "UTC" });
+  return { format: (time) => format(inUtc(time)) };
+}
+
+export const day = localFormat({ dateStyle: "medium" });
+
+export const dateAndTime = localFormat({ dateStyle: "medium", timeStyle: "short" });
 
 /** With seconds, for what may have happened several times within a minute. */
-export const dateAndExactTime = new Intl.DateTimeFormat(undefined, {
-  dateStyle: "medium",
-  timeStyle: "medium",
-});
+export const dateAndExactTime = localFormat({ dateStyle: "medium", timeStyle: "medium" });

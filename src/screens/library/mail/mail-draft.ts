@@ -12,11 +12,13 @@ export function newMailDraft(): MailDraftView {
   return { id: crypto.randomUUID(), ...fields, queued: false, attachments: [] };
 }
 
-export function replyTo({ from_address, subject, body }: MailMessage): MailDraftView {
+/** An answer to a letter of the user's own goes to those to whom it went. */
+export function replyTo(message: MailMessage, { isOwn = false } = {}): MailDraftView {
+  const { from_address, to_address, subject, body } = message;
   const about = strangersText(subject);
   return {
     ...newMailDraft(),
-    to: strangersText(from_address),
+    to: strangersText(isOwn ? to_address : from_address),
     subject: cutText(/^re:/i.test(about) ? about : `Re: ${about}`, longestSubject),
     // A field of a million lines would hold up the window, and no draft keeps as many.
     body: cutText(`\n\n${strangersText(body)}`, longestBody),

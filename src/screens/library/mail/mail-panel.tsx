@@ -17,6 +17,7 @@ import { SearchField } from "../../look/search-field";
 import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { WorkSettingsDialog } from "../organizer/work-settings/work-settings-dialog";
+import { isSentFolder } from "./folder-kinds";
 import { MailComposer } from "./mail-composer";
 import { newMailDraft, replyTo } from "./mail-draft";
 import "./mail-panel.css";
@@ -41,6 +42,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   const [letter, setLetter] = useState<MailDraftView | null>(null);
   const [areSettingsOpen, setSettingsOpen] = useState(false);
   const rows = { drafts: view.drafts, outbox: view.outbox }[folder] ?? view.items;
+  const areSent = isSentFolder(folder);
   const isAlone = view.local || view.hasEnded;
 
   useEffect(() => mailbox.start(), [mailbox, connectionGeneration]);
@@ -57,7 +59,8 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
 
   function openRow(row: MailRow) {
     if (folder === "drafts") setLetter(row as MailDraftView);
-    else if (folder === "outbox") report([row.state, row.error].filter(Boolean).join(": "));
+    else if (folder === "outbox")
+      report([row.state, row.error].filter(Boolean).join(": "), row.error ? undefined : "news");
     else void mailbox.open(row);
   }
 
@@ -112,6 +115,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           // Each folder begins at its top.
           key={folder}
           rows={rows}
+          areOwn={areSent || folder === "outbox"}
           search={search}
           openedId={opened?.id}
           onOpen={openRow}
@@ -128,7 +132,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           key={opened?.id}
           mailbox={mailbox}
           report={report}
-          onReply={(message) => setLetter(replyTo(message))}
+          onReply={(message) => setLetter(replyTo(message, { isOwn: areSent }))}
         />
       </div>
       {letter && (

@@ -12,6 +12,8 @@ export type MailRow = Pick<MailSummary, "id" | "subject"> & { [field: string]: u
 
 type MessageListProps = {
   rows: readonly MailRow[];
+  /** The user wrote them himself: it matters whom they went to. */
+  areOwn: boolean;
   search: string;
   openedId: string | undefined;
   onOpen: (row: MailRow) => void;
@@ -22,7 +24,14 @@ type MessageListProps = {
 const usualHeight = 79; // px
 
 /** Of the rows, Tab stops at one only. */
-export function MessageList({ rows, openedId, onOpen, children, ...props }: MessageListProps) {
+export function MessageList({
+  rows,
+  areOwn,
+  openedId,
+  onOpen,
+  children,
+  ...props
+}: MessageListProps) {
   const search = useDeferredValue(props.search); // The typed letter is seen before its rows.
   const shown = useMemo(() => matchingRows(rows, search), [rows, search]);
   useEffect(() => prepareSearch(rows), [rows]);
@@ -36,6 +45,7 @@ export function MessageList({ rows, openedId, onOpen, children, ...props }: Mess
             <Row
               key={row.id}
               row={row}
+              isOwn={areOwn}
               isOpened={row.id === openedId}
               isEntry={row.id === entry}
               onOpen={onOpen}
@@ -53,13 +63,16 @@ export function MessageList({ rows, openedId, onOpen, children, ...props }: Mess
 
 type RowProps = {
   row: MailRow;
+  isOwn: boolean;
   isOpened: boolean;
   isEntry: boolean;
   onOpen: (row: MailRow) => void;
 };
 
-function Row({ row, isOpened, isEntry, onOpen }: RowProps) {
-  const people = [row.from_address, row.to, row.recipients].map(strangersLine).find(Boolean);
+function Row({ row, isOwn, isOpened, isEntry, onOpen }: RowProps) {
+  const recipients = [row.to_address, row.to, row.recipients];
+  const named = isOwn ? [...recipients, row.from_address] : [row.from_address, ...recipients];
+  const people = named.map(strangersLine).find(Boolean);
   const problem = strangersLine(row.error);
   const time = row.queued === true ? "Queued for sending" : timeText(row.created_at);
   return (

@@ -7,7 +7,7 @@ import { cutText } from "../../../../core/model/text/cut-text";
 import type { DocumentComment, FullReview } from "../../../../documents/model/review-state";
 import { commentDate, commentThreads } from "../../../../documents/review/comments";
 import type { DocumentRevision } from "../../../../documents/review/tracked-changes";
-import { dateAndTime } from "../../../date-and-time";
+import { dateAndTime, day } from "../../../date-and-time";
 import { IconButton } from "../../../look/icon-button";
 import { LazyList } from "../../lazy-list";
 import { CommentRichText } from "../comments/comment-rich-text";
@@ -142,8 +142,6 @@ const Comment = memo(function Comment({
     </>
   );
 });
-
-const day = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
 
 function CommentTime({ date }: { date: string }) {
   const time = new Date(date);

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { localFormat } from "../local-time";
 import {
   appointmentReader,
   appointmentsOn,
   daysShown,
+  titleFormat,
   type CalendarViewName,
 } from "./calendar-days";
 
@@ -29,7 +29,7 @@ test("titles name the days of the grid, also where another calendar is usual", (
   const inIran = vi.spyOn(Intl, "DateTimeFormat").mockImplementation(function (_, options) {
     return new DateTimeFormat("fa-IR-u-nu-latn", options);
   });
-  const title = localFormat({ day: "numeric" })(new Date(2026, 11, 30));
+  const title = titleFormat({ day: "numeric" })(new Date(2026, 11, 30));
   inIran.mockRestore();
   expect(title).toBe("30");
 });

@@ -3,16 +3,20 @@
 
 import { calendarTime } from "../../../../core/model/calendar-time";
 import type { OrganizerItem } from "../../../../core/model/organizer";
-import { localFormat } from "../local-time";
+import { localFormat } from "../../../date-and-time";
 
 export const calendarViews = ["Day", "Week", "Month", "Agenda"] as const;
 export type CalendarViewName = (typeof calendarViews)[number];
 
-export const monthTitle = localFormat({ month: "long", year: "numeric" });
-export const dayTitle = localFormat({ weekday: "long", month: "long", day: "numeric" });
-export const shortDate = localFormat({ month: "short", day: "numeric", year: "numeric" });
-export const timeOfDay = localFormat({ hour: "numeric", minute: "2-digit" });
-export const shortWeekday = localFormat({ weekday: "short" });
+/** The days are those that forms and the grid count, also where another calendar is usual, as in Iran. */
+export const titleFormat = (options: Intl.DateTimeFormatOptions) =>
+  localFormat({ ...options, calendar: "gregory" }).format;
+
+export const monthTitle = titleFormat({ month: "long", year: "numeric" });
+export const dayTitle = titleFormat({ weekday: "long", month: "long", day: "numeric" });
+export const shortDate = titleFormat({ month: "short", day: "numeric", year: "numeric" });
+export const timeOfDay = titleFormat({ hour: "numeric", minute: "2-digit" });
+export const shortWeekday = titleFormat({ weekday: "short" });
 
 export function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
