@@ -7,6 +7,9 @@ import type { DocNode, RichDocument } from "../../documents/model/rich-document"
 import { validateRichDocument } from "../../documents/model/validate";
 import { withShortRuns } from "./short-runs";
 
+/** Nobody may send it on by mistake. */
+export const hiddenTextNotice = "Hidden text was left out.";
+
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet
   layout?: DocumentLayout; // absent when the file says nothing about its pages

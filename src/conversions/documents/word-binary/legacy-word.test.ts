@@ -37,7 +37,11 @@ const pieceTable = 33;
 type Piece = { text: string; width?: 1 | 2; change?: number; start?: number };
 
 /** A file whose text stands in these pieces. `records` are the properties they refer to. */
-function inPieces(pieces: Piece[], records = Buffer.alloc(0)): Uint8Array {
+function inPieces(
+  pieces: Piece[],
+  records = Buffer.alloc(0),
+  change: (streams: Streams) => void = () => {},
+): Uint8Array {
   return changed("", (streams) => {
     const positions = Buffer.alloc(4 * (pieces.length + 1));
     const descriptors = Buffer.alloc(8 * pieces.length);
@@ -59,6 +63,7 @@ function inPieces(pieces: Piece[], records = Buffer.alloc(0)): Uint8Array {
     streams.document.writeUInt32LE(streams.table.length, place(pieceTable));
     streams.document.writeUInt32LE(list.length, place(pieceTable) + 4);
     streams.table = Buffer.concat([streams.table, list]);
+    change(streams);
   });
 }
 
@@ -126,7 +131,45 @@ test.each<[string, Piece[], string]>([
   ],
 ])("reads %s", (_, pieces, text) => {
   const deletion = Buffer.from([1, 6, 0, 0x35, 0x08, 1, 0x00, 0x08, 1]); // bold and deleted
-  expect(legacyWordStoryText(inPieces(pieces, deletion))).toBe(text);
+  expect(legacyWordStoryText(inPieces(pieces, deletion)).text).toBe(text);
+});
+
+test("each row of a table is a line of its own, and so is the text behind it", () => {
+  const [cells, inner, end, behind] = ["a\rb\x07", "c\rd\r\r\x07", "\x07", "behind\r"];
+  const isIn = [0x16, 0x24, 1]; // a table
+  const isEnd = [0x17, 0x24, 1]; // of a row
+  const runs: [text: string, properties: number[]][] = [
+    [cells, isIn],
+    ["c\rd\r", [...isIn, 0x4b, 0x24, 1]],
+    ["\r", [...isIn, 0x4b, 0x24, 1, 0x4c, 0x24, 1]],
+    ["\x07", isIn],
+    [end, [...isIn, ...isEnd, 0x08, 0xd6, 2, 0, 0, ...isIn.slice(0, 2), 0]],
+    [behind, []],
+  ];
+  const file = inPieces([{ text: cells + inner + end + behind }], undefined, ({ document }) => {
+    const page = 512 * Math.ceil((textStart + 2) / 512) + 512;
+    let at = textStart;
+    runs.forEach(([text, properties], i) => {
+      document.writeUInt32LE(at, page + 4 * i);
+      at += 2 * text.length;
+      const place = 200 + 40 * i;
+      document[page + 4 * (runs.length + 1) + 13 * i] = place / 2;
+      const words = Math.ceil((properties.length + 2) / 2);
+      document.set([0, words, 0, 0, ...properties], page + place);
+    });
+    document.writeUInt32LE(at, page + 4 * runs.length);
+    document[page + 511] = runs.length;
+  });
+  expect(documentLines(readLegacyWord(file).model)).toEqual(["a↵b\tc\td↵", "behind"]);
+});
+
+test("hidden text is left out, and the notice says so", () => {
+  const hidden = Buffer.from([1, 3, 0, 0x3c, 0x08, 1]);
+  const pieces = [{ text: "Price 10 " }, { text: "(our cost 4) ", change: 1 }, { text: "euros" }];
+  const { model, reason } = readLegacyWord(inPieces(pieces, hidden));
+  expect(documentLines(model)).toEqual(["Price 10 euros"]);
+  expect(reason).toContain("Hidden text was left out.");
+  expect(readLegacyWord(writeLegacyWordText("a")).reason).not.toContain("Hidden");
 });
 
 test("leaves out what a tracked change deleted, if the formatting can be read", () => {
@@ -140,7 +183,7 @@ test("leaves out what a tracked change deleted, if the formatting can be read", 
         document.set([3, 0x00, 0x08, mark], page + 200);
         document[page + 511] = 2;
       }),
-    );
+    ).text;
   expect(read(textStart + 2)).toBe("12 days\r");
   expect(read(textStart + 2, 0x81)).toBe("12 days\r"); // as Word 97 wrote it
   expect(read(textStart + 2, 0x80)).toBe("912 days\r");

@@ -1,8 +1,8 @@
 // The text of a binary Word file stands in pieces anywhere in its stream, some with one
 // byte for each character and some with two. A table lists them in their order.
 
-import { marksDeletion, marksDeletionShortly } from "./deleted-text";
 import { FileNumbers } from "./file-numbers";
+import { flagsIn, flagsInShort } from "./text-properties";
 
 const mostPieces = 100_000;
 const propertyRecord = 1;
@@ -13,7 +13,7 @@ export type Piece = {
   characters: number;
   start: number; // in the stream "WordDocument"
   width: 1 | 2; // bytes of a character
-  isDeleted: boolean; // by a tracked change over the whole piece
+  flags: number; // that the whole piece has
 };
 
 /** The pieces of the first `characters` of a file. Together they may still be too short. */
@@ -48,10 +48,8 @@ export function readPieces(table: Uint8Array, characters: number): Piece[] {
       characters: Math.min(end, characters) - read,
       start: width === 1 ? offset / 2 : offset,
       width,
-      isDeleted:
-        change & 1
-          ? marksDeletion(properties[change >> 1] ?? new Uint8Array())
-          : marksDeletionShortly(change),
+      flags:
+        change & 1 ? flagsIn(properties[change >> 1] ?? new Uint8Array()) : flagsInShort(change),
     });
     read = Math.min(end, characters);
   }

@@ -2,11 +2,13 @@
 
 import type { ModelReadResult } from "../../../core/model/document-model";
 import type { BlockNode, InlineNode, RichDocument } from "../../../documents/model/rich-document";
+import { hiddenTextNotice } from "../converted-copy";
 import { withShortRuns } from "../short-runs";
 import { legacyWordStoryText } from "./story-text";
 
 export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument> {
-  const pages = legacyWordStoryText(bytes).split("\f").map(paragraphs);
+  const { text, hasHidden } = legacyWordStoryText(bytes);
+  const pages = text.split("\f").map(paragraphs);
   const content = pages.flatMap((page, i): BlockNode[] =>
     i === 0 ? page : [{ type: "pageBreak" }, ...page],
   );
@@ -14,7 +16,8 @@ export function readLegacyWord(bytes: Uint8Array): ModelReadResult<RichDocument>
     model: { kind: "document", doc: withShortRuns({ type: "doc", content }) },
     editable: true,
     reason:
-      "Converted binary Word text copy. Paragraph, line and page breaks are retained. Formatting, pictures, headers, notes, embedded objects and macros are not imported. Save this copy as DOCX; the original DOC or DOT file is unchanged.",
+      "Converted binary Word text copy. Paragraph, line and page breaks are retained. Formatting, pictures, headers, notes, embedded objects and macros are not imported. Save this copy as DOCX; the original DOC or DOT file is unchanged." +
+      (hasHidden ? ` ${hiddenTextNotice}` : ""),
   };
 }
 

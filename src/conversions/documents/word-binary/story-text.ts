@@ -1,5 +1,5 @@
 // Takes the main text out of a binary Word file: what a reader sees of it, without fields'
-// codes and without text that a tracked change has deleted.
+// codes, hidden text, and text that a tracked change has deleted.
 
 import {
   findStream,
@@ -7,10 +7,17 @@ import {
   type CompoundStorage,
 } from "../../../core/office/compound/compound-file";
 import { isCompoundFile, readCompound } from "../../../core/office/compound/read-compound";
-import { deletedBytes } from "./deleted-text";
 import { FileNumbers } from "./file-numbers";
 import { readPieces, type Piece } from "./piece-table";
 import { readHeader, structures } from "./read-header";
+import {
+  deletedText,
+  hiddenText,
+  innerCellEnd,
+  inTable,
+  rowEnd,
+  textFlags,
+} from "./text-properties";
 
 const mebibyte = 1024 * 1024;
 const smallestFile = 512; // bytes
@@ -43,11 +50,13 @@ const oneByteCharacters = new Map(
   ),
 );
 
+type StoryText = { text: string; hasHidden: boolean };
+
 /**
  * Paragraphs end with a carriage return. Vertical tabs are line breaks, form feeds page
- * breaks, and tabs also stand between the cells of a table.
+ * breaks. Each row of a table is a paragraph, with tabs between its cells.
  */
-export function legacyWordStoryText(bytes: Uint8Array): string {
+export function legacyWordStoryText(bytes: Uint8Array): StoryText {
   const root = openFile(bytes);
   const document = readStream(root, "WordDocument", "This file has no Word document stream.");
   const header = readHeader(document);
@@ -61,13 +70,15 @@ export function legacyWordStoryText(bytes: Uint8Array): string {
   if (/\p{Surrogate}/u.test(whole)) throw new Error("Invalid Unicode in Word text.");
   if (whole.length !== header.characters) throw new Error("The Word main text is incomplete.");
 
-  const deleted = deletedBytes(document, table, header);
-  const kept = texts.map((text, i) => withoutDeleted(text, pieces[i]!, deleted)).join("");
-  return withoutFieldCodes(withAnnotatedWords(kept))
-    .replaceAll("\x07", "\t")
+  const flags = textFlags(document, table, header);
+  const kept = texts.map((text, i) => shownText(text, pieces[i]!, flags));
+  const text = withoutFieldCodes(withAnnotatedWords(kept.join("")))
+    .replace(/\t?\x07/g, "\r")
+    .replace(/\t?\x06/g, "\v")
     .replaceAll("\x1e", "\u2011") // a hyphen that keeps its word on one line
     .replaceAll("\x1f", "\u00ad") // one that shows only where its word is divided
     .replace(/[\0-\x08\x0e-\x1f]/g, "");
+  return { text, hasHidden: pieces.some((piece) => isAnyHidden(piece, flags)) };
 }
 
 function openFile(bytes: Uint8Array): CompoundStorage {
@@ -116,14 +127,30 @@ function pieceText(document: Uint8Array, { characters, start, width }: Piece): s
     .replace(/[\x82-\x8c\x91-\x9c\x9f]/g, (byte) => oneByteCharacters.get(byte)!);
 }
 
-/** Deleted characters become zeros, but for the marks of fields, which belong together. */
-function withoutDeleted(text: string, piece: Piece, deleted: Uint8Array | undefined): string {
-  const end = piece.start + piece.characters * piece.width;
-  const isDeleted = piece.isDeleted || deleted?.subarray(piece.start, end).includes(1);
-  if (!isDeleted) return text;
-  return text.replace(/[^\x13-\x15]/g, (character, at: number) =>
-    piece.isDeleted || deleted![piece.start + at * piece.width] ? "\0" : character,
-  );
+/**
+ * Characters that nobody is meant to read become zeros, but for the marks of fields, which belong
+ * together. In tables, cells end with a tab and rows with "\x07", those of inner tables with
+ * "\x06". Paragraphs within a cell are its lines.
+ */
+function shownText(text: string, piece: Piece, flags: Uint8Array): string {
+  const { start, characters, width } = piece;
+  const isPlain =
+    piece.flags === 0 && flags.subarray(start, start + characters * width).every((flag) => !flag);
+  if (isPlain) return text.replaceAll("\x07", "\t");
+  return text.replace(/[^\x13-\x15]/g, (character, at: number) => {
+    const flag = piece.flags | flags[start + at * width]!;
+    if (flag & deletedText) return "\0";
+    if (character === "\x07") return flag & rowEnd ? "\x07" : "\t";
+    if (flag & hiddenText) return "\0";
+    if (character !== "\r" || !(flag & inTable)) return character;
+    if (flag & rowEnd) return "\x06";
+    return flag & innerCellEnd ? "\t" : "\v";
+  });
+}
+
+function isAnyHidden({ start, characters, width, ...piece }: Piece, flags: Uint8Array): boolean {
+  const isHidden = (flag: number) => (flag & (hiddenText | deletedText)) === hiddenText;
+  return isHidden(piece.flags) || flags.subarray(start, start + characters * width).some(isHidden);
 }
 
 /**
