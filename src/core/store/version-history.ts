@@ -4,14 +4,15 @@
 // by the file actions, and lie where users and other programs can reach them:
 // what doesn't fit together exactly is no version.
 
-import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { readdirSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../files/atomic-file";
-import type { Commit, RetireEntry } from "../files/commit-document-file";
+import type { RetireEntry } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
 import { makeFolder } from "../files/make-folder";
 import { operationPath } from "../files/operation-path";
 import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
+import { makeStage, newCommit, previousOf, type Commit } from "../files/save-stage";
 import { sha256 } from "../files/sha256";
 
 const mostLookedAt = 1_000;
@@ -80,14 +81,17 @@ export function retireToVersions(
   target: string,
   known: Pick<RetireEntry, "sha256" | "bytes">,
 ): string {
-  const id = crypto.randomUUID();
-  const stage = `.tamwick-save-${id}-${crypto.randomUUID().slice(0, 6)}`;
-  const folder = path.join(path.dirname(target), stage);
-  const previous = path.join(folder, `previous${path.extname(target)}`);
-  mkdirSync(folder, { mode: 0o700 });
-  recordVersion(recoveryDirectory, { id, target, previous, created: Date.now(), ...known });
-  renameSync(target, previous);
-  return previous;
+  const commit = newCommit(target);
+  const { id, created } = commit;
+  const previous = previousOf(commit);
+  const stage = makeStage(commit);
+  try {
+    recordVersion(recoveryDirectory, { id, target, previous, created, ...known });
+    renameSync(stage.target, stage.previous);
+    return previous;
+  } finally {
+    stage.close();
+  }
 }
 
 export function dropVersionRecord(
