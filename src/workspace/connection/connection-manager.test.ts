@@ -84,7 +84,7 @@ test("a newer attempt, and a changed connection, end a pairing", async () => {
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
-test("new settings keep the pairing until they name another server or folder", async () => {
+test("new settings keep the pairing until they name another server, and find it again", async () => {
   const { clients, open, origin, paired } = await testConnection();
   const manager = await paired();
   await manager.configure({
@@ -97,9 +97,13 @@ test("new settings keep the pairing until they name another server or folder", a
   expect(clients[1]!.selections).toEqual([{ path: "", mode: "move" }]);
 
   const view = await manager.configure({ origin, networkPolicy: "any", remoteFolder: "Other" });
-  expect(view).toMatchObject({ paired: false, status: { state: "unpaired" } });
+  expect(view).toMatchObject({ paired: true, remoteFolder: "Other" });
   expect(view.selections).toEqual([{ path: "", mode: "move" }]);
-  expect((await open().start()).paired).toBe(true); // the sealed credential is still this server's
+  const other = await manager.configure({ origin: "https://other.example", networkPolicy: "any" });
+  expect(other).toMatchObject({ paired: false, status: { state: "unpaired" } });
+  expect((await open().start()).paired).toBe(false);
+  expect((await manager.configure({ origin, networkPolicy: "any" })).paired).toBe(true);
+  expect((await open().start()).paired).toBe(true);
 });
 
 test("a sync state that can't be opened is told, and new settings try it again", async () => {

@@ -157,7 +157,7 @@ export class ConnectionManager implements ConnectionService {
     return this.#starting;
   }
 
-  /** Keeps the pairing as long as the server and its folder stay the same. */
+  /** Keeps the pairing as long as the server stays the same, and takes up one that fits. */
   async configure(value: GivenSettings): Promise<ConnectionView> {
     this.#assertOpen();
     const { selections, workspace } = this.settings;
@@ -170,8 +170,7 @@ export class ConnectionManager implements ConnectionService {
     } catch (error) {
       throw explained(error, "Your earlier connection settings still apply.");
     }
-    const isSameServer =
-      next.origin === this.settings.origin && next.remoteFolder === this.settings.remoteFolder;
+    const isSameServer = next.origin === this.settings.origin;
     const credential = isSameServer ? this.#credential : null;
     const isLocked = isSameServer && this.status.state === "locked";
     const generation = this.#changeConnection(
@@ -187,6 +186,8 @@ export class ConnectionManager implements ConnectionService {
     if (credential) this.#takeUp(credential);
     else {
       this.status = isLocked ? statuses.locked : statuses.unpaired;
+      // The next start would find it, too.
+      if (!isLocked) await this.#takeUpSaved();
       this.#changed();
     }
     this.syncNow();
@@ -360,15 +361,18 @@ export class ConnectionManager implements ConnectionService {
   }
 
   async #takeUpPairing(): Promise<ConnectionView> {
-    const { generation } = this;
-    const isCurrent = () => generation === this.generation;
-    if (this.settings.origin && this.#credentialFile.exists()) {
-      const saved = await this.#credentialFile.read().catch(() => "locked" as const);
-      if (isCurrent() && saved === "locked") this.status = statuses.locked;
-      else if (isCurrent()) this.#attachSaved(saved as Partial<DeviceCredential> | null);
-    }
+    await this.#takeUpSaved();
     if (!this.#isClosed) this.#timer ??= setInterval(() => this.#tick(), timeBetweenCycles).unref();
     return this.view();
+  }
+
+  async #takeUpSaved(): Promise<void> {
+    const { generation } = this;
+    if (!this.settings.origin || !this.#credentialFile.exists()) return;
+    const saved = await this.#credentialFile.read().catch(() => "locked" as const);
+    if (generation !== this.generation) return;
+    if (saved === "locked") this.status = statuses.locked;
+    else this.#attachSaved(saved as Partial<DeviceCredential> | null);
   }
 
   /** A credential for another server is left alone: the user may go back to that server. */

@@ -4,6 +4,9 @@ import { explained } from "../../core/files/explained";
 import type { SyncStatus } from "../../core/model/connection-view";
 import type { CycleResult } from "../sync/workspace-sync";
 
+/** For so long, what sync did is told together with its state. */
+const timeInSight = 60 * 60_000; // ms
+
 const fresh = (state: SyncStatus["state"], message: string): SyncStatus => ({
   state,
   message,
@@ -50,19 +53,22 @@ export function passingStatus(name: keyof typeof passing, before: SyncStatus): S
 
 export function statusAfterCycle(result: CycleResult, before: SyncStatus): SyncStatus {
   if (result.paused) return { ...before, state: "paused", message: result.reason };
-  const { issues, folderSyncSupported } = result;
-  const finished = { lastSync: Date.now(), issues };
+  const { issues, news = [], folderSyncSupported } = result;
+  const finished = { lastSync: Date.now(), issues, news };
   const [first] = issues;
   if (first) {
-    // The window has no other place that tells which ones.
-    const message = `${issues.length} files need attention. Both versions are preserved. ${first.path}: ${first.error}`;
+    const count = issues.length === 1 ? "1 file needs" : `${issues.length} files need`;
+    // Most people see this line alone.
+    const message = `${count} attention. Both versions are preserved. ${first.path}: ${first.error}`;
     return { state: "attention", message, ...finished };
   }
-  const message =
+  const state =
     folderSyncSupported === false
       ? "Files are up to date. Empty-folder sync needs server support and a two-way workspace."
       : "Up to date.";
-  return { state: "current", message, ...finished };
+  const [latest] = news;
+  const isNew = latest !== undefined && Date.now() - latest.time < timeInSight;
+  return { state: "current", message: isNew ? `${state} ${latest.message}` : state, ...finished };
 }
 
 /** The next cycle tries again. */

@@ -6,7 +6,7 @@ import { syncMoveRecoveryView } from "./move-recovery-view";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 
 const rules: SyncRule[] = [{ path: "", mode: "two-way" }];
-const otherRules: SyncRule[] = [...rules, { path: "Old", mode: "off" }];
+const withOther = (path: string): SyncRule[] => [{ path, mode: "off" }, ...rules];
 
 function view({
   remoteFolder = "Mine",
@@ -45,7 +45,8 @@ test("tells what moves, and which rules the move waits for", () => {
   const move = { source: "Docs/A", destination: "B", fileCount: 2, folderCount: 1 };
   expect(view()).toMatchObject({ state: "pending", selectionMismatch: false, ...move });
   expect(view()).not.toHaveProperty("originalSelections");
-  expect(view({ selections: otherRules })).toMatchObject({
+  expect(view({ selections: withOther("Old") })).toMatchObject({ state: "pending" });
+  expect(view({ selections: withOther("B/Old") })).toMatchObject({
     state: "paused",
     originalSelections: rules,
     ...move,

@@ -6,6 +6,7 @@ import type {
   SyncRule,
 } from "../../core/model/connection-view";
 import type { ConnectedSync } from "../sync/workspace-sync";
+import { areSameRules } from "../sync-rules";
 
 const longestKey = 65_536; // in UTF-16 units
 
@@ -51,8 +52,10 @@ function pendingView(
   if (JSON.stringify(originalSelections) !== selectionKey)
     throw new Error("The saved rules are not in their normal form.");
 
-  const selectionMismatch = JSON.stringify(client.selections) !== selectionKey;
   const below = (path: string) => path.slice(remoteFolder.length + 1);
+  const selectionMismatch = [source, destination].some(
+    (folder) => !areSameRules(originalSelections, client.selections, below(folder)),
+  );
   return {
     state: selectionMismatch ? "paused" : "pending",
     message: selectionMismatch

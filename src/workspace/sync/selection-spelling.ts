@@ -30,19 +30,20 @@ export class SelectionSpelling {
       const there = this.#namesIn(path.join(this.#root, relative));
       if (!there.has(name)) {
         const lower = name.toLowerCase();
-        if (![...there].some((other) => other.toLowerCase() === lower)) return;
-        throw new Error(
-          "A transfer selection differs from the folder spelling. Confirm the selected path before syncing; local files are preserved.",
-        );
+        const other = [...there].find((other) => other.toLowerCase() === lower);
+        if (other === undefined) return;
+        throw unlike(names.join("/"), relative ? `${relative}/${other}` : other, "here");
       }
       relative = relative ? `${relative}/${name}` : name;
       const status = entryAt(path.join(this.#root, relative));
       if (status?.isSymbolicLink())
-        throw new Error("Transfer selections do not follow links. Local files are preserved.");
+        throw new Error(
+          `“${relative}” is a link, and sync rules follow none. Put the folder itself there, or remove its rule in the connection settings. Local files are preserved.`,
+        );
       safePath(this.#root, relative);
       if (index < names.length - 1 && !status?.isDirectory())
         throw new Error(
-          "A transfer selection parent is no longer a folder. Local files are preserved.",
+          `“${relative}” is no folder any more, and there is a sync rule for “${names.join("/")}”. Remove that rule in the connection settings, or make the folder again. Local files are preserved.`,
         );
     }
   }
@@ -63,13 +64,13 @@ export function assertRemoteSelectionSpelling(
   paths: Iterable<string>,
   selections: readonly SyncRule[],
 ): void {
-  const spellings = new Map<string, Set<string>>();
+  const spellings = new Map<string, Map<string, string>>();
   for (const rule of selections)
     if (rule.path)
       for (const part of pathsDownTo(rule.path)) {
         const lower = part.toLowerCase();
-        if (!spellings.has(lower)) spellings.set(lower, new Set());
-        spellings.get(lower)!.add(part);
+        if (!spellings.has(lower)) spellings.set(lower, new Map());
+        spellings.get(lower)!.set(part, rule.path);
       }
   if (spellings.size === 0) return;
 
@@ -77,10 +78,14 @@ export function assertRemoteSelectionSpelling(
     for (const part of pathsDownTo(whole)) {
       const known = spellings.get(part.toLowerCase());
       if (known && (known.size > 1 || !known.has(part)))
-        throw new Error(
-          "A transfer selection differs from the server spelling. Confirm the selected path before syncing; local files are preserved.",
-        );
+        throw unlike([...known].find(([spelling]) => spelling !== part)![1], part, "on the server");
     }
+}
+
+function unlike(rule: string, folder: string, where: string): Error {
+  return new Error(
+    `There is a sync rule for “${rule}”, and “${folder}” is spelled unlike it ${where}. Write both the same way: rename the folder, or change the rule in the connection settings. Local files are preserved.`,
+  );
 }
 
 /** "A", "A/B" and "A/B/C" for the last of them. */

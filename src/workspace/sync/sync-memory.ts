@@ -242,7 +242,7 @@ export class SyncMemory {
 
 export function folderStateNeedsAttention(): Error {
   return new Error(
-    "Saved folder identities need attention. Local folders are preserved; confirm the connection before syncing.",
+    "Saved folder identities need attention. Local folders are preserved. Pair this computer again, and both sides are compared anew.",
   );
 }
 

@@ -692,7 +692,7 @@ test("a folder that the server spells unlike its rule is told, though nothing is
   server.files.makeFolder(`${folder}/projects`);
   computer.makeFolder("Projects/Alpha");
   await expect(computer.sync()).rejects.toThrow(
-    "A transfer selection differs from the server spelling.",
+    "There is a sync rule for “Projects/Alpha”, and “projects” is spelled unlike it on the server.",
   );
 });
 

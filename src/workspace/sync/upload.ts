@@ -39,7 +39,8 @@ export async function upload(
       },
     }),
   );
-  if (!isBegun(begun, size)) throw new Error("Invalid sync upload offset or chunk acknowledgment");
+  if (!isBegun(begun, size))
+    throw aboutOneEntry("Invalid sync upload offset or chunk acknowledgment");
   const route = `/uploads/${begun.uploadId}`;
 
   await sendChunks(client, { route, filename, size, ...begun });
@@ -52,7 +53,7 @@ export async function upload(
       await client.request(`${route}/complete`, { method: "POST", body: {} }),
     );
     if (!isRecord(done) || !isServerId(done.id) || !isRevision(done.revision))
-      throw new Error("Invalid sync completion acknowledgment; local file retained");
+      throw aboutOneEntry("Invalid sync completion acknowledgment; local file retained");
     return { id: done.id, revision: done.revision, hash };
   } catch (error) {
     if ((error as Partial<StatusError>).status !== 409) throw error;
@@ -102,7 +103,7 @@ async function sendChunks(
       const acknowledged = await syncReply(answer);
       offset += chunk.length;
       if (!isRecord(acknowledged) || acknowledged.offset !== offset)
-        throw new Error(
+        throw aboutOneEntry(
           "Server upload offset acknowledgment did not match the sent chunk; retrying from the server offset",
         );
     }

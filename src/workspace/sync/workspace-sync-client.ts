@@ -132,7 +132,9 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     this.#requests.assertGoesOn();
     const status = lstatSync(this.config.root, { throwIfNoEntry: false });
     if (!status?.isDirectory() || realpathSync.native(this.config.root) !== this.root)
-      throw new Error("Sync folder is unavailable or changed");
+      throw new Error(
+        `Sync folder is unavailable or changed. Put “${this.config.root}” back, and sync goes on.`,
+      );
     this.#spelling.assertLocal();
     const { folderHead } = this.memory;
     const proof =

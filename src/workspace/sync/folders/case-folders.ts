@@ -7,8 +7,10 @@ import { syncReply } from "../../connection/sync-replies";
 import { isAtOrBelow } from "../../sync-rules";
 import { isServerId } from "../file-list";
 import { validBase, isSameBase } from "../local-operations";
+import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
+import { hideWaiting } from "../waiting-places";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import { isWithin, rebased } from "./folder-context";
 import { caseOnly, isMissingRoute } from "./folder-rows";
@@ -96,16 +98,24 @@ export async function applyLocalCaseFolders(
     if (client.serverKnowsFolders && !isWholeCaseRename(client, sides, source, destination))
       continue;
     const known = [...memory.files.keys()].filter((file) => isWithin(file, source));
-    if (known.length !== entries.length || known.length > mostFiles)
-      throw new Error(
-        "The folder rename needs a complete current sync receipt for at most 10,000 files. All files are preserved.",
+    if (known.length > mostFiles)
+      client.waiting.addInDoubt(
+        destination,
+        `This folder was “${source}”. With more than 10,000 files, only an updated Tamwick server can follow that. Update it, or give the folder its earlier name.`,
+        [source],
       );
-    if (!isWholeCaseRename(client, sides, source, destination))
-      throw new Error(
-        "A file changed during the case-only folder rename. All local and server copies are preserved.",
+    else if (
+      known.length !== entries.length ||
+      !isWholeCaseRename(client, sides, source, destination)
+    )
+      client.waiting.addInDoubt(
+        destination,
+        `This folder was “${source}”, and not all of its files are as they were on the server. Give it its earlier name until they are synced.`,
+        [source],
       );
-    await renameFolderThere(client, sides, { source, destination });
+    else await renameFolderThere(client, sides, { source, destination });
   }
+  hideWaiting(client, sides);
 }
 
 async function renameFolderThere(
@@ -190,7 +200,18 @@ export async function reconcileRemoteCaseFolders(
       row && row.revision > base.revision ? caseFolderChange(file, row.path) : undefined;
     if (change && validBase(base)) changes.set(`${change.source}/${change.destination}`, change);
   }
-  for (const change of changes.values()) await adoptCaseFolder(client, sides, { ...change, byId });
+  for (const change of changes.values()) {
+    if (client.waiting.has(change.source)) continue;
+    try {
+      await adoptCaseFolder(client, sides, { ...change, byId });
+    } catch (error) {
+      if (!isAboutOneEntry(error)) throw error;
+      const { message } = error as Error;
+      const sentence = `Your server calls this folder “${change.destination}”. ${message}`;
+      client.waiting.addInDoubt(change.source, sentence, [change.destination]);
+      hideWaiting(client, sides);
+    }
+  }
 }
 
 async function adoptCaseFolder(
@@ -208,12 +229,12 @@ async function adoptCaseFolder(
   const isTwoWay = (path: string) =>
     modeFor(path) === "two-way" && modeFor(rebased(path, source, destination)) === "two-way";
   if (!scope.every(isTwoWay))
-    throw new Error(
-      "This folder name change crosses an excluded or move-only transfer scope. Your local folders are preserved.",
+    throw aboutOneEntry(
+      "Sync rules for it or for folders in it keep it from being renamed here. Rename it yourself, and change those rules in the connection settings.",
     );
   const files = [...memory.files].filter(([file]) => isWithin(file, source));
   if (files.length === 0 || files.length > mostFiles)
-    throw new Error("This incoming folder rename exceeds its safe sync limit.");
+    throw aboutOneEntry("It holds too many files to be renamed by sync. Rename it here yourself.");
 
   let renamed = 0;
   for (const [file, base] of files) {
@@ -231,28 +252,26 @@ async function adoptCaseFolder(
       isAtOnePlace &&
       (local.get(file) ?? local.get(target))!.hash === base.hash;
     if (!isUnchanged)
-      throw new Error(
-        "The server folder name changed while this folder has local changes or conflicts. Your local files are preserved.",
+      throw aboutOneEntry(
+        "Some of its files have changed here since then. Rename the folder yourself, and they are synced.",
       );
     if (local.has(target)) renamed += 1;
   }
   if (renamed > 0 && renamed < files.length)
-    throw new Error("Two local folder spellings already exist. Both folders are preserved.");
+    throw aboutOneEntry("Both names are taken here. Move all files into one of the two folders.");
   const places = new Set(files.flatMap(([file]) => [file, rebased(file, source, destination)]));
   for (const file of local.keys())
     if ((isWithin(file, source) || isWithin(file, destination)) && !places.has(file))
-      throw new Error(
-        "This folder has unsynchronized local files. Resolve them before adopting the server folder name.",
+      throw aboutOneEntry(
+        "It holds files that the server doesn’t have. Rename the folder yourself, and they are synced.",
       );
 
-  client.assertLocalCommit();
   const { localCaseDirectoryRename } = client.options;
   if (!localCaseDirectoryRename)
-    throw new Error(
+    throw aboutOneEntry(
       "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
     );
-  await localCaseDirectoryRename(source, destination, () => client.assertLocalCommit());
-  client.assertLocalCommit();
+  await asFileAction(client, (check) => localCaseDirectoryRename(source, destination, check));
   for (const [file, base] of files) {
     const target = rebased(file, source, destination);
     const entry = local.get(file);

@@ -13,6 +13,7 @@ import type { SyncRule } from "../../../core/model/connection-view";
 import { areSameRules, isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
+import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import { remoteFiles } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
@@ -89,7 +90,14 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
         `Another program has moved this folder here, and a sync rule still names its old place, “${saved}”. Change that rule in the connection settings, or move the folder back.`,
         [saved],
       );
-    else if (there === saved) continue;
+    else if (there === saved && client.serverFolderMoveServerTime !== null) continue;
+    else if (there === saved && isLeftForLater(cycle, { saved, here })) continue;
+    else if (there === saved)
+      waiting.addInDoubt(
+        here,
+        `This folder was “${saved}”. Its move needs the updated Tamwick server. All copies are preserved. Update your server, or move the folder back.`,
+        [saved],
+      );
     else if (isOpen(here)) waiting.addOpen(here, [saved, there]);
     else if (!mayMove(client, here)) waiting.addClosed(here, [here, saved, there]);
   }
@@ -130,10 +138,8 @@ function nextStep(cycle: FolderContext): (() => Promise<void> | void) | undefine
   const waiting = waitingFolders(cycle, all);
   const [other] = otherSpellings(cycle).filter(({ source }) => !waiting.has(source));
   if (other)
-    return async () => {
-      await renameHere(cycle, other.source, other.destination);
-      settle(cycle, { ...other, isServerMove: true });
-    };
+    return () =>
+      moveHere(cycle, { saved: other.source, here: other.source, there: other.destination });
   const folders = all.filter((folder) => !placesOf(folder).some((place) => waiting.has(place)));
   const blocked: MovedFolder[] = [];
   const later: { saved: string; here: string }[] = [];
@@ -255,10 +261,6 @@ function waitsForParent(folders: MovedFolder[], destination: string): boolean {
 
 async function moveThere(cycle: FolderContext, source: string, destination: string): Promise<void> {
   const { client, sides, there } = cycle;
-  if (client.serverFolderMoveServerTime === null)
-    throw new Error(
-      "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
-    );
   const destinationParentId = await parentThere(cycle, destination);
   const { id: folderId, parentId: sourceParentId } = there.get(source)!;
   const isMoved = (path: string) => isAtOrBelow(path, source);
@@ -267,7 +269,7 @@ async function moveThere(cycle: FolderContext, source: string, destination: stri
     request = canonicalFolderMoveRequest({
       version: 2,
       operationId: crypto.randomUUID(),
-      issuedAt: client.serverFolderMoveServerTime,
+      issuedAt: client.serverFolderMoveServerTime!,
       source: client.serverPath(source),
       destination: client.serverPath(destination),
       folderId,
@@ -315,10 +317,7 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
   const { memory } = client;
   const request = memory.folderHead?.pendingMove;
   if (!request) return;
-  if (client.serverFolderMoveServerTime === null)
-    throw new Error(
-      "The saved folder move needs the updated Tamwick server. All copies are preserved.",
-    );
+  if (client.serverFolderMoveServerTime === null) throw needsUpdate(request);
   memory.save({ mustLast: true });
   const forget = () => {
     const { pendingMove: _, ...head } = memory.folderHead!;
@@ -336,10 +335,7 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
       memory.save({ mustLast: true });
     }
     if (!isMissingRoute(error)) throw error;
-    throw new Error(
-      "This nonempty folder move needs the updated Tamwick server. All copies are preserved.",
-      { cause: error },
-    );
+    throw needsUpdate(request, error);
   }
   verifyFolderMoveReceipt(request, reply);
   client.assertLocalCommit();
@@ -357,6 +353,13 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
   // Somebody may have moved it on already. That is a move like any other.
   if (cycle.there.get(destination)?.id === request.folderId) settle(cycle, { source, destination });
   memory.save({ mustLast: true });
+}
+
+function needsUpdate({ source, destination }: FolderMoveRequest, cause?: unknown): Error {
+  return new Error(
+    `The move of “${source}” to “${destination}” needs the updated Tamwick server. All copies are preserved. Update your server, and sync goes on.`,
+    { cause },
+  );
 }
 
 /** The server can't keep the folder as it would be. Then its files are told about one by one. */
@@ -380,8 +383,14 @@ async function moveHere(
   cycle: FolderContext,
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
-  await makeParentsHere(cycle, there);
-  await renameHere(cycle, here, there);
+  try {
+    await makeParentsHere(cycle, there);
+    await renameHere(cycle, here, there);
+  } catch (error) {
+    // Another program may be at work in it.
+    if (!isAboutOneEntry(error)) throw error;
+    return cycle.client.waiting.addInDoubt(here, (error as Error).message, [saved, there]);
+  }
   settle(cycle, { source: saved, destination: there, isServerMove: true });
 }
 
@@ -393,20 +402,12 @@ async function renameHere(
 ): Promise<void> {
   const { client, sides } = cycle;
   const { localCaseDirectoryRename, localDirectoryMove } = client.options;
-  const check = () => client.assertLocalCommit();
-  if (caseOnly(source, destination)) {
-    if (!localCaseDirectoryRename)
-      throw new Error(
-        "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
-      );
-    await localCaseDirectoryRename(source, destination, check);
-  } else {
-    if (!localDirectoryMove)
-      throw new Error(
-        "This client cannot safely adopt a server folder move. Local folders are preserved.",
-      );
-    await localDirectoryMove(source, destination, check);
-  }
+  const move = caseOnly(source, destination) ? localCaseDirectoryRename : localDirectoryMove;
+  if (!move)
+    throw aboutOneEntry(
+      "This client cannot safely adopt a server folder move. Local folders are preserved.",
+    );
+  await asFileAction(client, (check) => move(source, destination, check));
   for (const table of [sides.local, client.fingerprints] as Map<string, unknown>[])
     for (const [file, entry] of [...table])
       if (isWithin(file, source)) {
@@ -435,12 +436,10 @@ async function makeParentsHere(cycle: FolderContext, relative: string): Promise<
 export async function makeFolderHere(client: WorkspaceSync, folder: string): Promise<void> {
   const { localDirectoryCreate } = client.options;
   if (!localDirectoryCreate)
-    throw new Error(
+    throw aboutOneEntry(
       "This client cannot safely create incoming folders. Local files are preserved.",
     );
-  client.assertLocalCommit();
-  await localDirectoryCreate(folder, () => client.assertLocalCommit());
-  client.assertLocalCommit();
+  await asFileAction(client, (check) => localDirectoryCreate(folder, check));
 }
 
 type SettledMove = {

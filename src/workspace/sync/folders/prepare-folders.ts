@@ -182,7 +182,10 @@ async function checkFiles({ memory, assertOpen }: WorkspaceSync): Promise<void> 
   for (const [file, base] of memory.files) {
     await turn();
     if (!isWorkspacePath(file)) throw new Error(`Unsafe or unsupported file name: ${file}`);
-    if (!validBase(base)) throw generationAttention("A saved file receipt is invalid.");
+    if (!validBase(base))
+      throw generationAttention(
+        `A saved file receipt is invalid. It belongs to “${file}”. Pair this computer again, and both sides are compared anew.`,
+      );
   }
 }
 
@@ -259,7 +262,7 @@ function assertLegacyCopies(
   for (const file of missingFiles(memory, sides))
     if (!isRelocated(file))
       throw generationAttention(
-        "Previously synced local files are missing while this older connection is being verified. Restore the copies, or remove the intended files in server Files before syncing.",
+        `“${file}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
       );
 }
 
@@ -370,16 +373,19 @@ async function rememberLocalFolders(
   const { memory, config, selections } = client;
   const root = await prepareWorkspaceGeneration(client, { sides, here });
   const places = placesByProof(here);
-  for (const file of missingFiles(memory, sides))
+  for (const file of [...missingFiles(memory, sides)])
     for (const folder of parentPaths(file)) {
       const receipt = memory.folders.get(folder);
-      if (!receipt) continue;
+      if (!receipt || client.waiting.has(folder)) continue;
       const place = places.get(proofKey(receipt));
       if (!here.has(folder) || (place !== undefined && place !== folder))
-        throw generationAttention(
-          "This removed or moved directory needs the updated Tamwick server. Restore its original location before syncing.",
+        client.waiting.addInDoubt(
+          folder,
+          "Another program has removed or moved this folder here, which only an updated Tamwick server can follow. Put it back, or remove it in server Files, too.",
+          place === undefined ? [] : [place],
         );
     }
+  hideWaiting(client, sides);
 
   const idOf = (folder: string) => (folder ? `local-${sha256(folder)}` : "local-root");
   const receipts = [...here].map(([folder, { identity, birthNs }]) => {

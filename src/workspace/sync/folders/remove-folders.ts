@@ -101,9 +101,14 @@ async function removeHere({ client, there, removedThere }: FolderContext, relati
   const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
   const isSame = status?.isDirectory() && directoryStamp(status).identity === identity;
   if (there.has(relative) || !isSame || hasContent(folder)) return;
-  if (!options.localDirectoryRemove)
-    throw new Error("This client cannot safely retain a removed folder in recovery.");
-  await options.localDirectoryRemove(relative, identity, () => client.assertLocalCommit());
+  const { localDirectoryRemove } = options;
+  if (!localDirectoryRemove) return;
+  try {
+    await asFileAction(client, (check) => localDirectoryRemove(relative, identity, check));
+  } catch (error) {
+    // Something is in it after all: it stays, as a new folder.
+    if (!isAboutOneEntry(error)) throw error;
+  }
 }
 
 /** Whether kept versions are all that is left, the file actions know better. */

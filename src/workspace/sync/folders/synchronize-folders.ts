@@ -6,7 +6,9 @@ import path from "node:path";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
+import { aboutOneEntry, isAboutOneEntry } from "../one-entry";
 import type { FolderReceipt } from "../sync-state";
+import { hideWaiting } from "../waiting-places";
 import type { LocalEntry } from "../workspace-sync";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
@@ -161,6 +163,7 @@ async function moveEmptyThere(
 
 async function makeFoldersHere({
   client,
+  sides,
   here,
   there,
   dissolved,
@@ -175,8 +178,15 @@ async function makeFoldersHere({
     else if (parentOf(relative) && !here.has(parentOf(relative))) continue;
     else if (!mayChange(path.join(client.root, parentOf(relative))))
       client.waiting.addClosed(parentOf(relative) || relative, [relative]);
-    else here.set(relative, await madeHere(client, relative));
+    else
+      try {
+        here.set(relative, await madeHere(client, relative));
+      } catch (error) {
+        if (!isAboutOneEntry(error)) throw error;
+        client.waiting.addInDoubt(relative, (error as Error).message);
+      }
   }
+  hideWaiting(client, sides);
 }
 
 async function madeHere(
@@ -186,6 +196,6 @@ async function madeHere(
   await makeFolderHere(client, relative);
   const place = safePath(client.root, relative);
   const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
-  if (!status?.isDirectory()) throw new Error("The incoming folder was not published.");
+  if (!status?.isDirectory()) throw aboutOneEntry("The incoming folder was not published.");
   return directoryStamp(status);
 }

@@ -12,6 +12,7 @@ import { Modal } from "../../dialogs/modal";
 import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
+import { SyncReport } from "./sync-report";
 import { useOrganizerAccount } from "./use-organizer-account";
 
 type ConnectionDialogProps = {
@@ -54,6 +55,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <p className="connection-status" role="status">
         <Wifi size={18} aria-hidden="true" /> {connection.status.message}
       </p>
+      <SyncReport {...connection.status} />
       <PairingAccessNotice connection={connection} />
       <p>
         The editors work without a connection. Pair your Tamwick server to sync the Tamwick folder
