@@ -6,6 +6,7 @@ import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../../workbook/model/workbook-name";
 import { readSpreadsheetFormat, writeSpreadsheetFormat } from "../spreadsheet-formats";
 import { workbookLines } from "../testing/workbook-lines";
+import { nameRecord } from "../xls/xls-names";
 import {
   withWorkbookStream,
   xlsRecord,
@@ -200,6 +201,17 @@ test("XLS files of other programs keep their names", () => {
     ...["Data!A1 1", "Data!B1 1 =IFNA(Rate,0)"],
     ...["Rate =Data!A1 (per cent)", "Other =Data!A2"],
   ]);
+});
+
+test("a name that programs keep for themselves may mean anything, another one is named", () => {
+  const unreadable = Buffer.of(2, 0, 0x7f, 0x7f);
+  const file = written({ Data: { A1: 1 } }, "xls");
+  const withName = (name: string) =>
+    changedXls(file, ({ id, raw }) =>
+      id === xlsRecordIds.texts ? Buffer.concat([nameRecord(name, unreadable), raw]) : undefined,
+    );
+  expect(read(withName("_xlnm.Print_Titles"), "xls").lines).toEqual(["Data!A1 1"]);
+  expect(() => read(withName("Days"), "xls")).toThrow('The name "Days": Unsupported');
 });
 
 test("a template is the workbook with a mark", () => {

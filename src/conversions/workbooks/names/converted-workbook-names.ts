@@ -32,7 +32,15 @@ export function readConvertedNames(
   return named;
 }
 
-/** Nothing for names that programs keep for themselves. */
+/**
+ * Whether programs keep a name for themselves, such as that of the rows on every printed page.
+ * It has no meaning here, so its definition is not to be read: it may be of any kind.
+ */
+export function isBuiltInName(name: string): boolean {
+  return /^_xlnm\./i.test(name);
+}
+
+/** Nothing for placeholders. */
 function readName(
   { sheets }: WorkbookModel,
   { Name, Ref, Sheet, Flags = 0, Hidden, Comment, Deleted }: ConvertedNameRecord,
@@ -41,7 +49,7 @@ function readName(
     typeof Ref === "string" || typeof Ref === "boolean" || Number.isFinite(Ref as number);
   if (typeof Name !== "string" || !isReference)
     throw new Error("Invalid converted workbook name. The source file is unchanged.");
-  if (/^_xlnm\./i.test(Name)) return undefined;
+  if (isBuiltInName(Name)) return undefined;
   // Each newer function that a file calls has a name without a meaning.
   const isPlaceholder = /^_xlfn\./i.test(Name) && Ref === "#NAME?" && Sheet === undefined;
   if (isPlaceholder && (Flags === 0xb || Flags === (futureFunction | 0xb))) return undefined;

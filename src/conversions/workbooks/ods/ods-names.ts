@@ -9,7 +9,9 @@ import {
 import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { cellName, parseCellRef, type CellPosition } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+import { namePlace, saysPlace } from "../cells/refusal-place";
 import type { ConvertedNameRecord } from "../grid-workbook";
+import { isBuiltInName } from "../names/converted-workbook-names";
 import { checkNameCount, failOverName, storedName, writtenName } from "../names/relative-names";
 import { ods } from "./open-document";
 import {
@@ -25,11 +27,16 @@ export function readOdsNames(
   sheets: readonly string[],
 ): ConvertedNameRecord[] {
   checkNameCount(elements.length);
-  return elements.map((element) => {
+  return elements.flatMap((element) => {
+    const name = attribute(element, ods.table, "name");
+    if (isBuiltInName(name)) return [];
     const scope = scopeOf(element);
-    const formula = storedName(nameFormula(element), baseCell(element));
+    const formula = saysPlace(
+      () => namePlace(name),
+      () => storedName(nameFormula(element), baseCell(element)),
+    );
     return {
-      Name: attribute(element, ods.table, "name"),
+      Name: name,
       Ref: formula.slice(1),
       ...(scope !== undefined && { Sheet: sheets.indexOf(scope) }),
     };
@@ -71,7 +78,10 @@ export function writtenNames(
     if (Comment !== undefined) failOverName("comments");
     if (Hidden) failOverName("visibility");
     const { formula, from } = writtenName(`=${Ref}`);
-    const expression = writeOpenFormula(formula, { model, sheet, nameDefinition: true });
+    const expression = saysPlace(
+      () => namePlace(Name),
+      () => writeOpenFormula(formula, { model, sheet, nameDefinition: true }),
+    );
     const base = `$${quoted(sheet)}.${cellName(from.row, from.col).replace(/([A-Z]+)/, "$$$1$$")}`;
     return (
       `<table:named-expression table:name="${escapeAttribute(Name)}"` +

@@ -137,6 +137,7 @@ test("names of LibreOffice count from the cell that they were made in", () => {
       <named-expressions>${expression("Above", "[$Data.B1]")}</named-expressions></table>
     <named-expressions>${expression("Rate", "0.19")}${expression("Left", "[.A2]*2")}
       <named-range table:name="Area" table:cell-range-address="$Data.$A$1:.$B$2"/>
+      <named-range table:name="_xlnm.Print_Titles" table:cell-range-address="$Data.1:.1"/>
     </named-expressions>`);
   expect(lines(file)).toEqual([
     ...[
@@ -147,6 +148,18 @@ test("names of LibreOffice count from the cell that they were made in", () => {
       "Area ='Data'!$A$1:$B$2",
     ],
   ]);
+});
+
+test.each([
+  [`<table-row/><table-row><table-cell table:formula="of:=[.A:.A]"/></table-row>`, "Data!A2: "],
+  [
+    `<named-expressions><named-range table:name="Days" table:cell-range-address="$Data.1:.1"/></named-expressions>`,
+    'The name "Days": ',
+  ],
+])("%s is refused with its place", (content, place) => {
+  expect(() => readOds(inTable(content))).toThrow(
+    `${place}Unsupported OpenDocument range reference.`,
+  );
 });
 
 const formula = 'table:formula="of:=1"';

@@ -5,10 +5,12 @@ import { gridColumns, gridRows } from "../../../core/model/cell-address";
 import type { OfficeFiles } from "../../../core/office/office-files";
 import { parseLargeXml } from "../../../core/office/xml/bounded-xml";
 import { attribute, elements, type XmlElement } from "../../../core/office/xml/xml-tree";
+import { cellName } from "../../../formula/cell-address";
 import { nameKey } from "../../../formula/identifiers";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { addCell, emptySheet } from "../cells/add-cell";
 import { charactersWide } from "../cells/column-width";
+import { cellPlace, saysPlace } from "../cells/refusal-place";
 import { usedRange } from "../cells/used-range";
 import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
@@ -214,13 +216,13 @@ function readBlock(sheet: GridSheet, block: Block, reading: Reading) {
       end: { row: row + height - 1, col: col + width - 1 },
     });
   if (written.cell.type === "blank") return;
-  const cell = readCell(block, reading);
+  const cell = readCell(sheet.name, block, reading);
   for (let down = 0; down < rows; down++)
     for (let right = 0; right < written.columns; right++)
       addCell(sheet, row + down, col + right, cell);
 }
 
-function readCell(block: Block, { styles, found }: Reading): GridCell {
+function readCell(sheet: string, block: Block, { styles, found }: Reading): GridCell {
   const { written, rows, usualStyle } = block;
   const { cell, style, formula, columns } = written;
   if (formula) checkFormulaCell(block, ++found.formulas);
@@ -236,7 +238,11 @@ function readCell(block: Block, { styles, found }: Reading): GridCell {
   }
   const code = styles.codes.get(style || usualStyle);
   if (code) cell.formatCode = code;
-  return formula ? withFormula(cell, formula) : cell;
+  if (!formula) return cell;
+  return saysPlace(
+    () => cellPlace(sheet, cellName(block.row, block.col)),
+    () => withFormula(cell, formula),
+  );
 }
 
 function isOutside({ row, rows }: Block): boolean {

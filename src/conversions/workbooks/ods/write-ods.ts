@@ -3,6 +3,7 @@
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+import { cellPlace, saysPlace } from "../cells/refusal-place";
 import { sheetRows, type PlacedCell, type SheetRow } from "../cells/sheet-rows";
 import type { WorkbookCopy } from "../grid-format";
 import type { GridCell, GridSheet } from "../grid-workbook";
@@ -160,11 +161,11 @@ class TableWriter {
     // An empty text would be an empty cell.
     if (!formula) return type === "text" && value === "" ? 'of:=""' : undefined;
     if (isWorksheetError(formula)) return `of:=${formula}`;
-    return writeOpenFormula(formula, {
-      model: this.#model,
-      sheet: this.#sheet.name,
-      cell: address,
-    });
+    const sheet = this.#sheet.name;
+    return saysPlace(
+      () => cellPlace(sheet, address),
+      () => writeOpenFormula(formula, { model: this.#model, sheet, cell: address }),
+    );
   }
 }
 

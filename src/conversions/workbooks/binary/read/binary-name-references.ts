@@ -3,7 +3,9 @@
 // worksheets' names, and the place of formulas that were filled down.
 
 import { cellName } from "../../../../formula/cell-address";
+import { cellPlace, namePlace, saysPlace } from "../../cells/refusal-place";
 import type { ConvertedNameRecord, GridCell, GridWorkbook } from "../../grid-workbook";
+import { isBuiltInName } from "../../names/converted-workbook-names";
 import {
   refuseBinaryNames,
   UnreadFormula,
@@ -17,11 +19,16 @@ const placeholder = /SH33TJSNAME\d/i;
 
 export function binaryNames(book: BinaryBook): ConvertedNameRecord[] {
   return book.names.flatMap(({ name, flags, sheet, comment, tokens }) => {
-    if (name === undefined) return [];
+    if (name === undefined || isBuiltInName(name)) return [];
     const isDeleted = tokens.length === 0;
     return {
       Name: name,
-      Ref: isDeleted ? "#NAME?" : new FormulaReader(book, tokens).read(),
+      Ref: isDeleted
+        ? "#NAME?"
+        : saysPlace(
+            () => namePlace(name),
+            () => new FormulaReader(book, tokens).read(),
+          ),
       Flags: flags,
       ...(sheet !== undefined && { Sheet: sheet }),
       ...(comment !== undefined && { Comment: comment }),
@@ -50,9 +57,15 @@ export function repairFormulas(
 /** All formulas are read anew, and what isn't known refuses the file. */
 function readStrictly(grid: GridWorkbook, book: BinaryBook, formulas: Iterable<StoredFormula>) {
   for (const formula of formulas) {
-    if (formula.hasMore || formula.isShared) refuseBinaryNames();
-    const cell = cellOf(grid, book, formula) ?? refuseBinaryNames();
-    cell.formula = new FormulaReader(book, formula.tokens, formula, true).read();
+    const { sheet, row, col, tokens } = formula;
+    saysPlace(
+      () => cellPlace(book.sheets[sheet] ?? "", cellName(row, col)),
+      () => {
+        if (formula.hasMore || formula.isShared) refuseBinaryNames();
+        const cell = cellOf(grid, book, formula) ?? refuseBinaryNames();
+        cell.formula = new FormulaReader(book, tokens, formula, true).read();
+      },
+    );
   }
 }
 

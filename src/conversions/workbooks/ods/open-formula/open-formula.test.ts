@@ -30,6 +30,14 @@ test.each([
   expect(readOpenFormula(stored)).toBe(back);
 });
 
+test("a name of the whole workbook is written plain, a worksheet's own with its worksheet", () => {
+  const inSheet2 = { model, sheet: "Sheet2" };
+  expect(writeOpenFormula("=Sheet2!Rate+'My Sheet'!Rate", inSheet2)).toBe(
+    "of:=(Rate+'My Sheet'.RATE)",
+  );
+  expect(writeOpenFormula("=Rate", { ...inSheet2, nameDefinition: true })).toBe("of:=Rate");
+});
+
 test("a name that means the whole workbook's is bound to a worksheet without one of its own", () => {
   expect(writeOpenFormula("=Rate*2", { ...place, nameDefinition: true })).toBe(
     "of:=('Sheet2'.Rate*2)",

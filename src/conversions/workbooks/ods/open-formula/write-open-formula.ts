@@ -72,19 +72,20 @@ class FormulaWriter {
   }
 
   #name(name: string, written: string | undefined): string {
-    const { model, sheet } = this.#place;
-    const owner = written ?? this.#globalOwner(name);
-    const known = findNamedRange(model, owner ?? sheet, name)?.name ?? name;
+    const { model, sheet, nameDefinition } = this.#place;
+    // In the definition of a name, a plain name means the whole workbook's.
+    const meant = findNamedRange(model, written ?? (nameDefinition ? "" : sheet), name);
+    const known = meant?.name ?? name;
+    // Other programs know a worksheet's name only before names of its own.
+    const isGlobal = meant && nameScope(meant) === "";
+    if (isGlobal && findNamedRange(model, sheet, name) === meant) return known;
+    const owner = isGlobal ? (written ?? this.#globalOwner(name)) : written;
     return owner === undefined ? known : `${quoted(owner)}.${known}`;
   }
 
-  /**
-   * In the definition of a name, a plain name means the whole workbook's. A worksheet without
-   * a name of its own leads there.
-   */
-  #globalOwner(name: string): string | undefined {
-    const { model, nameDefinition } = this.#place;
-    if (!nameDefinition) return undefined;
+  /** Where a worksheet has a name of its own, another one without leads to the workbook's. */
+  #globalOwner(name: string): string {
+    const { model } = this.#place;
     const hidesIt = (sheet: string) =>
       model.namedRanges?.some(
         (entry) => isSameName(entry.name, name) && isSameName(nameScope(entry), sheet),
