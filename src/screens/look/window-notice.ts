@@ -10,5 +10,5 @@ export const WindowNotice = createContext("");
 
 export const NoticeIsNews = createContext(false);
 
-/** Empties the line. */
-export const ClearNotice = createContext(() => {});
+/** For what a dialog has to tell when it is closed already. */
+export const WindowReport = createContext<Report>(() => {});

@@ -1,9 +1,9 @@
 // The application window as one component: the way to all sections at the side,
 // the open files and their editors in the middle, dialogs above.
 
-import { useCallback, useEffect, type ReactNode } from "react";
+import { useEffect, type ReactNode } from "react";
 import { Mark } from "../../look/mark";
-import { ClearNotice, NoticeIsNews, WindowNotice } from "../../look/window-notice";
+import { NoticeIsNews, WindowNotice, WindowReport } from "../../look/window-notice";
 import { AppContext, useApp, useWindowState } from "./app-context";
 import type { AppWindow } from "./app-window";
 import { WindowDialogs } from "./dialogs/window-dialogs";
@@ -49,13 +49,12 @@ function NoticeForDialogs({ children }: { children: ReactNode }) {
   const app = useApp();
   const notice = useWindowState((state) => state.notice);
   const isNews = useWindowState((state) => state.noticeIsNews);
-  const clear = useCallback(() => app.report(""), [app]);
   return (
-    <ClearNotice value={clear}>
+    <WindowReport value={app.report}>
       <NoticeIsNews value={isNews}>
         <WindowNotice value={notice}>{children}</WindowNotice>
       </NoticeIsNews>
-    </ClearNotice>
+    </WindowReport>
   );
 }
 

@@ -357,7 +357,6 @@ test("handed-over files open one after the other, also past one that fails", asy
       name: id,
       model: kind === "text" ? { kind, text: "" } : { kind, sheets: [] },
     }) as unknown as DocumentView;
-  app.setDialog("connection");
   tamwick.handOver({ kind: "documents", session: view("letter", "text") });
   tamwick.handOver({ error: "Unable to open the selected file.", name: "plan.xls" });
   tamwick.handOver({ kind: "spreadsheets", session: view("budget", "workbook") });
@@ -366,7 +365,6 @@ test("handed-over files open one after the other, also past one that fails", asy
   expect(app.state).toMatchObject({
     active: "budget",
     section: "spreadsheets",
-    dialog: null,
     notice: "Unable to open the selected file.",
     noticeFile: "plan.xls", // and not the budget above it
   });

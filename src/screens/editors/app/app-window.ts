@@ -10,6 +10,7 @@ import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
 import type { Report } from "../../look/window-notice";
 import type { Flush, PrintMode } from "../editor-props";
+import { isDialogOpen, leaveDialogs, makeWay, whenNoDialog } from "../dialogs/open-dialogs";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
 import type { FilesLocation } from "./work-area/hosted-screens";
@@ -195,13 +196,22 @@ export class AppWindow {
   readonly show = (view: DocumentView | null) => {
     if (!view) return;
     // Whoever has looked at it already may have gone elsewhere since.
-    const isShown = this.files.get(view.id)?.isOpening;
-    this.files.store(view);
-    if (!isShown) this.#bringForward(view.id);
+    if (this.files.get(view.id)?.isOpening) return this.files.store(view);
+    this.#showAfterDialogs(view.name, () => {
+      this.files.store(view);
+      this.#bringForward(view.id);
+    });
   };
+
+  /** Whoever is in a dialog stays there, and so does the place that it belongs to. */
+  #showAfterDialogs(name: string, show: () => void) {
+    if (isDialogOpen()) this.report(`“${name}” opens when you close this dialog.`, "news");
+    whenNoDialog(show);
+  }
 
   /** `show` follows when the file is open. */
   #lookAt(view: DocumentView) {
+    if (isDialogOpen()) return;
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
@@ -334,7 +344,7 @@ export class AppWindow {
   /** Before the window closes. A refused draft keeps it open and shows its file. */
   async flushAll() {
     const failed = await this.files.flushAll();
-    if (!failed) return;
+    if (!failed) return leaveDialogs();
     if (failed.id) this.chooseFile(failed.id);
     throw failed.failure;
   }
@@ -398,6 +408,7 @@ export class AppWindow {
 
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
+    makeWay();
     this.#asked = this.#wishes += 1;
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
@@ -415,14 +426,17 @@ export class AppWindow {
       this.#set({ notice: file.error, noticeFile: file.name, noticeIsNews: false });
       return;
     }
-    const { dialog } = this.#state;
-    this.#set({ dialog: dialog === "connection" ? null : dialog, shellPhoto: null });
     if ("session" in file) {
       const wasTriedAgain = file.session?.name === this.#state.noticeFile;
       if (wasTriedAgain) this.report("");
       this.show(file.session);
-    } else if ("row" in file) this.#set({ section: "photos", shellPhoto: file.row });
-    else this.#set({ section: file.kind, shellMedia: file });
+    } else if ("row" in file) {
+      const section = isDialogOpen() ? this.#state.section : "photos";
+      this.#set({ section, shellPhoto: file.row });
+    } else {
+      const { name } = file.rows.find(({ id }) => id === file.id)!;
+      this.#showAfterDialogs(name, () => this.#set({ section: file.kind, shellMedia: file }));
+    }
   }
 
   #summarise() {

@@ -7,11 +7,8 @@ import type { DocumentModel } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { RecoveryItem } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
+import { TypingPause } from "../../typing-pause";
 import type { Flush } from "../editor-props";
-
-// Milliseconds. A draft leaves when the user pauses, or while they go on typing.
-const pause = 450;
-const longestWait = 5000;
 
 const unfinishedInput = "Finish or cancel the current edit before closing.";
 
@@ -30,7 +27,7 @@ export class OpenFiles {
   readonly #flushes = new Map<string, Flush>();
   /** Files with input that no model holds yet, and how to get the model as if it had been entered. */
   readonly #unfinished = new Map<string, () => DocumentModel>();
-  readonly #timers = new Map<string, { timer: ReturnType<typeof setTimeout>; latest: number }>();
+  readonly #pauses = new Map<string, TypingPause>();
   /** The last draft of each file that was sent and not refused. */
   readonly #drafts = new Map<string, Draft>();
   /** Out of reach already: what somebody typed there until the answer comes would be lost. */
@@ -65,7 +62,8 @@ export class OpenFiles {
 
   /** Forgets a file that the main process doesn't have. */
   drop(id: string) {
-    this.#forgetTimer(id);
+    this.#pauses.get(id)?.end();
+    this.#pauses.delete(id);
     this.#records.delete(id);
     this.#flushes.delete(id);
     this.#unfinished.delete(id);
@@ -129,7 +127,7 @@ export class OpenFiles {
   }
 
   async #writeDraft(id: string): Promise<void> {
-    this.#forgetTimer(id);
+    this.#pauses.get(id)?.end();
     const file = this.#records.get(id);
     if (!file?.editable) return;
     const last = this.#drafts.get(id);
@@ -264,7 +262,7 @@ export class OpenFiles {
 
   /** Ends the page's own timers. */
   stop() {
-    for (const id of [...this.#timers.keys()]) this.#forgetTimer(id);
+    for (const pause of this.#pauses.values()) pause.end();
   }
 
   async #draftBeforeClosing(id: string, choice: CloseChoice | undefined) {
@@ -281,24 +279,17 @@ export class OpenFiles {
   /** A draft still on its way would bring a discarded text back. */
   async #stopDrafts(id: string) {
     this.#unfinished.delete(id);
-    this.#forgetTimer(id);
+    this.#pauses.get(id)?.end();
     await this.#drafts.get(id)?.done.catch(() => {});
     this.#drafts.delete(id);
   }
 
   #planDraft(id: string) {
-    const now = performance.now();
-    const latest = this.#timers.get(id)?.latest ?? now + longestWait;
-    clearTimeout(this.#timers.get(id)?.timer);
     const write = () =>
       void this.#writeDraft(id).catch((failure: unknown) => this.report(failureMessage(failure)));
-    const timer = setTimeout(write, Math.max(0, Math.min(pause, latest - now)));
-    this.#timers.set(id, { timer, latest });
-  }
-
-  #forgetTimer(id: string) {
-    clearTimeout(this.#timers.get(id)?.timer);
-    this.#timers.delete(id);
+    const pause = this.#pauses.get(id) ?? new TypingPause(write);
+    this.#pauses.set(id, pause);
+    pause.typed();
   }
 
   #tell() {

@@ -16,6 +16,9 @@ export function confirmWithEnter(event: KeyboardEvent<HTMLFormElement>) {
 function isForDialog({ target, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (target instanceof HTMLSelectElement) return true; // some browsers would open the list
   const field = target as HTMLElement;
-  const holdsLines = field instanceof HTMLTextAreaElement || field.isContentEditable;
-  return holdsLines && (ctrlKey || metaKey || "isOneLine" in field.dataset);
+  return holdsLines(field) && (ctrlKey || metaKey || "isOneLine" in field.dataset);
+}
+
+export function holdsLines(field: HTMLElement): boolean {
+  return field instanceof HTMLTextAreaElement || field.isContentEditable;
 }

@@ -15,6 +15,8 @@ type DialogFormProps = {
   /** Called by the submit button and by Enter, when the fields keep their limits. */
   onSubmit: () => void;
   onClose: () => void;
+  /** As for every `Modal`. */
+  isUnsaved?: boolean | undefined;
   /** The buttons, the main one last. */
   actions: ReactNode;
   /** It stays open until its work is done. */
@@ -28,7 +30,7 @@ type DialogFormProps = {
 };
 
 export function DialogForm(props: DialogFormProps) {
-  const { title, work, problem, onSubmit, onClose, actions, wide, below, children } = props;
+  const { title, work, problem, onSubmit, onClose, isUnsaved, actions, wide, below } = props;
   const isHeldOpen = props.staysWhileBusy && work.isBusy;
   const form = useRef<HTMLFormElement>(null);
   const sentence = problem || work.refusal;
@@ -46,7 +48,13 @@ export function DialogForm(props: DialogFormProps) {
   }
 
   return (
-    <Modal title={title} onClose={onClose} isBusy={isHeldOpen} shown={work.refusal}>
+    <Modal
+      title={title}
+      onClose={onClose}
+      isUnsaved={isUnsaved}
+      isBusy={isHeldOpen}
+      shown={work.refusal}
+    >
       <form
         className={wide ? "zezavav-form wide" : "zezavav-form"}
         ref={form}
@@ -55,7 +63,7 @@ export function DialogForm(props: DialogFormProps) {
         onSubmit={submit}
       >
         <fieldset className="dialog-fields" disabled={work.isBusy}>
-          {children}
+          {props.children}
         </fieldset>
         {sentence && <Alert key={sentence}>{sentence}</Alert>}
         <div className="dialog-actions">{actions}</div>

@@ -1,8 +1,10 @@
 // What a dialog does for the user: one thing at a time. Meanwhile its controls are
-// disabled, and afterwards the keyboard is back where it was.
+// disabled, and afterwards the keyboard is back where it was. A refusal that comes when the
+// dialog is closed already is told by the window.
 
-import { useEffect, useRef, useState } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
 import { failureMessage } from "../../failure-message";
+import { WindowReport } from "../../look/window-notice";
 
 /** Why something was not done, as a sentence for the user. Nothing when it was. */
 export type Refusal = string | undefined | void;
@@ -21,6 +23,7 @@ export function useDialogWork(): DialogWork {
   // Meanwhile it has the button or field that gets the keyboard back.
   const [busy, setBusy] = useState<Element | null>();
   const isOpen = useRef(false);
+  const report = useContext(WindowReport);
 
   useEffect(() => {
     isOpen.current = true;
@@ -47,6 +50,7 @@ export function useDialogWork(): DialogWork {
     } catch (failure) {
       refused = failureMessage(failure);
     }
+    if (refused && !isOpen.current) report(refused);
     setBusy(undefined);
     setRefusal(refused || undefined);
     return !refused && isOpen.current;

@@ -4,6 +4,7 @@
 import type { ReactNode } from "react";
 import { DialogForm } from "./dialog-form";
 import { useDialogWork, type Refusal } from "./dialog-work";
+import { CloseButton } from "./modal";
 
 export type { Refusal } from "./dialog-work";
 
@@ -16,6 +17,8 @@ type FormDialogProps = {
   /** Does it. A refusal, given or thrown, leaves the dialog open; otherwise it closes. */
   onApply: () => Refusal | Promise<Refusal>;
   onClose: () => void;
+  /** As for every `Modal`. */
+  isUnsaved?: boolean;
   /** What is wrong with the input as it stands. Until it is put right, nothing is done. */
   problem?: string | undefined;
   /** Something is still to be entered. */
@@ -50,11 +53,7 @@ export function FormDialog(props: FormDialogProps) {
       onClose={onClose}
       actions={
         <>
-          {cancel && (
-            <button type="button" disabled={work.isBusy} onClick={onClose}>
-              Cancel
-            </button>
-          )}
+          {cancel && <CloseButton disabled={work.isBusy} />}
           <button type="submit" className="primary" disabled={work.isBusy || !isReady}>
             {work.isBusy ? actionWhileBusy : action}
           </button>

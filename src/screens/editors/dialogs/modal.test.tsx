@@ -3,7 +3,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test } from "vitest";
-import { ClearNotice, WindowNotice } from "../../look/window-notice";
+import { WindowNotice, WindowReport } from "../../look/window-notice";
 import { alertText } from "../../testing/dialog-controls";
 import { Modal } from "./modal";
 
@@ -41,13 +41,13 @@ test.each([
     const root = createRoot(document.createElement("div"));
     await act(async () =>
       root.render(
-        <ClearNotice value={() => (line = "")}>
+        <WindowReport value={(notice) => (line = notice)}>
           <WindowNotice value={notice}>
             <Modal title="Fill" onClose={() => {}} shown={shown}>
               …
             </Modal>
           </WindowNotice>
-        </ClearNotice>,
+        </WindowReport>,
       ),
     );
     await act(async () => root.unmount());

@@ -1,19 +1,37 @@
 // The frame of every dialog: a title, a close button and the caller's content.
 // The caller decides when it shows by drawing it or not. What lies behind is out
 // of reach of pointer, keyboard and screen readers, and when the dialog goes, the
-// focus returns to where it was.
+// focus returns to where it was. It doesn't go with words that would be lost,
+// unless the user gives them up.
 
 import { X } from "lucide-react";
-import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode } from "react";
+import {
+  createContext,
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+} from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../../look/icon-button";
-import { ClearNotice, NoticeIsNews, WindowNotice } from "../../look/window-notice";
+import { NoticeIsNews, WindowNotice, WindowReport } from "../../look/window-notice";
+import type { Flush } from "../editor-props";
 import { wayBack } from "../way-back";
+import { holdsLines } from "./confirm-with-enter";
+import { addDialog, type OpenDialog } from "./open-dialogs";
 
 type ModalProps = {
   title: string;
-  /** Called by the close button and by Escape. */
+  /** Called by the close button and by Escape, and by a `CloseButton` in the content. */
   onClose: () => void;
+  /**
+   * Whether something in it would be lost: then whoever closes it is asked first. Without this,
+   * that is so once somebody has written in a field of several lines.
+   */
+  isUnsaved?: boolean | undefined;
+  /** Keeps what stands in it by itself. Awaited before the window closes. */
+  keep?: Flush;
   /** Something is under way that must end first: until then it stays open. */
   isBusy?: boolean | undefined;
   /**
@@ -21,40 +39,66 @@ type ModalProps = {
    * when the dialog goes, that message goes with it.
    */
   shown?: string | undefined;
+  /** Any other key than Escape, wherever the keyboard is. */
+  onKey?: (event: KeyboardEvent) => void;
   children: ReactNode;
 };
 
-export function Modal({ title, onClose, isBusy = false, shown, children }: ModalProps) {
+const CloseDialog = createContext(() => {});
+
+export function Modal(props: ModalProps) {
+  const { title, onClose, isUnsaved, keep, isBusy = false, shown, onKey, children } = props;
   const backdrop = useRef<HTMLDivElement>(null);
   const dialog = useRef<HTMLElement>(null);
-  const close = useRef<() => void>(undefined);
+  const entered = useRef(new Set<HTMLElement>()); // the fields
+  /** Leads back to where the user was when he was asked. */
+  const [question, setQuestion] = useState<() => void>();
   const message = useNewNotice(shown);
   const isNews = useContext(NoticeIsNews);
   useGoingNotice(shown);
   // Read before a field of the content can take the focus.
   const [goBack] = useState(() => wayBack(document.activeElement));
 
+  const wouldLose = () => isUnsaved ?? [...entered.current].some(holdsWords);
+
+  function close() {
+    if (isBusy) return;
+    if (!wouldLose()) onClose();
+    else if (!question) setQuestion(() => wayBack(document.activeElement));
+  }
+
+  function stay() {
+    setQuestion(undefined);
+    question!();
+  }
+
+  function hear(event: KeyboardEvent) {
+    if (event.key !== "Escape") onKey?.(event);
+    else if (event.isComposing) return;
+    else if (question) stay();
+    else close();
+  }
+
+  async function leave() {
+    if (wouldLose()) throw new Error("Finish or cancel the current edit before closing.");
+    await keep?.();
+  }
+
+  const isIdle = () => !isBusy && !isUnsaved && !keep && entered.current.size === 0;
+  const latest = useRef<OpenDialog>({ hear, leave, isIdle, close });
   useLayoutEffect(() => {
-    close.current = isBusy ? undefined : onClose;
+    latest.current = { hear, leave, isIdle, close };
   });
 
   useLayoutEffect(() => {
     if (!dialog.current!.contains(document.activeElement)) dialog.current!.focus();
     dropSelectionOutside(dialog.current!);
-    const uncover = coverPage(backdrop.current!);
+    const remove = addDialog(backdrop.current!, latest);
     return () => {
-      uncover();
+      remove();
       goBack();
     };
   }, [goBack]);
-
-  useEffect(() => {
-    const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key === "Escape") close.current?.();
-    };
-    window.addEventListener("keydown", closeOnEscape);
-    return () => window.removeEventListener("keydown", closeOnEscape);
-  }, []);
 
   return createPortal(
     <div className="modal-backdrop" ref={backdrop}>
@@ -66,20 +110,53 @@ export function Modal({ title, onClose, isBusy = false, shown, children }: Modal
         aria-busy={isBusy}
         tabIndex={-1}
         ref={dialog}
+        onInput={({ currentTarget, target }) => {
+          if (!currentTarget.contains(target as Node)) return; // in a dialog that lies above
+          entered.current.add(target as HTMLElement);
+          setQuestion(undefined); // who writes on has answered it
+        }}
       >
         <header>
           <h2>{title}</h2>
-          <IconButton label={`Close ${title}`} icon={X} disabled={isBusy} onClick={onClose} />
+          <IconButton label={`Close ${title}`} icon={X} disabled={isBusy} onClick={close} />
         </header>
         {message && (
           <p className={isNews ? "notice calm" : "notice"} role="alert">
             {message}
           </p>
         )}
-        {children}
+        {question && (
+          <div className="notice" role="alert">
+            <span className="message">What you have entered here isn’t saved.</span>
+            <button type="button" onClick={onClose}>
+              Discard
+            </button>
+            <button type="button" className="primary" autoFocus onClick={stay}>
+              Keep editing
+            </button>
+          </div>
+        )}
+        <CloseDialog value={close}>{children}</CloseDialog>
       </section>
     </div>,
     document.body,
+  );
+}
+
+function holdsWords(field: HTMLElement): boolean {
+  const text = field instanceof HTMLTextAreaElement ? field.value : field.textContent;
+  return holdsLines(field) && text.trim() !== "";
+}
+
+type CloseButtonProps = { disabled?: boolean; className?: string; children?: ReactNode };
+
+/** Closes the dialog that it stands in, as Escape does. */
+export function CloseButton({ children = "Cancel", ...button }: CloseButtonProps) {
+  const close = useContext(CloseDialog);
+  return (
+    <button type="button" {...button} onClick={close}>
+      {children}
+    </button>
   );
 }
 
@@ -98,12 +175,12 @@ function useNewNotice(shown: string | undefined) {
 /** Above unrelated work, nobody would know what was refused. */
 function useGoingNotice(shown: string | undefined) {
   const notice = useContext(WindowNotice);
-  const clear = useContext(ClearNotice);
+  const report = useContext(WindowReport);
   const refused = useRef(shown);
   const end = useRef<() => void>(undefined);
   useLayoutEffect(() => {
     refused.current = shown ?? refused.current; // the content may have taken it back
-    end.current = notice && notice === refused.current ? clear : undefined;
+    end.current = notice && notice === refused.current ? () => report("") : undefined;
   });
   useLayoutEffect(() => () => end.current?.(), []);
 }
@@ -115,22 +192,4 @@ function useGoingNotice(shown: string | undefined) {
 function dropSelectionOutside(dialog: Element) {
   const selection = document.getSelection();
   if (!dialog.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges();
-}
-
-const covers: Element[] = [];
-
-/** Makes everything but the topmost dialog inert, and gives the way back. */
-function coverPage(cover: Element) {
-  covers.push(cover);
-  updateInert();
-  return () => {
-    covers.splice(covers.indexOf(cover), 1);
-    updateInert();
-  };
-}
-
-function updateInert() {
-  const top = covers.at(-1);
-  for (const element of document.body.children)
-    if (element instanceof HTMLElement) element.inert = top !== undefined && element !== top;
 }

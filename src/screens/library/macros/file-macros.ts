@@ -17,6 +17,7 @@ import {
 } from "../../../vba/project-rules";
 import { type EditedText, editedText, takeEdit } from "../../editors/text/edited-text";
 import { failureMessage } from "../../failure-message";
+import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 import {
   addVbaModuleDraft,
@@ -87,8 +88,6 @@ type ProjectInspection = VbaInspectResult & {
   sourceEditing?: SourceEditing;
 };
 
-const pause = 600; // ms, in the typing
-
 const noEditing: SourceEditing = { modules: [], canManageStandardModules: false, reason: "" };
 const noEntries = { entries: [], entry: undefined };
 const nothingDone = { nameForm: null, error: "", status: "", messages: [] };
@@ -102,7 +101,8 @@ export class FileMacros {
   #generation = 0;
   /** Whether the main process has told what was typed here before the application ended. */
   #isKnown = false;
-  #keeping: ReturnType<typeof setTimeout> | undefined;
+  // Where that fails, the words are still here.
+  readonly #pause = new TypingPause(() => void this.keepTyped().catch(() => {}));
   /** The modules that a copy was saved with. */
   #copied: readonly VbaModuleDraft[] | undefined;
   #state: MacrosState = {
@@ -215,7 +215,7 @@ export class FileMacros {
     }[kind];
     const status = editedStatus(kind);
     this.#set({ ...edited, shown, ...noEntries, status });
-    this.#keepTyped();
+    this.#keepSoon();
   }
 
   editArguments(compilerArguments: string): void {
@@ -263,7 +263,7 @@ export class FileMacros {
     try {
       const status = "Save a VBA copy to keep and run your source changes.";
       this.#show({ ...change(), ...noEntries, nameForm: null, error: "", status });
-      this.#keepTyped();
+      this.#keepSoon();
     } catch (failure) {
       this.#set({ error: failureMessage(failure) });
     }
@@ -279,7 +279,7 @@ export class FileMacros {
       error: "",
       status: "Source changes discarded. Check macros before running.",
     });
-    this.#keepTyped();
+    this.#keepSoon();
   }
 
   /** Gives the view of the copy, or nothing when there is none. */
@@ -296,7 +296,7 @@ export class FileMacros {
     });
     if (!saved || opening !== this.#opening) return undefined;
     this.#copied = this.#state.drafts;
-    this.#keepTyped();
+    this.#keepSoon();
     this.#editor.showCopy(saved);
     return saved;
   }
@@ -451,20 +451,19 @@ export class FileMacros {
 
   // --- What is in no file yet -------------------------------------------------------
 
-  #keepTyped(): void {
+  #keepSoon(): void {
     this.#isKnown = true; // newer than anything kept
-    clearTimeout(this.#keeping);
-    // Where that fails, the words are still here.
-    this.#keeping = setTimeout(() => void this.#tellTyped().catch(() => {}), pause);
+    this.#pause.typed();
   }
 
-  async #tellTyped(): Promise<void> {
+  readonly keepTyped = async (): Promise<void> => {
+    this.#pause.end();
     const { custom, originals, drafts } = this.#state;
     const isSaved = drafts === this.#copied || this.changes.length === 0;
     const typed: TypedMacros = { custom, ...(!isSaved && { project: { originals, drafts } }) };
     const isSafe = isSaved && custom === newModuleTemplate;
     await zezavavRequest("vbaKeepTyped", { id: this.#id, typed: isSafe ? null : typed });
-  }
+  };
 
   #takeTyped({ custom, project }: TypedMacros): void {
     const { kind, originals } = this.#state;

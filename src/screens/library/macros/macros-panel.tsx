@@ -25,7 +25,13 @@ export function MacrosPanel({ macros, onClose }: MacrosPanelProps) {
   }, [macros]);
 
   return (
-    <Modal title="Macros" onClose={onClose} isBusy={isApplying}>
+    <Modal
+      title="Macros"
+      onClose={onClose}
+      isUnsaved={false}
+      keep={macros.keepTyped}
+      isBusy={isApplying}
+    >
       <div className="zezavav-form wide macros-panel" ref={content}>
         <p>
           Run a macro on this open file. Unsupported commands stop execution and leave your work

@@ -46,9 +46,9 @@ async function attach(...ids: string[]) {
 
 test("words are saved when the user pauses, and once", async () => {
   letter.change({ body: "Dear" });
-  await vi.advanceTimersByTimeAsync(599);
+  await vi.advanceTimersByTimeAsync(449);
   letter.change({ body: "Dear Ada" });
-  await vi.advanceTimersByTimeAsync(599);
+  await vi.advanceTimersByTimeAsync(449);
   expect(drafts).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(drafts).toMatchObject([{ body: "Dear Ada" }]);
@@ -70,7 +70,7 @@ test("the last words are saved last", async () => {
 test("a save that fails is told until the words are safe", async () => {
   failure = new Error("The disk is full.");
   letter.change({ body: "Dear" });
-  await vi.advanceTimersByTimeAsync(600);
+  await vi.advanceTimersByTimeAsync(450);
   expect(letter.state).toMatchObject({ problem: "The disk is full.", draft: { body: "Dear" } });
   await expect(letter.keep()).rejects.toThrow("The disk is full."); // so the window stays open
   failure = undefined;

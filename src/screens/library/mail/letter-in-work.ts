@@ -3,9 +3,9 @@
 
 import type { AttachmentView, MailDraftEdit, MailDraftView } from "../../../core/model/mail";
 import { failureMessage } from "../../failure-message";
+import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 
-const pause = 600; // ms
 const mostAttachments = 5;
 const largestAttachments = 10 * 1024 * 1024; // bytes, all together
 
@@ -31,7 +31,7 @@ export class LetterInWork {
   #hasEnded = false;
   /** Files that are chosen, and not yet saved with the letter. */
   readonly #staged = new Set<string>();
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #pause = new TypingPause(() => void this.keep().catch(() => {})); // `problem` tells
 
   constructor(initial: MailDraftView, save: SaveLetter) {
     this.#save = save;
@@ -50,12 +50,7 @@ export class LetterInWork {
 
   change(changes: Partial<MailDraftView>): void {
     this.#set({ draft: { ...this.#state.draft, ...changes } });
-    this.#keepSoon();
-  }
-
-  #keepSoon() {
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.keep().catch(() => {}), pause); // `problem` tells
+    this.#pause.typed();
   }
 
   /** Saves the words as they are. Ends when they are safe. */
@@ -95,7 +90,7 @@ export class LetterInWork {
         this.#isSafe(draft);
         this.#savedText = textOf(saved);
         if (this.#state.draft === draft) this.#set({ draft: saved });
-        else this.#keepSoon(); // more was typed meanwhile
+        else this.#pause.typed(); // more was typed meanwhile
       }),
     );
   }
@@ -154,7 +149,7 @@ export class LetterInWork {
   /** Lets go of everything that no draft will use. */
   end(): void {
     this.#hasEnded = true;
-    clearTimeout(this.#timer);
+    this.#pause.end();
     // Where that fails, they are gone with the next account or restart.
     if (this.#staged.size > 0) this.#release([...this.#staged]).catch(() => {});
   }

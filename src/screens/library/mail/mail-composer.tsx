@@ -60,6 +60,7 @@ export function MailComposer(props: MailComposerProps) {
       staysWhileBusy
       onSubmit={() => canSend && setConfirming(true)}
       onClose={() => void saveAndClose()}
+      isUnsaved={false}
       actions={
         <>
           {problem && (

@@ -1,34 +1,39 @@
-// The form that somebody is writing in. Its panel goes whenever the connection changes, as when
-// the credential store is unlocked: the words wait here for the next one. The main process keeps
-// them, too, should the application end.
+// The forms that somebody is writing in, one of each kind. Their panel goes whenever the
+// connection changes, as when the credential store is unlocked: the words wait here for the next
+// one. The main process keeps them, too, should the application end.
 
 import { useEffect, useEffectEvent, useState } from "react";
 import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
+import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 import { organizerKinds } from "./organizer-items";
 
-const pause = 600; // ms
-
-let inWork: FormInWork | undefined;
-let timer: ReturnType<typeof setTimeout> | undefined;
+const inWork = new Map<OrganizerKind, FormInWork>();
+const pause = new TypingPause(() => void tellAll());
 /** What the main process was told last. Never fails. */
 let lastTold: Promise<unknown> = Promise.resolve();
 
 export function formInWork(kind: OrganizerKind): FormInWork | undefined {
-  return inWork?.kind === kind ? inWork : undefined;
+  return inWork.get(kind);
 }
 
-export function keepForm(form: FormInWork | undefined): void {
-  const { kind } = form ?? inWork ?? {};
-  inWork = form;
-  clearTimeout(timer);
-  if (!kind) return;
-  if (form) timer = setTimeout(() => void tell(kind), pause);
-  else void tell(kind);
+export function keepForm(form: FormInWork): void {
+  inWork.set(form.kind, form);
+  pause.typed();
+}
+
+/** It was saved or given up. */
+export function forgetForm(kind: OrganizerKind): void {
+  if (inWork.delete(kind)) void tell(kind);
+}
+
+async function tellAll(): Promise<void> {
+  pause.end();
+  for (const kind of inWork.keys()) void tell(kind);
+  await lastTold;
 }
 
 function tell(kind: OrganizerKind): Promise<unknown> {
-  clearTimeout(timer);
   const keep = () => zezavavRequest("organizerKeepForm", { kind, form: formInWork(kind) ?? null });
   // Where that fails, the words are still in the form, and closing the window asks about them.
   lastTold = lastTold.then(keep).catch(() => {});
@@ -40,9 +45,12 @@ function tell(kind: OrganizerKind): Promise<unknown> {
  * would take its place.
  */
 export function useKeptForm(kind: OrganizerKind, open: (form: FormInWork) => void): boolean {
-  const [isKnown, setKnown] = useState(() => inWork !== undefined);
+  const [isKnown, setKnown] = useState(() => inWork.has(kind));
   const take = useEffectEvent((form: FormInWork | null) => {
-    if (form && !inWork) open((inWork = form));
+    if (form && !inWork.has(kind)) {
+      inWork.set(kind, form);
+      open(form);
+    }
     setKnown(true);
   });
   useEffect(() => {
@@ -62,9 +70,9 @@ type Field = HTMLInputElement | HTMLTextAreaElement | null;
 
 /** Before the window closes: only the user can say what becomes of the words. */
 export async function assertNoForm(): Promise<void> {
-  await (inWork ? tell(inWork.kind) : lastTold);
-  if (!inWork) return;
-  const { kind } = inWork;
+  await tellAll();
+  const [kind] = inWork.keys();
+  if (!kind) return;
   throw new Error(
     `The ${organizerKinds[kind].one} that you are writing isn’t saved yet. Save or cancel it before closing.`,
   );

@@ -3,6 +3,7 @@
 import { useEffect, useState } from "react";
 import { calendarTime } from "../../../core/model/calendar-time";
 import type { FormInWork, OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import { sameValue } from "../../../core/model/same-value";
 import { DialogForm } from "../../editors/dialogs/dialog-form";
 import { useDialogWork, type Refusal } from "../../editors/dialogs/dialog-work";
 import {
@@ -11,9 +12,10 @@ import {
   TextField,
   type Choices,
 } from "../../editors/dialogs/form-fields";
+import { CloseButton } from "../../editors/dialogs/modal";
 import { dayTitle } from "./calendar/calendar-days";
 import { ContactMonogram } from "./contact-monogram";
-import { formInWork, keepForm, keyboardPlace, resumeTyping } from "./form-in-work";
+import { forgetForm, formInWork, keepForm, keyboardPlace, resumeTyping } from "./form-in-work";
 import { shownTime, storedTime } from "./local-time";
 import { labelOf, lineIn, organizerKinds, textIn, wordsOf } from "./organizer-items";
 import { TimeField } from "./time-field";
@@ -57,7 +59,7 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
   }
 
   function close() {
-    keepForm(undefined);
+    forgetForm(kind);
     onClose();
   }
 
@@ -111,11 +113,10 @@ export function OrganizerItemForm({ kind, value, onClose, onSave }: OrganizerIte
       staysWhileBusy
       onSubmit={() => void save()}
       onClose={close}
+      isUnsaved={!sameValue([item, times], [value, given])}
       actions={
         <>
-          <button type="button" disabled={work.isBusy} onClick={close}>
-            Cancel
-          </button>
+          <CloseButton disabled={work.isBusy} />
           {!readOnly && (
             <button type="submit" className="primary" disabled={work.isBusy}>
               Save

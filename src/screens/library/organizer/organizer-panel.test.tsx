@@ -144,6 +144,7 @@ test("a new task has all its fields, and stays in its form when it can't be save
   await press("Save");
   expect([alertText(), fieldValue("Title")]).toEqual(["Organizer limit reached.", "Sweep"]);
   await press("Cancel");
+  await press("Discard");
   expect(sent("organizerSave")).toMatchObject([
     {
       value: {
@@ -171,6 +172,7 @@ test("the words of a slow save stay until it is known that they are safe", async
   await act(async () => refuse());
   expect([alertText(), fieldValue("Name")]).toEqual(["The disk is full.", "Ada"]);
   await press("Cancel");
+  await press("Discard");
 });
 
 test("what is being written outlives the panel, which goes with its connection", async () => {
@@ -185,6 +187,7 @@ test("what is being written outlives the panel, which goes with its connection",
   const notes = document.activeElement as HTMLTextAreaElement;
   expect([notes.value, notes.selectionStart]).toEqual(["Met at the", 10]);
   await press("Cancel");
+  await press("Discard");
   await first.flush();
   const last = await panel("contacts", []);
   expect(dialog()).toBeNull();
@@ -217,6 +220,7 @@ test("after a journey, a kept form changes no time that nobody touched", async (
   await expect(first.flush()).rejects.toThrow("isn’t saved yet");
   const [{ form }] = first.sent("organizerKeepForm") as [{ form: FormInWork }];
   await press("Cancel");
+  await press("Discard");
   await first.close();
 
   vi.stubEnv("TZ", "America/New_York");

@@ -45,7 +45,7 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
   const [isPlaying, setPlaying] = useState(false);
   const row = rows[index] ?? rows[0]!;
   const canStep = rows.length > 1;
-  const { photo, problem, isShown, onShown, onLost, isCurrent } = useOpenPhoto(row.key);
+  const { photo, problem, isShown, onShown, onLost } = useOpenPhoto(row.key);
   const [view, setView] = useState({ rotation: 0, zoom: 1, key: row.key });
   const { rotation, zoom } = view.key === row.key ? view : { rotation: 0, zoom: 1 };
   const [saving, setSaving] = useState("");
@@ -60,16 +60,12 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
     step(by);
   }
 
-  useEffect(() => {
-    function onKey(event: KeyboardEvent) {
-      const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-      if (!by || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
-      event.preventDefault();
-      stepByHand(by);
-    }
-    window.addEventListener("keydown", onKey);
-    return () => window.removeEventListener("keydown", onKey);
-  });
+  function press(event: KeyboardEvent) {
+    const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (!by || event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    event.preventDefault();
+    stepByHand(by);
+  }
 
   useEffect(() => {
     if (problem) setPlaying(false);
@@ -86,15 +82,15 @@ export function PhotoViewer({ rows, initialKey, onClose, report }: PhotoViewerPr
     setSaving(id);
     try {
       const copy = await zezavavRequest("photoSave", { id });
-      if (copy && isCurrent(id)) report(`Photo saved: ${copy.path}`, "news");
+      if (copy) report(`Photo saved: ${copy.path}`, "news");
     } catch (error) {
-      if (isCurrent(id)) report(failureMessage(error));
+      report(failureMessage(error));
     }
     setSaving((other) => (other === id ? "" : other));
   }
 
   return (
-    <Modal title={row.name} onClose={onClose}>
+    <Modal title={row.name} onClose={onClose} onKey={press}>
       <div className="photo-viewer">
         <div className="photo-controls" role="group" aria-label="Photo controls">
           <IconButton

@@ -12,7 +12,6 @@ type Opened = { key: string; photo?: PhotoView; isShown?: boolean; problem?: str
 
 export function useOpenPhoto(key: string) {
   const [opened, setOpened] = useState<Opened>({ key });
-  const latest = useRef<string>(undefined);
   const lastStep = useRef(-Infinity);
   const { photo, isShown = false, problem = "" }: Opened = opened.key === key ? opened : { key };
 
@@ -22,7 +21,6 @@ export function useOpenPhoto(key: string) {
       try {
         const photo = await zezavavRequest("photoOpen", { key });
         if (!isWanted) return;
-        latest.current = photo.id;
         setOpened({ key, photo });
       } catch (error) {
         if (isWanted) setOpened({ key, problem: failureMessage(error) });
@@ -35,7 +33,6 @@ export function useOpenPhoto(key: string) {
     const timer = setTimeout(() => void open(), isHurried ? rest : 0);
     return () => {
       isWanted = false;
-      latest.current = undefined;
       clearTimeout(timer);
     };
   }, [key]);
@@ -51,7 +48,5 @@ export function useOpenPhoto(key: string) {
         isShown: false,
         problem: "This photo preview is no longer available. Reopen the photo.",
       }),
-    /** Whether this photo still is the one in front. */
-    isCurrent: (id: string) => latest.current === id,
   };
 }

@@ -2,6 +2,7 @@
 import { act, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { QueueRow } from "../../../../core/model/media";
 import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
 import { AppRoot } from "../app-root";
 import { AppWindow } from "../app-window";
@@ -85,7 +86,8 @@ test("a letter outlives a look elsewhere and another account", async () => {
 });
 
 test("a handed-over song shows and starts the player", async () => {
-  await act(async () => tamwick.handOver({ kind: "music", rows: [], id: "song" }));
+  const song = { id: "song", name: "Song.mp3" } as QueueRow;
+  await act(async () => tamwick.handOver({ kind: "music", rows: [song], id: "song" }));
   expect(isVisible("Plays song")).toBe(true);
   expect(seen).toEqual(["music comes"]);
 });

@@ -18,7 +18,7 @@ import {
 import { failureMessage } from "../../../failure-message";
 import { shortcutKey } from "../../../shortcut-key";
 import { confirmWithEnter } from "../../dialogs/confirm-with-enter";
-import { Modal } from "../../dialogs/modal";
+import { CloseButton, Modal } from "../../dialogs/modal";
 import { useUnfinished } from "../../dialogs/use-unfinished";
 import type { CommentValue } from "./comment-actions";
 import { commentBodyOf, createCommentEditor } from "./comment-editor";
@@ -66,7 +66,7 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
     return { body, text: commentBodyText(body) };
   }, [doc]);
   const { body, text } = value;
-  useUnfinished(text.trim() === "" || doc.eq(firstDoc) ? null : value, onWrite);
+  const isUnsaved = useUnfinished(text.trim() === "" || doc.eq(firstDoc) ? null : value, onWrite);
 
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -108,7 +108,7 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
   }
 
   return (
-    <Modal title={titleOf(props)} onClose={onClose}>
+    <Modal title={titleOf(props)} onClose={onClose} isUnsaved={isUnsaved}>
       <form
         className="zezavav-form comment-form"
         onSubmit={submit}
@@ -137,9 +137,7 @@ export function CommentEditorDialog(props: CommentEditorDialogProps) {
           </p>
         )}
         <div className="dialog-actions">
-          <button type="button" onClick={onClose}>
-            Cancel
-          </button>
+          <CloseButton />
           <button type="submit" className="primary" disabled={!!link || text.trim() === ""}>
             Apply comment
           </button>

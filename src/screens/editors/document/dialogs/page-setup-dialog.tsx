@@ -50,6 +50,7 @@ export function PageSetupDialog({ value, onWrite, onApply, onClose }: PageSetupD
       problem={problemOf(layout)}
       onApply={() => onApply(documentLayout(layout))}
       onClose={onClose}
+      isUnsaved={isWritten}
     >
       <div className="field-grid">
         <PaperField

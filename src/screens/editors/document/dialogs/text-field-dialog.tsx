@@ -22,7 +22,7 @@ export function TextFieldDialog(props: TextFieldDialogProps) {
   const [text, setText] = useState(initial);
   const trimmed = text.trim();
   const isOneLine = max <= 120; // a name or a heading
-  useUnfinished(trimmed === "" || text === initial ? null : trimmed, onWrite);
+  const isUnsaved = useUnfinished(trimmed === "" || text === initial ? null : trimmed, onWrite);
   return (
     <FormDialog
       title={title}
@@ -30,6 +30,7 @@ export function TextFieldDialog(props: TextFieldDialogProps) {
       incomplete={trimmed === ""}
       onApply={() => onApply(trimmed)}
       onClose={onClose}
+      isUnsaved={isUnsaved && !isOneLine}
     >
       <TextField
         caption={label}

@@ -39,6 +39,7 @@ export function CitationDialog(props: CitationDialogProps) {
       cancel={false}
       onApply={() => onApply(withoutBlanks(source))}
       onClose={onClose}
+      isUnsaved={isNew}
     >
       {fields.map(([name, caption]) => (
         <TextField

@@ -58,7 +58,7 @@ test("what is written in a dialog is in the draft until it is given up", async (
   expect(screen.unfinishedModel()).toBeUndefined();
   await screen.fill({ "Note text": "half" });
   expect(screen.unfinishedModel()!.doc.content).toEqual([paragraph("one", footnote("half"))]);
-  await screen.click("Cancel");
+  await screen.click("Cancel", "Discard");
   expect(screen.unfinishedModel()).toBeUndefined();
 
   await screen.click("References", "Citation");
@@ -68,12 +68,12 @@ test("what is written in a dialog is in the draft until it is given up", async (
   expect(screen.unfinishedModel()!.doc.content).toEqual([
     paragraph("one", { ...cite("", "Ada"), attrs: expect.objectContaining({ title: "Notes" }) }),
   ]);
-  await screen.click("Close Citation");
+  await screen.click("Close Citation", "Discard");
 
   await screen.click("Layout", "Page setup");
   await screen.fill({ Header: "Draft of May" });
   expect(screen.unfinishedModel()!.layout).toMatchObject({ header: "Draft of May" });
-  await screen.click("Cancel");
+  await screen.click("Cancel", "Discard");
   expect(screen.unfinishedModel()).toBeUndefined();
 
   await screen.click("Review", "New comment");
@@ -84,7 +84,7 @@ test("what is written in a dialog is in the draft until it is given up", async (
   await actAndDraw(() => editor.commands.insertContent("half a thought"));
   expect(screen.unfinishedModel()!.review!.comments).toMatchObject([{ text: "half a thought" }]);
   expect(screen.model().review?.comments ?? []).toEqual([]);
-  await screen.click("Cancel");
+  await screen.click("Cancel", "Discard");
   expect(screen.unfinishedModel()).toBeUndefined();
 });
 

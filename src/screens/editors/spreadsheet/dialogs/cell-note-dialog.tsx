@@ -27,7 +27,10 @@ export function CellNoteDialog(props: CellNoteDialogProps) {
   const [author, setAuthor] = useState((note ?? newNote).author);
   const [text, setText] = useState((note ?? newNote).text);
   const written = useMemo(() => ({ author, text }), [author, text]);
-  useUnfinished(text.trim() === "" || text === note?.text ? null : written, onWrite);
+  const isUnsaved = useUnfinished(
+    text.trim() === "" || text === note?.text ? null : written,
+    onWrite,
+  );
   return (
     <FormDialog
       title={`Note for ${address}`}
@@ -35,6 +38,7 @@ export function CellNoteDialog(props: CellNoteDialogProps) {
       incomplete={!author.trim() || !text.trim()}
       onApply={() => onApply({ author, text })}
       onClose={onClose}
+      isUnsaved={isUnsaved}
     >
       <TextField
         caption="Author"

@@ -70,6 +70,7 @@ export function WorksheetPageSetupDialog(props: WorksheetPageSetupDialogProps) {
       wide
       onApply={apply}
       onClose={onClose}
+      isUnsaved={isWritten}
     >
       <div className="page-setup">
         <div className="field-column">
