@@ -11,6 +11,7 @@ const textFiles = {
 export default defineConfig({
   plugins: [textFiles],
   test: {
+    maxWorkers: 3,
     include: ["src/**/*.test.{ts,tsx}"],
     setupFiles: ["src/testing/same-cases.ts"],
     // Far more than is ever needed, so that a busy machine fails no test.

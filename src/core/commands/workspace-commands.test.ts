@@ -109,7 +109,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const workspaceActions = {
     recover,
     needsRecovery: () => needsRecovery,
-    trash: () => ({ items: [], issues: ["missing", "unsettled"] }),
+    trash: () => ({ items: [], issues: ["unsettled"] }),
   };
   const organizer = { context: () => ({ key: "local" }), unsentWork: async () => unsent({}) };
   const parts = testZezavav({
@@ -125,13 +125,14 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
 test("sync and the Trash interrupt a running sync only when there is something to recover", async () => {
   const settled = connected({ needsRecovery: false });
   expect(await settled.run("sync", {})).toEqual({ scheduled: false });
-  expect((await settled.run("workspaceTrash", {})).issues).toEqual(["missing", "unsettled"]);
+  expect((await settled.run("workspaceTrash", {})).issues).toEqual(["unsettled"]);
   expect(settled.recover).not.toHaveBeenCalled();
 
   const unsettled = connected({ needsRecovery: true });
   unsettled.recover.mockRejectedValueOnce(new Error("The local workspace changed."));
   expect(await unsettled.run("sync", {})).toEqual({ scheduled: true });
-  expect((await unsettled.run("workspaceTrash", {})).issues).toEqual(["unsettled", "missing"]);
+  expect((await unsettled.run("workspaceTrash", {})).issues).toEqual(["unsettled"]);
+  expect(unsettled.recover).toHaveBeenCalledTimes(2);
 });
 
 test("nothing is paired while secrets can't be sealed", async () => {

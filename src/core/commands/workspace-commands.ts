@@ -24,9 +24,8 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
   workspaceAction: ({ services }, request) => services.workspaceActions.perform(request),
 
   async workspaceTrash(zezavav) {
-    const unsettled = (await recoverFileOperations(zezavav)) ?? [];
-    const { items, issues } = await zezavav.services.workspaceActions.trash();
-    return { items, issues: [...new Set([...unsettled, ...issues])] };
+    await tryFileRecovery(zezavav);
+    return zezavav.services.workspaceActions.trash();
   },
 
   tasks: (zezavav) => openTasks(zezavav),
@@ -69,25 +68,18 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 };
 
 /**
- * Finishes what a crash interrupted, while nothing else changes the workspace. Where there
- * is nothing to finish, a running sync goes on, and nothing is answered; otherwise the ids of
- * operations that need attention.
+ * Finishes what a crash interrupted, while nothing else changes the workspace. Where there is
+ * nothing to finish, a running sync goes on, and the answer is false.
  */
-async function recoverFileOperations({ services }: Zezavav): Promise<string[] | undefined> {
+export async function tryFileRecovery({ services }: Zezavav): Promise<boolean> {
   const { connection, workspaceActions } = services;
-  if (!(await workspaceActions.needsRecovery(connection.stateKey))) return undefined;
-  return connection.withWorkspaceMutation((_, remember) => workspaceActions.recover(remember));
-}
-
-/**
- * The same where something else was asked for: the next file action recovers first, and tells
- * what is wrong. Answers whether there was anything to do.
- */
-export async function tryFileRecovery(zezavav: Zezavav): Promise<boolean> {
-  return recoverFileOperations(zezavav).then(
-    (issues) => issues !== undefined,
-    () => true,
-  );
+  try {
+    if (!(await workspaceActions.needsRecovery(connection.stateKey))) return false;
+    await connection.withWorkspaceMutation((_, remember) => workspaceActions.recover(remember));
+  } catch {
+    // The next file action recovers first, and tells what is wrong.
+  }
+  return true;
 }
 
 /** Folders first, then by name. Links and the application's own files are left out. */

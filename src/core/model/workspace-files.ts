@@ -42,7 +42,8 @@ export type WorkspaceListing = {
 };
 
 export type WorkspaceActionRequest = {
-  kind: "rename" | "move" | "trash" | "restore" | "copy" | "mkdir";
+  /** To forget an item of the Trash is for those whose files are gone. */
+  kind: "rename" | "move" | "trash" | "restore" | "forget" | "copy" | "mkdir";
   source?: string;
   selection?: string | null;
   folder?: string;
@@ -60,11 +61,13 @@ export type TrashEntry = {
   /** Milliseconds since 1970. */
   created: number;
   incomplete: boolean;
+  /** Another program has taken its files away. */
+  isGone: boolean;
 };
 
 export type TrashList = {
   /** Newest first. */
   items: TrashEntry[];
-  /** The ids of operations that need attention. */
+  /** What interrupted actions were about that the system doesn't let end now. */
   issues: string[];
 };

@@ -232,17 +232,26 @@ export async function finishWorkspaceHistory(
   };
 }
 
+/** A file that came into the old place since then has versions of its own. They stay with it. */
 function archiveFormer({ key, stamp }: HistoryRelocation, versions: string, archive: string) {
   if (stamp === null || entryAt(path.join(archive, key))) return;
   const former = path.join(versions, key);
-  if (!entryAt(former) || folderStamp(former) !== stamp)
-    throw new Error(
-      "Version history changed before relocation. Its original records are preserved.",
-    );
-  renameSync(former, path.join(archive, key));
+  if (entryAt(former) && isStill(former, stamp)) renameSync(former, path.join(archive, key));
 }
 
-/** The new folder of records appears in one step, whole. */
+function isStill(folder: string, stamp: string): boolean {
+  try {
+    return folderStamp(folder) === stamp;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).syscall) throw error;
+    return false; // there is something in it that no plan was made with
+  }
+}
+
+/**
+ * The new folder of records appears in one step, whole. Where the moved file was saved before
+ * that, after a crash, the records join those of its new versions.
+ */
 function publishRecords(
   { newKey, entries }: HistoryRelocation,
   id: string,
@@ -250,25 +259,17 @@ function publishRecords(
   archive: string,
 ) {
   const folder = path.join(versions, newKey);
-  const standing = entryAt(folder);
-  if (standing && !standing.isDirectory())
-    throw new Error("The destination history folder changed.");
-  if (standing && isMadeBy(id, folder)) return;
-  if (standing) {
-    const aside = path.join(archive, `destination-${newKey}`);
-    if (entryAt(aside))
-      throw new Error(
-        "The destination history changed during recovery. All records are preserved.",
-      );
-    renameSync(folder, aside);
-  }
-  const prepared = privateHistoryDirectory(archive, `new-${newKey}`);
-  atomicFile(path.join(prepared, markerName), JSON.stringify({ version: 1, id }));
+  const aside = path.join(archive, `destination-${newKey}`);
+  if (entryAt(folder) && isMadeBy(id, folder)) return;
+  if (entryAt(folder) && !entryAt(aside)) renameSync(folder, aside);
+  const isSaved = entryAt(folder) !== undefined;
+  const prepared = isSaved ? folder : privateHistoryDirectory(archive, `new-${newKey}`);
   for (const entry of entries)
     atomicFile(path.join(prepared, recordName(entry)), JSON.stringify(entry));
+  atomicFile(path.join(prepared, markerName), JSON.stringify({ version: 1, id }));
   removeUnfinishedFiles(prepared);
   syncFolder(prepared);
-  renameSync(prepared, folder);
+  if (!isSaved) renameSync(prepared, folder);
 }
 
 /** Whether this operation has put the folder there. */

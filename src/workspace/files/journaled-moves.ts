@@ -1,18 +1,20 @@
 // The life of a file action from the moment when all its checks have passed: it is written
 // down, moves, and takes its versions and the news for sync along. After a crash at any
 // step the journal tells what was about to happen, and where the entry is tells how far it
-// came. Nothing is decided from the record alone.
+// came. Other programs save, move and remove the same files at any moment: whatever they have
+// left, each action comes to an end by itself, and none stops those that follow.
 
-import { lstatSync, mkdirSync, rmSync, rmdirSync } from "node:fs";
+import { mkdirSync, rmSync, rmdirSync } from "node:fs";
 import path from "node:path";
+import { makeFolder } from "../../core/files/make-folder";
 import { isOperationPath, operationPath } from "../../core/files/operation-path";
 import { quietly } from "../../core/files/quietly";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { WorkspaceActionResult } from "../../core/model/workspace-files";
 import type { Check, Remember } from "../../core/services/workspace";
 import { entryIdentity } from "../entry-identity";
-import { exactEntry } from "../folder-names";
 import { captureFor, type MoveEntry } from "../helpers/move-entry";
+import { heldPlace, isAt, isTaken, statusAt } from "./entry-place";
 import { assertTree, filesOf, type EntryTree } from "./entry-tree";
 import {
   assertWorkspaceHistory,
@@ -22,10 +24,10 @@ import {
 } from "./history-relocation";
 import { closedSelection, type OpenFiles } from "./open-files";
 import { OperationJournal, type JournalEntry, type JournalPlaces } from "./operation-journal";
-import type { WorkspaceOperation } from "./workspace-operation";
+import { fittingPath, isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
 
-const mostUnsettled = 10_000;
-const largestUnsettled = 128 * 1024 * 1024; // bytes of their records
+/** How an action ended: it has happened, or everything is as it was. */
+type Outcome = "done" | "undone";
 
 export type Documents = JournalPlaces & { sessions: OpenFiles };
 
@@ -78,11 +80,13 @@ export class JournaledMoves {
         },
       });
     } catch (error) {
-      const { recovery } = error as { recovery?: string };
+      const { recovery, code } = error as { recovery?: string; code?: string };
       if (recovery) await this.journal.write({ ...record, state: "attention", recovery });
+      // It has moved, and another program has been faster than the last look at it.
+      if (code === "WORKSPACE_MOVE_CHANGED")
+        await this.journal.write({ ...record, state: "moved" });
       // A helper that ended too early to tell may have done its work all the same.
-      if ((await this.settle(id, remember)) && (await this.#isAt(destination, record)))
-        return result;
+      if ((await this.settle(id, remember)) === "done") return result;
       throw error;
     }
     const moved: WorkspaceOperation = { ...record, state: "moved" };
@@ -92,112 +96,140 @@ export class JournaledMoves {
   }
 
   async needsRecovery(stateKey: string | null): Promise<boolean> {
-    const { entries, unreadable } = await this.journal.entries();
-    return unreadable.length > 0 || entries.some((entry) => isUnsettled(entry, stateKey));
+    const { entries, damaged, unreadable } = await this.journal.entries();
+    const isInDoubt = damaged.length + unreadable.length > 0;
+    return isInDoubt || entries.some((entry) => isUnsettled(entry, stateKey));
   }
 
-  /** Oldest first. Answers the ids of those that can't be settled now. */
+  /** Oldest first. Answers the ids of those that the system doesn't let settle now. */
   async recover(remember?: Remember): Promise<string[]> {
-    const { entries, unreadable } = await this.journal.entries();
+    const { entries, damaged, unreadable } = await this.journal.entries();
+    for (const id of damaged) await this.#replaceDamaged(id);
     const unsettled = entries
       .filter((entry) => isUnsettled(entry, remember?.stateKey ?? null))
       .sort(
         ({ operation: one }, { operation: other }) =>
           one.created - other.created || (one.id < other.id ? -1 : 1),
       );
-    if (unsettled.length > mostUnsettled)
-      throw new Error("The local operation journal needs attention before more files can move.");
     const issues = [...unreadable];
-    let size = 0;
-    for (const { operation, size: own } of unsettled) {
-      size += own;
-      const { id } = operation;
-      if (size > largestUnsettled || !(await this.settle(id, remember))) issues.push(id);
-    }
+    for (const { operation } of unsettled)
+      if (!(await this.settle(operation.id, remember))) issues.push(operation.id);
     return issues;
   }
 
   /** Brings one operation to its end, or back to its beginning. */
-  async settle(id: string, remember?: Remember): Promise<boolean> {
+  async settle(id: string, remember?: Remember): Promise<Outcome | undefined> {
     try {
       const record = await this.journal.read(id);
       if (isUnderWay(record)) return await this.#bringToEnd(record, remember);
       this.journal.archive(await this.#tellSync(record, remember));
-      return true;
+      return record.state === "cancelled" ? "undone" : "done";
     } catch (error) {
       // Nothing is wrong with the operation, and its user can make room.
       if (isDiskFull(error)) throw error;
       console.error(error);
-      return false;
+      return undefined;
     }
   }
 
-  async #bringToEnd(record: WorkspaceOperation, remember?: Remember): Promise<boolean> {
+  async #bringToEnd(record: WorkspaceOperation, remember?: Remember): Promise<Outcome> {
+    const { workspace } = this.#documents;
     const { state, source, destination } = record;
-    if (state !== "staging" && (await this.#isAt(destination, record))) {
-      await this.#removeOtherNames(destination, record);
-      await this.#finish(record, remember);
-      return true;
+    if (state !== "staging" && (await isAt(workspace, destination, record))) {
+      this.#removeOtherNames(destination, record);
+      return this.#finish(record, remember);
     }
-    if ((await this.#isAt(source, record)) && !hasBegunHistory(this.#documents, record.history)) {
-      await this.#removeOtherNames(source, record);
-      await this.#cancel(record);
-      return true;
+    const hasBegun = hasBegunHistory(this.#documents, record.history);
+    if (!hasBegun && (await isAt(workspace, source, record))) {
+      this.#removeOtherNames(source, record);
+      return this.#cancel(record);
     }
-    for (const held of [record.capture, record.recovery])
-      if (held && (await this.#isAt(held, record))) return this.#release(held, record, remember);
-    if (state !== "attention") await this.journal.write({ ...record, state: "attention" });
-    return false;
+    const held = await heldPlace(workspace, record);
+    if (held) return this.#release(held, record, remember);
+    // Another program has replaced the entry or taken it away, before the move or after it.
+    const isReplaced =
+      (await isTaken(workspace, destination)) && !(await isTaken(workspace, source));
+    const hasMoved = hasBegun || state === "moved" || isReplaced;
+    return hasMoved ? this.#finish(record, remember) : this.#cancel(record);
   }
 
   /**
    * Takes an entry out of the private folder in which a move helper left it. It goes back
-   * to its place. Where another one has taken that, it goes on to where it was to be.
+   * to its place. Where another one has taken that, it goes on to where it was to be, and
+   * if there is one, too, into the Trash.
    */
-  async #release(held: string, record: WorkspaceOperation, remember?: Remember): Promise<boolean> {
+  async #release(held: string, left: WorkspaceOperation, remember?: Remember): Promise<Outcome> {
     const { workspace } = this.#documents;
-    const privatePayloads = [held, ...record.privatePayloads];
+    const { id, source, destination } = left;
+    const inTrash = payloadOf(id);
+    const identity = entryIdentity(statusAt(workspace, held)!);
+    const record: WorkspaceOperation = { ...left, identity, capture: held };
     const moveTo = async (place: string) => {
+      const privatePayloads = [held, inTrash, ...left.privatePayloads];
       await this.#move(workspace, held, place, { privatePayloads }).catch(() => {});
-      if (!(await this.#isAt(place, record))) return false;
-      await this.#removeOtherNames(place, record);
+      if (!(await isAt(workspace, place, { ...record, privatePayloads: [] }))) return false;
+      this.#removeOtherNames(place, record);
       return true;
     };
-    if (await moveTo(record.source)) await this.#cancel(record);
-    else if (await moveTo(record.destination)) await this.#finish(record, remember);
-    else return false;
-    return true;
+    const folder = path.posix.dirname(path.posix.dirname(held));
+    if (await moveTo(path.posix.join(folder, path.posix.basename(source))))
+      return this.#cancel(record);
+    if (await moveTo(destination)) return this.#finish(record, remember);
+    makeFolder(path.join(workspace, path.dirname(inTrash)));
+    if (!(await moveTo(inTrash))) throw new Error(`“${source}” is still held in ${held}.`);
+    await this.#keepInTrash(id, fittingPath(source));
+    this.#removeEmptyFolders(record);
+    return "undone";
   }
 
-  /** On some disks, a file has its new name before it loses the old one. A crash may leave both. */
-  async #removeOtherNames(place: string, record: WorkspaceOperation) {
-    const { workspace } = this.#documents;
-    for (const held of [record.capture, ...record.privatePayloads])
-      if (held && held !== place && (await this.#isAt(held, record)))
-        rmSync(path.join(workspace, held));
+  /** Nobody can tell any more what a damaged record was about. Files that it held stay in the Trash. */
+  async #replaceDamaged(id: string) {
+    const held = statusAt(this.#documents.workspace, payloadOf(id));
+    if (held)
+      await this.#keepInTrash(id, held.isDirectory() ? "Recovered folder" : "Recovered file");
+    else this.journal.putAside(id);
   }
 
-  /** Whether the entry is there, under exactly this name. */
-  async #isAt(place: string, record: WorkspaceOperation): Promise<boolean> {
-    const { workspace } = this.#documents;
-    const { identity, privatePayloads, capture, recovery } = record;
-    const own = [...privatePayloads, capture, recovery].filter((each) => each !== undefined);
-    const file = operationPath(workspace, place, own);
-    const status = lstatSync(file, { bigint: true, throwIfNoEntry: false });
-    const isSame = status !== undefined && entryIdentity(status) === identity;
-    return isSame && exactEntry(workspace, place);
-  }
-
-  async #cancel(record: WorkspaceOperation) {
-    const isNew = record.kind === "copy" || record.kind === "mkdir";
-    await this.#close({
-      ...record,
-      state: isNew ? "incomplete" : "cancelled",
-      syncRecorded: true,
+  /** Makes an item of the Trash from what lies in the private folder of an operation. */
+  async #keepInTrash(id: string, original: string) {
+    const payload = payloadOf(id);
+    const status = statusAt(this.#documents.workspace, payload)!;
+    await this.journal.write({
+      version: 1,
+      id,
+      kind: "trash",
+      state: "trashed",
+      source: original,
+      original,
+      destination: payload,
+      privatePayloads: [payload],
+      identity: entryIdentity(status),
+      directory: status.isDirectory(),
+      created: Date.now(),
     });
   }
 
-  async #finish(record: WorkspaceOperation, remember?: Remember): Promise<void> {
+  /** On some disks, a file has its new name before it loses the old one. A crash may leave both. */
+  #removeOtherNames(place: string, { capture, privatePayloads }: WorkspaceOperation) {
+    const { workspace } = this.#documents;
+    const identityAt = (each: string) => {
+      const status = statusAt(workspace, each);
+      return status && entryIdentity(status);
+    };
+    for (const held of [capture, ...privatePayloads])
+      if (held && held !== place && identityAt(held) === identityAt(place))
+        rmSync(path.join(workspace, held));
+  }
+
+  async #cancel(record: WorkspaceOperation): Promise<Outcome> {
+    const isBegun = ["copy", "mkdir"].includes(record.kind);
+    const isKept = isBegun && statusAt(this.#documents.workspace, record.source) !== undefined;
+    const state = isKept ? "incomplete" : "cancelled";
+    await this.#close({ ...record, state, syncRecorded: true });
+    return "undone";
+  }
+
+  async #finish(record: WorkspaceOperation, remember?: Remember): Promise<Outcome> {
     const told = await this.#tellSync(record, remember);
     if (record.history) await finishWorkspaceHistory(this.#documents, record.history);
     const finished = Date.now();
@@ -208,6 +240,7 @@ export class JournaledMoves {
     }
     const state = record.kind === "trash" ? "trashed" : "complete";
     await this.#close({ ...told, state, finished });
+    return "done";
   }
 
   /** Hands the change over once, and never to another pairing than its own. */
@@ -241,10 +274,6 @@ export class JournaledMoves {
 function isDiskFull(error: unknown): boolean {
   const { code = "" } = error as NodeJS.ErrnoException;
   return code === "ENOSPC" || code === "EDQUOT";
-}
-
-function isUnderWay({ state }: Pick<WorkspaceOperation, "state">): boolean {
-  return ["staging", "prepared", "moved", "attention"].includes(state);
 }
 
 /** Items of the Trash, and changes that belong to an earlier pairing, may stay as they are. */

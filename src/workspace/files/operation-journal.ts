@@ -97,11 +97,15 @@ export class OperationJournal {
     return isId(id) && entryAt(this.#fileOf(id)) !== undefined;
   }
 
-  /** All records in the journal, and the ids of those that can't be read. */
-  async entries(): Promise<{ entries: JournalEntry[]; unreadable: string[] }> {
+  /** All records in the journal, and the ids of those that are damaged, or can't be read now. */
+  async entries(): Promise<{
+    entries: JournalEntry[];
+    damaged: string[];
+    unreadable: string[];
+  }> {
     this.guard();
     const entries: JournalEntry[] = [];
-    const unreadable: string[] = [];
+    const [damaged, unreadable]: string[][] = [[], []];
     const turn = takeTurns();
     for (const name of folderNames(this.#folder)) {
       const id = recordFile.exec(name)?.[1];
@@ -116,21 +120,24 @@ export class OperationJournal {
         entries.push(this.#known.get(id)!);
       } catch (error) {
         console.error(error);
-        unreadable.push(id);
+        const isRefused = (error as NodeJS.ErrnoException).syscall !== undefined;
+        (isRefused ? unreadable : damaged).push(id);
       }
     }
-    return { entries, unreadable };
+    return { entries, damaged, unreadable };
   }
 
   /** Takes a finished record out of the journal, unless sync still has to hear of its change. */
   archive({ id, state, syncStateKey, syncRecorded }: WorkspaceOperation): void {
-    this.guard();
     const isFinished = ["complete", "cancelled", "restored"].includes(state);
-    if (!isFinished || (syncStateKey && !syncRecorded)) return;
+    if (isFinished && (!syncStateKey || syncRecorded)) this.putAside(id);
+  }
+
+  /** Among the finished records, which nobody reads any more. */
+  putAside(id: string): void {
+    this.guard();
     const completed = privateHistoryDirectory(this.#folder, "completed");
-    const archived = path.join(completed, `${id}.json`);
-    if (entryAt(archived)) return;
-    renameSync(this.#fileOf(id), archived);
+    renameSync(this.#fileOf(id), path.join(completed, `${id}.json`));
     this.#known.delete(id);
   }
 

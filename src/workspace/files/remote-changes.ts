@@ -19,8 +19,8 @@ import { idOfSave, ownersOf, type HistoryPlaces } from "./history-relocation";
 type FileActions = {
   /** Throws when the storage is no longer the one of the start. */
   guard(): void;
-  /** Answers the ids of operations that need attention. */
-  recover(): Promise<string[]>;
+  /** Brings interrupted actions to their end. */
+  recover(): Promise<unknown>;
   act(request: WorkspaceActionRequest, check: Check): Promise<WorkspaceActionResult>;
 };
 
@@ -28,16 +28,12 @@ const kinds = {
   file: {
     isKind: (status: BigIntStats) => status.isFile(),
     notOnlyCase: "Choose a case-only filename change in the same folder.",
-    unsettled:
-      "An interrupted local operation needs recovery before adopting the server filename. Your files are preserved.",
     otherRecovered: "Only a regular file can recover the server filename.",
     changed: "Only an unchanged regular file can adopt the server filename.",
   },
   folder: {
     isKind: (status: BigIntStats) => status.isDirectory(),
     notOnlyCase: "Choose a case-only folder change in the same parent.",
-    unsettled:
-      "An interrupted local operation needs recovery before adopting the server folder name. Your files are preserved.",
     otherRecovered: "Only a regular folder can recover the server folder name.",
     changed: "Only an unchanged regular folder can adopt the server folder name.",
   },
@@ -59,13 +55,13 @@ export class RemoteChanges {
     destination: string,
     check: Check,
   ): Promise<RemoteAdoption> {
-    const { isKind, notOnlyCase, unsettled, otherRecovered, changed } = kinds[kind];
+    const { isKind, notOnlyCase, otherRecovered, changed } = kinds[kind];
     const isOnlyCase =
       arePaths(check, source, destination) &&
       source !== destination &&
       source.toLowerCase() === destination.toLowerCase() &&
       path.posix.dirname(source) === path.posix.dirname(destination);
-    await this.#begin(check, unsettled, isOnlyCase ? undefined : notOnlyCase);
+    await this.#begin(check, isOnlyCase ? undefined : notOnlyCase);
 
     const { workspace } = this.#store;
     const [from, to] = [safePath(workspace, source), safePath(workspace, destination)];
@@ -93,7 +89,6 @@ export class RemoteChanges {
       !destination.toLowerCase().startsWith(`${source.toLowerCase()}/`);
     await this.#begin(
       check,
-      `An interrupted local operation needs recovery before adopting the server ${kind} move. Your files are preserved.`,
       isOutside ? undefined : `Choose a ${kind} destination outside its source.`,
     );
     const { workspace } = this.#store;
@@ -108,19 +103,13 @@ export class RemoteChanges {
   }
 
   async createFolder(relative: string, check: Check): Promise<RemoteAdoption> {
-    await this.#begin(
-      check,
-      "An interrupted local operation needs recovery before creating server folders.",
-    );
+    await this.#begin(check);
     return this.#actions.act({ kind: "mkdir", ...placeOf(relative) }, check);
   }
 
   /** Only an empty folder goes, and only into the Trash. */
   async retireFolder(relative: string, expected: string, check: Check): Promise<RemoteAdoption> {
-    await this.#begin(
-      check,
-      "An interrupted local operation needs recovery before retaining a removed folder.",
-    );
+    await this.#begin(check);
     const folder = safePath(this.#store.workspace, relative);
     const status = lstatSync(folder, { bigint: true, throwIfNoEntry: false });
     if (
@@ -135,20 +124,17 @@ export class RemoteChanges {
 
   /** What is gone on the server goes into the Trash here, as it is. */
   async retire(relative: string, check: Check): Promise<RemoteAdoption> {
-    await this.#begin(
-      check,
-      "An interrupted local operation needs recovery before retaining a removed file.",
-    );
+    await this.#begin(check);
     const place = safePath(this.#store.workspace, relative);
     const selection = workspaceSelection(lstatSync(place, { bigint: true }));
     return this.#actions.act({ kind: "trash", source: relative, selection }, check);
   }
 
-  async #begin(check: Check, unsettled: string, refusal?: string) {
+  async #begin(check: Check, refusal?: string) {
     this.#actions.guard();
     if (refusal) throw new Error(refusal);
     await check();
-    if ((await this.#actions.recover()).length > 0) throw new Error(unsettled);
+    await this.#actions.recover();
   }
 }
 

@@ -17,12 +17,7 @@ import type {
   WorkspaceActionRequest,
   WorkspaceActionResult,
 } from "../../core/model/workspace-files";
-import {
-  decoratedWorkspaceName,
-  fittingWorkspaceName,
-  isWorkspacePath,
-  managed,
-} from "../../core/model/workspace-path";
+import { decoratedWorkspaceName, managed } from "../../core/model/workspace-path";
 import type {
   Check,
   LocalSyncChange,
@@ -39,7 +34,7 @@ import { freePlace } from "./free-place";
 import { JournaledMoves, type Documents } from "./journaled-moves";
 import { closedSelection } from "./open-files";
 import { RemoteChanges } from "./remote-changes";
-import type { WorkspaceOperation } from "./workspace-operation";
+import { fittingPath, isUnderWay, payloadOf, type WorkspaceOperation } from "./workspace-operation";
 
 type ActionOptions = {
   /** Runs one action at a time, and none while sync works on the files. */
@@ -61,7 +56,7 @@ type Building = Pick<WorkspaceOperation, "destination" | "directory"> & {
   make: (place: string, onBegin: () => Promise<void>) => Promise<void>;
 };
 
-const kinds = new Set(["rename", "move", "trash", "restore", "copy", "mkdir"]);
+const kinds = new Set(["rename", "move", "trash", "restore", "forget", "copy", "mkdir"]);
 
 export class WorkspaceActions implements WorkspaceActionsService {
   readonly #documents: Documents;
@@ -105,27 +100,22 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 
   async trash(): Promise<TrashList> {
-    const { entries, unreadable } = await this.#moves.journal.entries();
+    const { entries, damaged, unreadable } = await this.#moves.journal.entries();
     const items: TrashEntry[] = [];
-    const issues = [...unreadable];
+    const issues = [...damaged, ...unreadable];
     for (const { operation } of entries) {
-      const { id, state, original, destination, directory, created } = operation;
+      const { id, kind, state, source, original, destination, directory, created } = operation;
       const incomplete = state === "incomplete";
-      const isInTrash = state === "trashed" || incomplete;
-      if (state === "attention" || (isInTrash && !this.#hasPayload(operation))) issues.push(id);
-      else if (isInTrash) {
+      const isGone = !entryAt(path.join(this.#documents.workspace, payloadIn(operation)));
+      // On a full disk, what has just gone into the Trash can't be noted any more.
+      const isUnnoted = kind === "trash" && isUnderWay(operation) && !isGone;
+      if (state === "trashed" || incomplete || isUnnoted) {
         const place = original ?? destination;
         const name = path.posix.basename(place);
-        items.push({ id, name, original: place, directory, created, incomplete });
-      }
+        items.push({ id, name, original: place, directory, created, incomplete, isGone });
+      } else if (isUnderWay(operation)) issues.push(original ?? source);
     }
     return { items: items.sort((one, other) => other.created - one.created), issues };
-  }
-
-  #hasPayload(operation: Pick<WorkspaceOperation, PayloadField | "identity">): boolean {
-    const place = path.join(this.#documents.workspace, payloadIn(operation));
-    const status = lstatSync(place, { bigint: true, throwIfNoEntry: false });
-    return status !== undefined && entryIdentity(status) === operation.identity;
   }
 
   // What the server asks for
@@ -165,13 +155,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
     check: Check,
     remember?: Remember,
   ): Promise<WorkspaceActionResult> {
-    const [unsettled] = await this.#moves.recover(remember);
-    if (unsettled)
-      throw new Error(
-        `A previous local file operation needs recovery. Your files are preserved; contact support with operation ${unsettled}.`,
-      );
+    await this.#moves.recover(remember);
     const context = { id: crypto.randomUUID(), check, remember };
     const { kind } = request;
+    if (kind === "forget") return this.#forget(request);
     if (kind === "mkdir") return this.#createFolder(request, context);
     if (kind === "restore") return this.#restore(request, context);
     const source = this.#selectedSource(request);
@@ -206,15 +193,29 @@ export class WorkspaceActions implements WorkspaceActionsService {
     return managed.has(source.toLowerCase()) && entryAt(place)?.isDirectory() === true;
   }
 
+  /** Takes an item out of the list of the Trash whose files another program has taken away. */
+  async #forget({ trashId = "" }: WorkspaceActionRequest): Promise<WorkspaceActionResult> {
+    const { journal } = this.#moves;
+    const trashed = await this.#trashed(trashId);
+    if (entryAt(path.join(this.#documents.workspace, payloadIn(trashed))))
+      throw new Error("The files of this Trash item are still there. Restore it instead.");
+    journal.putAside(trashId);
+    return { path: null, trashed: false, id: trashId };
+  }
+
+  async #trashed(id: string): Promise<WorkspaceOperation> {
+    const { journal } = this.#moves;
+    const trashed = journal.has(id) ? await journal.read(id) : undefined;
+    if (trashed?.state === "trashed" || trashed?.state === "incomplete") return trashed;
+    throw new Error("This Trash item has already been restored or changed.");
+  }
+
   async #restore(
     { trashId = "", folder = "", name }: WorkspaceActionRequest,
     context: Context,
   ): Promise<WorkspaceActionResult> {
-    const { journal } = this.#moves;
-    const trashed = journal.has(trashId) ? await journal.read(trashId) : undefined;
-    const isIncomplete = trashed?.state === "incomplete";
-    if (!trashed || (trashed.state !== "trashed" && !isIncomplete))
-      throw new Error("This Trash item has already been restored or changed.");
+    const trashed = await this.#trashed(trashId);
+    const isIncomplete = trashed.state === "incomplete";
     const source = payloadIn(trashed);
     const original = trashed.original ?? trashed.destination;
     const usual = path.posix.basename(original);
@@ -364,21 +365,11 @@ export class WorkspaceActions implements WorkspaceActionsService {
   }
 }
 
-function payloadOf(id: string): string {
-  return `.tamwick-fileop-${id}/payload`;
-}
-
 type PayloadField = "state" | "source" | "destination";
 
 /** Where the files of an item in the Trash are. */
 function payloadIn({ state, source, destination }: Pick<WorkspaceOperation, PayloadField>): string {
   return state === "incomplete" ? source : destination;
-}
-
-/** From where the Trash gives an entry back. */
-function fittingPath(source: string): string {
-  const names = source.split("/").map(fittingWorkspaceName);
-  return [source, names.join("/"), names.at(-1)!].find(isWorkspacePath)!;
 }
 
 function folderOf(file: string): string {

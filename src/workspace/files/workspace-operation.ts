@@ -2,6 +2,7 @@
 // the workspace changes and again at each step, so that after a crash it tells what
 // was about to happen and how far it came.
 
+import { fittingWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import type { VersionRecord } from "../../core/store/version-history";
 
@@ -24,6 +25,10 @@ export type OperationState =
   | "cancelled"
   /** The entry is at neither end. */
   | "attention";
+
+export function isUnderWay({ state }: Pick<WorkspaceOperation, "state">): boolean {
+  return ["staging", "prepared", "moved", "attention"].includes(state);
+}
 
 /** Paths lie below the workspace. Those of private payloads need `operationPath`. */
 export type WorkspaceOperation = {
@@ -85,3 +90,14 @@ export type HistoryRelocation = {
   /** What is written into the second folder. */
   entries: VersionRecord[];
 };
+
+/** Where an operation keeps an entry that is hidden from its user: in the Trash, or being made. */
+export function payloadOf(id: string): string {
+  return `.tamwick-fileop-${id}/payload`;
+}
+
+/** From where the Trash gives an entry back. */
+export function fittingPath(source: string): string {
+  const names = source.split("/").map(fittingWorkspaceName);
+  return [source, names.join("/"), names.at(-1)!].find(isWorkspacePath)!;
+}

@@ -164,10 +164,13 @@ test("the Trash opens while it works, names what needs attention, and gives item
     directory: false,
     created: 1,
   };
-  const items = [{ id: "1", ...entry, incomplete: true }];
+  const items = [
+    { id: "1", ...entry, incomplete: true, isGone: false },
+    { id: "2", ...entry, incomplete: false, isGone: true },
+  ];
   tamwick.answer({
     workspaceTrash: () =>
-      new Promise((resolve) => (answer = () => resolve({ items, issues: ["operation-7"] }))),
+      new Promise((resolve) => (answer = () => resolve({ items, issues: ["Plans"] }))),
   });
   await press("Trash");
   expect(button("Close Tamwick Trash").disabled).toBe(true);
@@ -175,10 +178,13 @@ test("the Trash opens while it works, names what needs attention, and gives item
   expect(dialog()!.textContent).not.toContain("Tamwick Trash is empty.");
   await act(async () => answer());
   expect(alertText()).toBe(
-    "An interrupted operation needs attention. Your files are preserved. Reference: operation-7",
+    "An interrupted action isn’t finished yet: “Plans”. Your files are preserved, and each further action tries again.",
   );
+  await press("Remove from list");
+  expect(asked("workspaceAction")).toEqual([{ kind: "forget", trashId: "2" }]);
+  await act(async () => answer());
   await press("Restore");
   expect(fieldValue("File or folder name")).toBe("Notes (incomplete copy).txt");
   await press("Restore from Trash");
-  expect(asked("workspaceAction")).toMatchObject([{ kind: "restore", trashId: "1", folder: "" }]);
+  expect(asked("workspaceAction").at(-1)).toMatchObject({ kind: "restore", trashId: "1" });
 });

@@ -1,5 +1,5 @@
 // What is in the Trash, newest first. Opening it settles what a crash interrupted, which may
-// take a moment.
+// take a moment. Items whose files another program has taken away can only leave the list.
 
 import { useEffect, useState } from "react";
 import type { TrashEntry, TrashList as Trash } from "../../../core/model/workspace-files";
@@ -16,6 +16,7 @@ type TrashListProps = {
 export function TrashList({ onRestore, onClose }: TrashListProps) {
   const [trash, setTrash] = useState<Trash>();
   const [failure, setFailure] = useState("");
+  const [reloads, setReloads] = useState(0);
   const isLoading = !trash && !failure;
 
   useEffect(() => {
@@ -25,12 +26,20 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
       (failure: unknown) => isOpen && setFailure(failureMessage(failure)),
     );
     return () => void (isOpen = false);
-  }, []);
+  }, [reloads]);
 
-  const issues = trash?.issues.join(", ");
-  const problem = issues
-    ? `An interrupted operation needs attention. Your files are preserved. Reference: ${issues}`
-    : failure;
+  function forget({ id }: TrashEntry) {
+    zezavavRequest("workspaceAction", { kind: "forget", trashId: id }).then(
+      () => setReloads((count) => count + 1),
+      (failure: unknown) => setFailure(failureMessage(failure)),
+    );
+  }
+
+  const issues = trash?.issues.map((issue) => `“${issue}”`).join(", ");
+  const problem =
+    failure ||
+    (issues &&
+      `An interrupted action isn’t finished yet: ${issues}. Your files are preserved, and each further action tries again.`);
   return (
     <Modal title="Tamwick Trash" onClose={onClose} isBusy={isLoading} shown={failure}>
       {problem && (
@@ -54,10 +63,17 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
                     it.
                   </small>
                 )}
+                {entry.isGone && <small>Another program has taken its files away.</small>}
               </div>
-              <button type="button" aria-describedby={entry.id} onClick={() => onRestore(entry)}>
-                Restore
-              </button>
+              {entry.isGone ? (
+                <button type="button" aria-describedby={entry.id} onClick={() => forget(entry)}>
+                  Remove from list
+                </button>
+              ) : (
+                <button type="button" aria-describedby={entry.id} onClick={() => onRestore(entry)}>
+                  Restore
+                </button>
+              )}
             </li>
           ))}
         </ul>
