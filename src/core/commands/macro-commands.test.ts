@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { VbaController, VbaSourceFiles } from "../services/macros";
@@ -53,6 +53,22 @@ test("what was typed in the macros panel is there when its file opens again", as
   await run("vbaKeepTyped", { id: unsaved.id, typed });
   await run("closeDocument", { id: unsaved.id });
   expect(readdirSync(folderOfTyped)).toEqual([]);
+});
+
+test("what was typed for a new file follows it to its place, and to another name", async () => {
+  const vba = fake<VbaController>({ inspect: async () => ({ entries: [] }), reset: () => true });
+  const { run, store, shell } = testZezavav({ services: { vba } });
+  const { id, model } = await run("new", { kind: "document" });
+  const typed = { custom: "Sub Mine()" };
+  await run("vbaKeepTyped", { id, typed });
+  shell.answerDialog("chooseTarget", ({ path: proposed }) => proposed);
+  const saved = await run("save", { id, model });
+  await run("closeDocument", { id });
+  const renamed = path.join(path.dirname(saved!.path), "Letter.docx");
+  renameSync(saved!.path, renamed);
+  const again = { id: store.open(renamed).id, mode: "custom" as const };
+  expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
+  expect(readdirSync(path.join(store.dataDirectory, "macros"))).toHaveLength(1);
 });
 
 function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {

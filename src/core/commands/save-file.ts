@@ -6,6 +6,7 @@ import type { Zezavav } from "../app/zezavav";
 import { kindSuffix, type DocumentModel } from "../model/document-model";
 import type { DocumentView } from "../model/document-session";
 import { chooseTarget } from "./choose-target";
+import { moveTypedMacros } from "./typed-macros";
 
 /** One save of a file at a time. Nothing when the user cancelled. */
 export function saveFile(
@@ -50,7 +51,9 @@ async function nativeSave(
   const isChosen = saveAs || !session.path;
   const target = isChosen ? await askForTarget() : session.path;
   if (!target) return null;
+  const before = { ...session };
   const view = await store.save(id, model, target, { allowReplace: isChosen });
+  moveTypedMacros(store, before, session);
   broadcast(zezavav);
   return view;
 

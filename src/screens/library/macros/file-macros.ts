@@ -43,6 +43,8 @@ export type MacroEditor = {
   handOver(): Promise<DocumentModel>;
   /** Takes what a macro has made of the content, as one edit. */
   apply(model: DocumentModel, macro: MacroOutcome): unknown;
+  /** A new file in which nothing else was typed is worth being recovered, too. */
+  markUnsaved(): void;
   /** Shows a copy of the file that was saved with other macros. */
   showCopy(view: DocumentView): void;
 };
@@ -76,6 +78,8 @@ type MacrosState = {
 /** What would be lost with the application. */
 type TypedMacros = {
   custom: string;
+  /** Of local files. */
+  local?: Pick<MacrosState, "modules" | "module" | "compilerArguments">;
   /** Of the file, where it has edits. */
   project?: Pick<MacrosState, "originals" | "drafts">;
 };
@@ -103,6 +107,8 @@ export class FileMacros {
   #isKnown = false;
   // Where that fails, the words are still here.
   readonly #pause = new TypingPause(() => void this.keepTyped().catch(() => {}));
+  /** The local modules as their files have them. */
+  #imported: readonly VbaModuleSource[] = [];
   /** The modules that a copy was saved with. */
   #copied: readonly VbaModuleDraft[] | undefined;
   #state: MacrosState = {
@@ -114,7 +120,7 @@ export class FileMacros {
     draft: undefined,
     editing: noEditing,
     constants: {},
-    modules: [],
+    modules: this.#imported,
     module: undefined,
     compilerArguments: "",
     ...noEntries,
@@ -221,6 +227,7 @@ export class FileMacros {
   editArguments(compilerArguments: string): void {
     const status = "Check macros before running with changed compiler arguments.";
     this.#set({ compilerArguments, ...noEntries, status });
+    this.#keepSoon();
   }
 
   chooseEntry(entry: string): void {
@@ -319,6 +326,7 @@ export class FileMacros {
       const imported = await zezavavRequest("vbaProjectImport");
       if (!imported || opening !== this.#opening) return;
       const { modules } = imported;
+      this.#imported = modules;
       this.#show({ modules, module: modules[0]?.name, ...noEntries });
       await this.#inspect();
     });
@@ -453,23 +461,30 @@ export class FileMacros {
 
   #keepSoon(): void {
     this.#isKnown = true; // newer than anything kept
+    const { path, dirty } = this.#editor.session();
+    if (!path && !dirty) this.#editor.markUnsaved();
     this.#pause.typed();
   }
 
   readonly keepTyped = async (): Promise<void> => {
     this.#pause.end();
-    const { custom, originals, drafts } = this.#state;
+    const { custom, originals, drafts, modules, module, compilerArguments } = this.#state;
     const isSaved = drafts === this.#copied || this.changes.length === 0;
-    const typed: TypedMacros = { custom, ...(!isSaved && { project: { originals, drafts } }) };
-    const isSafe = isSaved && custom === newModuleTemplate;
+    const isLocal = modules !== this.#imported || compilerArguments !== "";
+    const typed: TypedMacros = {
+      custom,
+      ...(isLocal && { local: { modules, module, compilerArguments } }),
+      ...(!isSaved && { project: { originals, drafts } }),
+    };
+    const isSafe = isSaved && !isLocal && custom === newModuleTemplate;
     await zezavavRequest("vbaKeepTyped", { id: this.#id, typed: isSafe ? null : typed });
   };
 
-  #takeTyped({ custom, project }: TypedMacros): void {
+  #takeTyped({ custom, local, project }: TypedMacros): void {
     const { kind, originals } = this.#state;
     // Edits of a project that is another one by now are out of date.
     const drafts = project && sameValue(project.originals, originals) ? project.drafts : undefined;
-    this.#show({ custom, ...(drafts && { drafts, draft: drafts[0]?.key }) });
+    this.#show({ custom, ...local, ...(drafts && { drafts, draft: drafts[0]?.key }) });
     if (kind === "embedded" ? drafts : custom !== newModuleTemplate)
       this.#set({ ...noEntries, status: editedStatus(kind) });
   }

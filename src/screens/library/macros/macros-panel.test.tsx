@@ -40,6 +40,7 @@ async function openPanel({ macrosPreserved = true, typed = undefined as unknown 
     handOver: vi.fn(async () => before),
     apply: vi.fn(),
     showCopy: vi.fn(),
+    markUnsaved: vi.fn(),
   };
   const macros = new FileMacros(editor);
   const onClose = vi.fn();
@@ -164,6 +165,22 @@ test.each([true, false])(
     expect(button("Run").disabled).toBe(true);
   },
 );
+
+test("local modules come back as they were edited, and mark a new file as unsaved", async () => {
+  const { tamwick, asked, close, press, editor } = await openPanel();
+  const module = { name: "Timer", type: "class", source: "Dim a" } as const;
+  tamwick.answer({ vbaProjectImport: () => ({ modules: [module] }) });
+  await fill({ "Macro source": "project" });
+  await press("Open .bas/.cls files…");
+  expect(editor.markUnsaved).not.toHaveBeenCalled();
+  await fill({ "VBA source": "Dim b" });
+  expect(editor.markUnsaved).toHaveBeenCalled();
+  const { typed } = await vi.waitUntil(() => asked("vbaKeepTyped")[0]);
+  await close();
+  await openPanel({ typed });
+  await fill({ "Macro source": "project" });
+  expect(fieldValue("VBA source")).toBe("Dim b");
+});
 
 test("edits of a project that was replaced since don't come back", async () => {
   const project = { originals: [{ name: "Main", source: "" }], drafts: [] };

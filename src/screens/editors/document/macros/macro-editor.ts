@@ -15,6 +15,7 @@ export function macroEditor(document: OpenDocument): MacroFileEditor {
     model: () => document.model,
     handOver: () => document.props.handOver(),
     showCopy: document.props.onProjectCopy,
+    markUnsaved: () => document.props.onChange(document.model),
     context() {
       const { doc, selection } = editor.state;
       const wordSelection = editorToWordRange(toRecord(doc) as DocNode, selection);

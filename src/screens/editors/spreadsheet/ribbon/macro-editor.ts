@@ -12,6 +12,7 @@ export function macroEditor(workbook: OpenWorkbook): MacroFileEditor {
     model: () => workbook.model,
     handOver: () => workbook.props.handOver(),
     showCopy: (view) => workbook.props.onProjectCopy(view),
+    markUnsaved: () => workbook.props.onChange(workbook.model),
     context() {
       const { sheetIndex: activeSheet, activeCell, selectedRange } = workbook;
       const { start, end } = selectedRange;
