@@ -7,6 +7,7 @@ import { entryAt } from "./entry-at";
 import { keepAccess } from "./keep-access";
 import { makeFolder } from "./make-folder";
 import { openFolder } from "./open-folder";
+import { quietly } from "./quietly";
 import { writeNewFile, type FileContent } from "./write-new-file";
 
 const temporaryName = /^\.tamwick-[0-9a-f-]{36}\.tmp$/;
@@ -33,7 +34,7 @@ export function putInPlace(temporary: string, filename: string): void {
   try {
     renameSync(temporary, filename);
   } catch (error) {
-    rmSync(temporary, { force: true });
+    quietly(() => rmSync(temporary, { force: true }));
     throw error;
   }
 }

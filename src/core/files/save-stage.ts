@@ -47,7 +47,10 @@ export function makeStage(commit: Commit): OpenStage {
   const stage = openStage(commit);
   if (stage && readdirSync(path.dirname(stage.pending)).length === 0) return stage;
   stage?.close();
-  throw fileError("FILE_CHANGED", "Something else took the place of this save’s folder.");
+  throw fileError(
+    "FILE_CHANGED",
+    "Another program changed this folder at the same moment. Try again.",
+  );
 }
 
 /** Nothing where no folder is: a link to one is none. */

@@ -1,4 +1,5 @@
 import { closeSync, fsyncSync, openSync, rmSync, writeSync } from "node:fs";
+import { quietly } from "./quietly";
 
 /** The pieces of a large file needn't be put together in memory first. */
 export type FileContent = string | Uint8Array | readonly Uint8Array[];
@@ -27,7 +28,7 @@ export function writeNewFile(
       closeSync(file);
     }
   } catch (error) {
-    rmSync(filename, { force: true });
+    quietly(() => rmSync(filename, { force: true }));
     throw error;
   }
 }

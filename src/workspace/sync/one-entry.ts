@@ -16,7 +16,7 @@ export function aboutOneEntry(sentence: string, cause?: unknown): Error {
 export function isAboutOneEntry(error: unknown): boolean {
   const { code: found, syscall, path } = error as NodeJS.ErrnoException;
   const isOfDisk = syscall !== undefined && path !== undefined && !isDiskFull(error);
-  return found === code || isOfDisk || isForbidden(error);
+  return found === code || found === "FILE_CHANGED" || isOfDisk || isForbidden(error);
 }
 
 /** It has no room for other files either. */
