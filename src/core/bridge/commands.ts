@@ -37,6 +37,7 @@ import type {
   CalendarDeletePreview,
   ConflictChoice,
   FormInWork,
+  FormKind,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync,
@@ -180,8 +181,8 @@ export type OrganizerCommands = {
     OrganizerItem
   >;
   /** What is being written outlives the application. With nothing, it was saved or given up. */
-  organizerKeepForm: Command<{ kind: OrganizerKind; form: FormInWork | null }, void>;
-  organizerKeptForm: Command<{ kind: OrganizerKind }, FormInWork | null>;
+  organizerKeepForm: Command<{ kind: FormKind; form: FormInWork | null }, void>;
+  organizerKeptForm: Command<{ kind: FormKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
   organizerResolve: Command<{ operationId: string; choice: ConflictChoice }, true>;
   deleteProviderTask: Command<{ id: string }, void>;

@@ -13,9 +13,12 @@ export type OrganizerItem = {
   [field: string]: unknown;
 };
 
+/** The forms for items, and those for settings that the server keeps. */
+export type FormKind = OrganizerKind | "mail-settings" | "work-settings";
+
 /** A form that somebody is writing in. */
 export type FormInWork = {
-  kind: OrganizerKind;
+  kind: FormKind;
   /** The item as the form showed it at first. */
   shown: OrganizerItem;
   item: OrganizerItem;

@@ -13,6 +13,7 @@ import type {
   CalendarDeletePreview,
   ConflictChoice,
   FormInWork,
+  FormKind,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync,
@@ -58,8 +59,8 @@ export interface OrganizerStore {
     options: { remove: boolean; shown?: OrganizerItem | undefined },
   ): Promise<OrganizerItem>;
   /** For the next start, should the application end before the form is saved. */
-  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void>;
-  keptForm(kind: OrganizerKind): Promise<FormInWork | null>;
+  keepForm(kind: FormKind, form: FormInWork | null): Promise<void>;
+  keptForm(kind: FormKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
   unsentWork(): Promise<UnsentWork>;
   /** The user has agreed to what was held back. */

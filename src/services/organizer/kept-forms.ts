@@ -1,4 +1,4 @@
-// Contacts, appointments and tasks that somebody is still writing, for the case that the
+// Contacts, appointments, tasks and settings that somebody is still writing, for the case that the
 // application ends under him. They are nobody's items yet: they lie in the data directory of this
 // computer, and as well protected as the account's own.
 
@@ -8,13 +8,15 @@ import { atomicFile } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { readRegularFile } from "../../core/files/read-regular-file";
 import { isRecord } from "../../core/model/is-record";
-import type { FormInWork, OrganizerKind } from "../../core/model/organizer";
+import type { FormInWork, FormKind } from "../../core/model/organizer";
 import type { AccountStore } from "./account-store";
 import { isKind } from "./organizer-items";
 import type { PatientVault } from "./patient-vault";
 
 /** What a file holds. An account's form is sealed, in Base64. */
 type KeptForm = { form: unknown } | { sealed: string };
+
+const settings: FormKind[] = ["mail-settings", "work-settings"];
 
 export class KeptForms {
   readonly #store: AccountStore;
@@ -28,7 +30,7 @@ export class KeptForms {
   }
 
   /** With nothing, the form was saved or given up. */
-  async keep(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
+  async keep(kind: FormKind, form: FormInWork | null): Promise<void> {
     const file = this.#fileOf(kind);
     if (!form) return rmSync(file, { force: true });
     const isLocal = this.#store.identity() === "local";
@@ -37,7 +39,7 @@ export class KeptForms {
   }
 
   /** Nothing where no form waits, or the credential store is needed for it and locked. */
-  async kept(kind: OrganizerKind): Promise<FormInWork | null> {
+  async kept(kind: FormKind): Promise<FormInWork | null> {
     const file = this.#fileOf(kind);
     if (!entryAt(file)) return null;
     const kept = JSON.parse(readRegularFile(file).toString()) as KeptForm;
@@ -52,13 +54,13 @@ export class KeptForms {
     return Buffer.from(await this.#vault.seal(JSON.stringify(form))).toString("base64");
   }
 
-  #fileOf(kind: OrganizerKind): string {
-    if (!isKind(kind)) throw new Error("Choose an organizer.");
+  #fileOf(kind: FormKind): string {
+    if (!isKind(kind) && !settings.includes(kind)) throw new Error("Choose an organizer.");
     return path.join(this.#folder, `organizer-form-${kind}.json`);
   }
 }
 
-function isFormOf(kind: OrganizerKind, form: unknown): form is FormInWork {
+function isFormOf(kind: FormKind, form: unknown): form is FormInWork {
   return (
     isRecord(form) && form.kind === kind && [form.shown, form.item, form.times].every(isRecord)
   );

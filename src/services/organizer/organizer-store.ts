@@ -8,6 +8,7 @@ import type {
   CalendarDeletePreview,
   ConflictChoice,
   FormInWork,
+  FormKind,
   OrganizerItem,
   OrganizerKind,
   OrganizerSync as SyncOutcome,
@@ -66,11 +67,11 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     );
   }
 
-  keepForm(kind: OrganizerKind, form: FormInWork | null): Promise<void> {
+  keepForm(kind: FormKind, form: FormInWork | null): Promise<void> {
     return this.#forms.keep(kind, form);
   }
 
-  keptForm(kind: OrganizerKind): Promise<FormInWork | null> {
+  keptForm(kind: FormKind): Promise<FormInWork | null> {
     return this.#forms.kept(kind);
   }
 

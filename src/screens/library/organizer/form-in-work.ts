@@ -3,17 +3,17 @@
 // one. The main process keeps them, too, should the application end.
 
 import { useEffect, useEffectEvent, useState } from "react";
-import type { FormInWork, OrganizerKind } from "../../../core/model/organizer";
+import type { FormInWork, FormKind, OrganizerKind } from "../../../core/model/organizer";
 import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
 import { organizerKinds } from "./organizer-items";
 
-const inWork = new Map<OrganizerKind, FormInWork>();
+const inWork = new Map<FormKind, FormInWork>();
 const pause = new TypingPause(() => void tellAll());
 /** What the main process was told last. Never fails. */
 let lastTold: Promise<unknown> = Promise.resolve();
 
-export function formInWork(kind: OrganizerKind): FormInWork | undefined {
+export function formInWork(kind: FormKind): FormInWork | undefined {
   return inWork.get(kind);
 }
 
@@ -23,7 +23,7 @@ export function keepForm(form: FormInWork): void {
 }
 
 /** It was saved or given up. */
-export function forgetForm(kind: OrganizerKind): void {
+export function forgetForm(kind: FormKind): void {
   if (inWork.delete(kind)) void tell(kind);
 }
 
@@ -33,11 +33,20 @@ async function tellAll(): Promise<void> {
   await lastTold;
 }
 
-function tell(kind: OrganizerKind): Promise<unknown> {
+function tell(kind: FormKind): Promise<unknown> {
   const keep = () => zezavavRequest("organizerKeepForm", { kind, form: formInWork(kind) ?? null });
   // Where that fails, the words are still in the form, and closing the window asks about them.
   lastTold = lastTold.then(keep).catch(() => {});
   return lastTold;
+}
+
+/** The form that was being written when its dialog or the application went. */
+export async function keptForm(kind: FormKind): Promise<FormInWork | undefined> {
+  await lastTold;
+  const ask = zezavavRequest("organizerKeptForm", { kind });
+  const kept = await ask.catch(() => null); // what can't be read holds nobody up
+  if (kept && !inWork.has(kind)) inWork.set(kind, kept);
+  return inWork.get(kind);
 }
 
 /**
@@ -46,21 +55,14 @@ function tell(kind: OrganizerKind): Promise<unknown> {
  */
 export function useKeptForm(kind: OrganizerKind, open: (form: FormInWork) => void): boolean {
   const [isKnown, setKnown] = useState(() => inWork.has(kind));
-  const take = useEffectEvent((form: FormInWork | null) => {
-    if (form && !inWork.has(kind)) {
-      inWork.set(kind, form);
-      open(form);
-    }
+  const take = useEffectEvent((form: FormInWork | undefined) => {
+    if (form) open(form);
     setKnown(true);
   });
   useEffect(() => {
     if (isKnown) return undefined;
     let isShown = true;
-    const ask = () => zezavavRequest("organizerKeptForm", { kind });
-    lastTold
-      .then(ask)
-      .catch(() => null) // what can't be read holds nobody up
-      .then((form) => isShown && take(form));
+    void keptForm(kind).then((form) => isShown && take(form));
     return () => void (isShown = false);
   }, [kind, isKnown]);
   return isKnown;
@@ -71,7 +73,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement | null;
 /** Before the window closes: only the user can say what becomes of the words. */
 export async function assertNoForm(): Promise<void> {
   await tellAll();
-  const [kind] = inWork.keys();
+  const kind = (Object.keys(organizerKinds) as OrganizerKind[]).find((kind) => inWork.has(kind));
   if (!kind) return;
   throw new Error(
     `The ${organizerKinds[kind].one} that you are writing isn’t saved yet. Save or cancel it before closing.`,

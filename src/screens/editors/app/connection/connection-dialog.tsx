@@ -8,7 +8,7 @@ import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./connection-dialog.css";
 import { useDialogWork } from "../../dialogs/dialog-work";
-import { Modal } from "../../dialogs/modal";
+import { CloseButton, Modal } from "../../dialogs/modal";
 import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
@@ -26,6 +26,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const { connection, workspace } = state;
   // Taken once: what the user typed outlives later news of the connection.
   const [draft, setDraft] = useState<ConnectionView>(connection);
+  const [isEdited, setEdited] = useState(false);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
   const { hasOwnItems, hasEnded } = useOrganizerAccount(connection.generation);
@@ -33,8 +34,10 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const alert = useRef<HTMLParagraphElement>(null);
   useEffect(() => void alert.current?.scrollIntoView({ block: "nearest" }), [refusal]);
 
-  const edit = (changes: Partial<ConnectionSettings>) =>
+  function edit(changes: Partial<ConnectionSettings>) {
     setDraft((draft) => ({ ...draft, ...changes }));
+    setEdited(true);
+  }
 
   const act = (work: () => Promise<unknown>) =>
     void run(async () => {
@@ -42,7 +45,10 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       await onChange();
     });
 
-  const save = () => zezavavRequest("connectionSave", draft);
+  async function save() {
+    await zezavavRequest("connectionSave", draft);
+    setEdited(false);
+  }
 
   async function pair() {
     await save();
@@ -51,7 +57,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   }
 
   return (
-    <Modal title="Connection & offline sync" onClose={onClose}>
+    <Modal title="Connection & offline sync" onClose={onClose} isUnsaved={isEdited}>
       <p className="connection-status" role="status">
         <Wifi size={18} aria-hidden="true" /> {connection.status.message}
       </p>
@@ -149,9 +155,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
         >
           <RefreshCw size={16} aria-hidden="true" /> Sync now
         </button>
-        <button type="button" className="primary" onClick={onClose}>
-          Done
-        </button>
+        <CloseButton className="primary">Done</CloseButton>
       </div>
     </Modal>
   );

@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
-import type { WorkSettings } from "../../../../core/model/organizer";
+import type { FormInWork, WorkSettings } from "../../../../core/model/organizer";
 import { alertText, button, dialog, fieldValue, fill } from "../../../testing/dialog-controls";
 import { fakeTamwick } from "../../../testing/fake-tamwick";
 import { WorkSettingsDialog } from "./work-settings-dialog";
@@ -11,6 +11,9 @@ Element.prototype.scrollIntoView ??= () => {};
 
 afterEach(() => vi.unstubAllEnvs());
 
+/** What the main process keeps. */
+let kept: FormInWork | null = null;
+
 async function open(settings: WorkSettings | undefined, mail = false) {
   const tamwick = fakeTamwick({
     workSettings: () => {
@@ -18,6 +21,8 @@ async function open(settings: WorkSettings | undefined, mail = false) {
       return settings;
     },
     saveWorkSettings: (saved) => saved,
+    organizerKeepForm: ({ form }) => void (kept = form),
+    organizerKeptForm: () => kept,
   });
   Object.assign(window, { tamwick });
   const root = createRoot(document.createElement("div"));
@@ -30,6 +35,7 @@ async function open(settings: WorkSettings | undefined, mail = false) {
   onTestFinished(() => act(async () => root.unmount()));
   return {
     onSaved,
+    leave: () => act(async () => root.unmount()),
     press: (name: string) => act(async () => button(name).click()),
     saved: () => tamwick.requests.find((each) => each.command === "saveWorkSettings")?.payload,
   };
@@ -86,6 +92,18 @@ test("without a place, sharing is proposed; for mail there is a signature with a
   await press("Save settings");
   expect(saved()).toMatchObject({ shareLocation: true, away: null, signature: "Ada" });
   expect(saved()!.image).toMatch(/^data:image\/png;base64,AAAA/);
+});
+
+test("a signature that never reached the server is there again, until it is given up", async () => {
+  const first = await open({ revision: "1", signature: "Ada" }, true);
+  await fill({ "Email signature": "Ada Winter" });
+  await first.leave(); // another account, or another section
+  const { press } = await open({ revision: "2", signature: "Ada" }, true);
+  expect(fieldValue("Email signature")).toBe("Ada Winter");
+  await press("Cancel");
+  await press("Discard");
+  await open({ revision: "2", signature: "Ada" }, true);
+  expect(fieldValue("Email signature")).toBe("Ada");
 });
 
 test("without a server, only the choice about pictures is left", async () => {

@@ -1,13 +1,16 @@
 // Where the user works, and what others are told while he is away. The mail section also asks
-// for his signature here. The server keeps these settings.
+// for his signature here. The server keeps these settings. What was changed and never reached it
+// is there again when the dialog opens.
 
 import { useEffect, useState } from "react";
 import type { WorkSettings } from "../../../../core/model/organizer";
 import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
+import { CloseButton } from "../../../editors/dialogs/modal";
 import { failureMessage } from "../../../failure-message";
 import { zezavavRequest } from "../../../zezavav-request";
+import { forgetForm, keepForm, keptForm } from "../form-in-work";
 import { OutOfOffice } from "./out-of-office";
 import { Signature } from "./signature";
 import { formOf, settingsOf, type WorkSettingsForm } from "./work-settings-form";
@@ -24,34 +27,48 @@ type WorkSettingsDialogProps = {
   onSaved?: () => void;
 };
 
+const newItem = { id: "" };
+
 /** What to do; why the settings are not there follows it. */
 const needsServer = "Connect to your updated Tamwick server to manage these settings.";
 
 export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   const { mail = false, autoImages = false, changeImages, onClose, onSaved } = props;
   const work = useDialogWork();
-  const [form, setForm] = useState<WorkSettingsForm>();
   const [settings, setSettings] = useState<WorkSettings>();
+  const [given, setGiven] = useState<WorkSettingsForm>();
+  const [changes, setChanges] = useState<Partial<WorkSettingsForm>>({});
+  const form = given && { ...given, ...changes };
+  const kind = mail ? "mail-settings" : "work-settings";
   const [problem, setProblem] = useState("");
 
   useEffect(() => {
     let isOpen = true;
-    zezavavRequest("workSettings").then(
-      (settings) => {
+    Promise.all([zezavavRequest("workSettings"), keptForm(kind)]).then(
+      ([settings, kept]) => {
         if (!isOpen) return;
         setSettings(settings);
-        setForm(formOf(settings, Date.now()));
+        setGiven(formOf(settings, Date.now()));
+        const { id: _, ...changes } = kept?.item ?? newItem;
+        setChanges(changes);
       },
       (failure: unknown) => {
         if (isOpen) setProblem(`${needsServer} ${failureMessage(failure)}`);
       },
     );
     return () => void (isOpen = false);
-  }, []);
+  }, [kind]);
 
-  function change(changes: Partial<WorkSettingsForm>) {
+  function change(latest: Partial<WorkSettingsForm>) {
     work.forgetRefusal();
-    setForm((form) => form && { ...form, ...changes });
+    const all = { ...changes, ...latest };
+    setChanges(all);
+    keepForm({ kind, shown: newItem, item: { ...newItem, ...all }, times: {}, place: 0 });
+  }
+
+  function close() {
+    if (form) forgetForm(kind); // unseen changes stay
+    onClose();
   }
 
   async function save() {
@@ -60,7 +77,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       await zezavavRequest("saveWorkSettings", settingsOf(form, settings.revision, mail));
     });
     if (!isSaved) return;
-    onClose();
+    close();
     onSaved?.();
   }
 
@@ -70,13 +87,13 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       work={work}
       problem={problem}
       onSubmit={() => void save()}
-      onClose={onClose}
+      onClose={close}
+      isUnsaved={Object.keys(changes).length > 0}
+      staysWhileBusy
       actions={
         form && (
           <>
-            <button type="button" onClick={onClose}>
-              Cancel
-            </button>
+            <CloseButton disabled={work.isBusy} />
             <button type="submit" className="primary" disabled={work.isBusy}>
               Save settings
             </button>
