@@ -3,26 +3,31 @@
 // sealed in the data directory. None is ever deleted. An account whose pairing ends stays in
 // view, and the next pairing with its server takes over what never got there.
 
+import { rmSync } from "node:fs";
 import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
-import { explained } from "../../core/files/explained";
-import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
-import { stageFile } from "../../core/files/stage-file";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import type { ConnectionManager } from "../../workspace/connection/connection-manager";
 import { mediaJson } from "../transport/media-json";
-import { cacheOf } from "./cache-text";
-import { fittingText, hasRoom } from "./make-room";
+import {
+  conflictCopiesOf,
+  isGone,
+  isUntouched,
+  readAccount,
+  replaceFile,
+  type AccountPlace,
+  type LoadedAccount,
+} from "./account-file";
+import { merged, withVersions } from "./item-versions";
 import { KnownAccounts } from "./known-accounts";
+import { fittingText, hasRoom } from "./make-room";
 import { emptyCache, type CacheEdit, type MailDraft, type OrganizerCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
 import { withLetters, withUnsentWork } from "./unsent-work";
-
-const largestFile = 32 * 1024 * 1024; // bytes
 
 /** What the organizer uses of the connection. */
 export type OrganizerConnection = Pick<
@@ -42,13 +47,10 @@ export type OrganizerConnection = Pick<
 
 export type OrganizerFolders = { dataDirectory: string; workspace: string };
 
-type LoadedAccount = {
-  readonly key: string;
-  readonly file: string;
-  cache: OrganizerCache;
-  /** The file as it was last read or written; nothing while there is none. */
-  stamp: FileStamp | undefined;
-};
+type Connected = { key: string; server: string };
+
+/** A cache with what it lacked. `clear` takes that away where it was, once the cache is written. */
+type Completed = { whole: OrganizerCache; clear?: () => Promise<void> };
 
 /**
  * Each piece of work takes the context first and hands it on: once another account is
@@ -86,7 +88,7 @@ export class AccountStore {
     return this.#connected()?.key ?? (isPairingAwaited ? "local" : this.#accounts.last) ?? "local";
   }
 
-  #connected(): { key: string; server: string } | undefined {
+  #connected(): Connected | undefined {
     const config = this.#connection.mediaClient?.config;
     if (config?.scope !== "zezavav") return undefined;
     return { key: sha256(`${config.origin}\0${config.token}`), server: config.origin };
@@ -174,46 +176,64 @@ export class AccountStore {
   async #read(context: AccountContext): Promise<LoadedAccount> {
     const account = await this.#accountIn(context.key);
     const connected = this.#connected();
-    const earlier = connected ? await this.#earlierAccounts(account, connected.server) : [];
-    const whole = await withEarlierWork(account.cache, earlier);
+    const { whole, clear } = connected
+      ? await this.#withEarlierWork(account, connected.server)
+      : await this.#withConflictCopies(account);
     this.requireContext(context);
-    if (connected) this.#accounts.connected(connected.key, connected.server);
     if (this.#loaded?.key !== account.key) this.status = "";
+    if (connected) this.#noteConnected(connected);
     this.#loaded = account;
-    const isKnown = ({ id }: MailDraft) => whole.mail.drafts.some((draft) => draft.id === id);
-    const letters = earlier[0]?.cache.mail.drafts.filter(isKnown) ?? [];
-    if (whole !== account.cache || letters.length > 0) {
-      account.cache = whole;
-      this.#writeSoon(account, context, () => this.#removeLocalLetters(letters));
-    }
+    account.cache = whole;
+    if (clear) this.#writeSoon(account, context, clear);
     return account;
   }
 
-  async #accountIn(key: string): Promise<LoadedAccount> {
-    const file = this.#fileOf(key);
-    const stamp = entryAt(file);
-    if (!stamp) return { key, file, cache: emptyCache, stamp };
-    if (!stamp.isFile() || stamp.size > largestFile)
-      throw new Error("The organizer cache is invalid. Your files are preserved.");
-    const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
-    const text = key === "local" ? bytes.toString() : await this.vault.unseal(bytes);
-    await othersTurn(); // each step may take its time with a full cache
-    return { key, file, cache: await cacheOf(text), stamp };
+  #accountIn(key: string): Promise<LoadedAccount> {
+    return this.#accountAt({ key, file: this.#fileOf(key) });
+  }
+
+  #accountAt(place: AccountPlace): Promise<LoadedAccount> {
+    return readAccount(place, (bytes) => this.vault.unseal(bytes));
+  }
+
+  /** On a full disk, its work is still found again, but it leaves the screens with its pairing. */
+  #noteConnected({ key, server }: Connected) {
+    try {
+      this.#accounts.connected(key, server);
+    } catch (error) {
+      this.status = (error as Error).message;
+    }
   }
 
   /**
-   * Those whose work an account may lack: this computer's own, then those of earlier pairings
-   * with its server. What can't be read stays where it is for another time.
+   * With the letters that were begun on this computer alone, and all that earlier pairings with
+   * the same server left unsent. What can't be read, or has no room, waits for another time.
    */
-  async #earlierAccounts({ key, cache }: LoadedAccount, server: string): Promise<LoadedAccount[]> {
-    const found: LoadedAccount[] = [await this.#accountIn("local").catch(() => noAccount)];
-    for (const account of this.#accounts.othersOf(server, key))
-      if (!cache.takenOver?.includes(account))
-        await this.#accountIn(account).then(
-          (earlier) => found.push(earlier),
-          () => {},
-        );
-    return found;
+  async #withEarlierWork({ key, cache }: LoadedAccount, server: string): Promise<Completed> {
+    let whole = cache;
+    const add = async (next: OrganizerCache) => {
+      if (next !== whole && (await hasRoom(next))) whole = next;
+    };
+    const { drafts } = (await this.#accountIn("local").catch(() => noAccount)).cache.mail;
+    await add(withLetters(cache, drafts));
+    const isHere = ({ id }: MailDraft) => whole.mail.drafts.some((draft) => draft.id === id);
+    const letters = drafts.filter(isHere);
+
+    const isNews = (account: string) => !cache.takenOver?.includes(account);
+    const earlier: LoadedAccount[] = [];
+    for (const account of this.#accounts.othersOf(server, key).filter(isNews))
+      await this.#accountIn(account).then(
+        (found) => earlier.push(found),
+        () => {},
+      );
+    const areTaken = new Set(earlier.flatMap(({ cache }) => cache.takenOver ?? []));
+    for (const { key, cache } of earlier)
+      await add({
+        ...(areTaken.has(key) ? whole : withUnsentWork(whole, cache)),
+        takenOver: [...(whole.takenOver ?? []), key],
+      });
+    if (whole === cache && letters.length === 0) return { whole };
+    return { whole, clear: () => this.#removeLocalLetters(letters) };
   }
 
   /** They have come along to the connected account, where they can be sent. */
@@ -222,8 +242,23 @@ export class AccountStore {
     const local = await this.#accountIn("local");
     const { mail } = local.cache;
     const drafts = mail.drafts.filter(({ id }) => letters.every((letter) => letter.id !== id));
-    const { text } = await fittingText({ ...local.cache, mail: { ...mail, drafts } });
-    await replaceFile(local, Buffer.from(text));
+    const next = withVersions(local.cache, { ...local.cache, mail: { ...mail, drafts } });
+    await replaceFile(local, Buffer.from((await fittingText(next)).text));
+  }
+
+  /** Another computer's file may have come in the place of this one's: nothing of either is lost. */
+  async #withConflictCopies(account: LoadedAccount): Promise<Completed> {
+    let whole = account.cache;
+    const copies: string[] = [];
+    for (const copy of conflictCopiesOf(account)) {
+      const other = await this.#accountAt(copy).catch(() => undefined);
+      const next = other && merged(whole, other.cache);
+      if (!next || !(await hasRoom(next))) continue; // it stays where it is
+      whole = next;
+      copies.push(copy.file);
+    }
+    const clear = async () => copies.forEach((copy) => rmSync(copy, { force: true }));
+    return copies.length > 0 ? { whole, clear } : { whole };
   }
 
   #fileOf(key: string): string {
@@ -269,10 +304,11 @@ export class AccountStore {
 
   /** Answers false, with nothing written, when the file was replaced meanwhile. */
   async #write(account: LoadedAccount, cache: OrganizerCache, context: AccountContext) {
-    const { kept, text } = await fittingText(cache);
+    const isLocal = account.key === "local";
+    const { kept, text } = await fittingText(isLocal ? withVersions(account.cache, cache) : cache);
     await othersTurn();
     this.requireContext(context, true);
-    const bytes = account.key === "local" ? Buffer.from(text) : await this.vault.seal(text);
+    const bytes = isLocal ? Buffer.from(text) : await this.vault.seal(text);
     this.requireContext(context, true);
     const isCurrent = () => {
       this.requireContext(context, true);
@@ -313,54 +349,10 @@ export class AccountStore {
   }
 }
 
-const noAccount: LoadedAccount = { key: "local", file: "", cache: emptyCache, stamp: undefined };
-
-/** The cache with what earlier accounts have and it lacks, as far as there is room. */
-async function withEarlierWork(cache: OrganizerCache, earlier: readonly LoadedAccount[]) {
-  const areTaken = new Set(earlier.flatMap(({ cache }) => cache.takenOver ?? []));
-  let whole = cache;
-  for (const { key, cache } of earlier) {
-    const next =
-      key === "local"
-        ? withLetters(whole, cache.mail.drafts)
-        : {
-            ...(areTaken.has(key) ? whole : withUnsentWork(whole, cache)),
-            takenOver: [...(whole.takenOver ?? []), key],
-          };
-    if (next !== whole && (await hasRoom(next))) whole = next;
-  }
-  return whole;
-}
-
-/** Answers false, with nothing written, when the account is another one or its file was replaced. */
-async function replaceFile(account: LoadedAccount, bytes: Uint8Array, isCurrent = () => true) {
-  try {
-    const staged = await stageFile(account.file, bytes);
-    try {
-      if (!isCurrent() || !isUntouched(account)) return false;
-      staged.publish();
-      return true;
-    } finally {
-      staged.discard();
-    }
-  } catch (error) {
-    throw explained(error, "Your earlier data is still there.");
-  }
-}
+const noAccount = { cache: emptyCache };
 
 function isSameContext(one: AccountContext, other: AccountContext): boolean {
   return one.key === other.key && one.generation === other.generation;
-}
-
-/** Whether no other file has taken the place of the one last read or written. */
-function isUntouched({ key, file, stamp }: LoadedAccount): boolean {
-  if (key !== "local") return true;
-  const found = entryAt(file);
-  return !found || (stamp !== undefined && isSameFile(found, stamp));
-}
-
-function isGone({ key, file, stamp }: LoadedAccount): boolean {
-  return key === "local" && stamp !== undefined && !entryAt(file);
 }
 
 /** A new time alone is not worth writing everything again. */

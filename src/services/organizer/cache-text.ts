@@ -3,6 +3,7 @@
 
 import { isRecord } from "../../core/model/is-record";
 import { takeTurns } from "../../workspace/turns";
+import type { ItemVersions } from "./item-versions";
 import type { MailCache, OrganizerCache } from "./organizer-cache";
 
 const texts = new WeakMap<object, string>();
@@ -69,7 +70,16 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     assertRows(lists[name]);
   for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
+  const versions = lists.versions === undefined ? {} : { versions: versionsOf(lists.versions) };
+  const cache = { updated: null, ...lists, ...versions, mail: mailOf(mail) };
+  return cache as unknown as OrganizerCache;
+}
+
+function versionsOf(versions: unknown): ItemVersions {
+  if (!isRecord(versions)) throw unreadable();
+  const entries = Object.entries(versions);
+  if (!entries.every(([, names]) => Array.isArray(names))) throw unreadable();
+  return new Map(entries as [string, string[]][]);
 }
 
 /** No text in JSON holds a line break, so a line that is a record can be read by itself. */

@@ -1,7 +1,7 @@
 // Which server each account of this computer belongs to, and which one is shown while no pairing
 // stands. Only the next pairing with the same server finds again what an earlier one left.
 
-import { readdirSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
@@ -42,7 +42,12 @@ export class KnownAccounts {
 
   /** From now on this computer's own organizer is shown again. */
   leave(): void {
-    if (this.last) this.#note({ ...this.#accounts, last: undefined });
+    if (!this.last) return;
+    try {
+      this.#note({ ...this.#accounts, last: undefined });
+    } catch {
+      rmSync(this.#file, { force: true }); // also on a full disk, it names no last one any more
+    }
   }
 
   /** The newest first. Of those that are older than this list, nobody knows the server. */
@@ -60,8 +65,8 @@ export class KnownAccounts {
   }
 
   #note(accounts: Accounts) {
-    atomicFile(this.#file, JSON.stringify(accounts));
     this.#accounts = accounts;
+    atomicFile(this.#file, JSON.stringify(accounts));
   }
 }
 

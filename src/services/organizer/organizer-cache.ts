@@ -11,6 +11,7 @@ import type {
 } from "../../core/model/mail";
 import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
+import type { ItemVersions } from "./item-versions";
 
 export type OrganizerCache = {
   readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
@@ -26,6 +27,8 @@ export type OrganizerCache = {
   readonly providerTasks?: readonly ProviderTask[];
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
+  /** Only of what belongs to this computer alone. */
+  readonly versions?: ItemVersions;
 };
 
 type Writable<Fields> = { -readonly [Name in keyof Fields]: Fields[Name] };

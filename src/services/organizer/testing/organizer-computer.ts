@@ -25,7 +25,7 @@ export class OrganizerComputer {
   store: OrganizerStore;
 
   readonly #server: Reachable;
-  #token: string | undefined;
+  #paired: { token: string; deviceId: string } | undefined;
 
   /** `folder` is its disk. */
   constructor(server: Reachable, folder: string, { isPaired = true } = {}) {
@@ -35,14 +35,18 @@ export class OrganizerComputer {
       workspace: path.join(folder, "Tamwick"),
     };
     for (const directory of Object.values(this.folders)) mkdirSync(directory, { recursive: true });
-    this.#token = isPaired ? server.pairing.pair().token : undefined;
+    this.#paired = isPaired ? server.pairing.pair() : undefined;
     this.connection = this.#connect();
     this.store = new OrganizerStore(this.connection, this.folders);
   }
 
+  get deviceId(): string | undefined {
+    return this.#paired?.deviceId;
+  }
+
   /** With a new token, or without any. The organizer has no part in a pairing for files only. */
   pair(isPaired = true): void {
-    this.#token = isPaired ? this.#server.pairing.pair().token : undefined;
+    this.#paired = isPaired ? this.#server.pairing.pair() : undefined;
     const { mediaClient } = this.#connect();
     Object.assign(this.connection, { mediaClient, generation: this.connection.generation + 1 });
   }
@@ -58,9 +62,9 @@ export class OrganizerComputer {
   #connect(): Connection {
     const { origin, certificate } = this.#server;
     const settings = connectionSettings({ origin, networkPolicy: "any" }, this.folders.workspace);
-    const mediaClient = this.#token
+    const mediaClient = this.#paired
       ? new ZezavavMediaTransport(
-          { ...settings, token: this.#token, scope: "zezavav" },
+          { ...settings, token: this.#paired.token, scope: "zezavav" },
           httpsClients({ ca: certificate }),
         )
       : null;

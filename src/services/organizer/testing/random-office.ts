@@ -1,5 +1,6 @@
 // Plays a day at two computers of one account at random: people plan, edit, delete and write
-// while the connection comes and goes, the server refuses things and computers are killed.
+// while the connection comes and goes, the server refuses things, computers are killed, and
+// pairings end and are made again.
 // Then looks whether everybody agrees, and whether every change and letter arrived once or
 // says what keeps it.
 
@@ -87,8 +88,25 @@ export async function playOffice(
     return `sends ${subject} to ${to}`;
   }
 
+  /** The server does, for a reason of its own, or the person at the computer. */
+  async function endPairing({ computer }: Person): Promise<string> {
+    const { deviceId } = computer;
+    if (!deviceId) return pairAgain(computer);
+    if (random() < 0.5) server.pairing.disconnect(deviceId);
+    if (random() < 0.3) await computer.store.sync().catch(() => {}); // which still finds it
+    computer.pair(random() < 0.3);
+    return `loses the pairing${computer.deviceId ? ", and has another one" : ""}`;
+  }
+
+  async function pairAgain(computer: OrganizerComputer): Promise<string> {
+    computer.pair();
+    const isAsked = random() < 0.7;
+    if (isAsked) await computer.store.sendHeldWork();
+    return `pairs again${isAsked ? ", and agrees to what has waited" : ""}`;
+  }
+
   async function act(person: Person) {
-    const action = pick([plan, plan, plan, write, sync, sync]);
+    const action = pick([plan, plan, plan, plan, write, sync, sync, sync, endPairing]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
     if (random() < 0.15) {
       // Killed in the middle of it.
@@ -111,6 +129,8 @@ export async function playOffice(
   }
 
   try {
+    // As the window does. What is written before any pairing belongs to this computer alone.
+    for (const { computer } of people) await computer.store.load();
     for (let step = 0; step < steps; step += 1) {
       if (random() < 0.2) await Promise.all(people.map(act));
       else await act(pick(people));
@@ -120,6 +140,10 @@ export async function playOffice(
       onStep(`fault: ${JSON.stringify(fault)}`);
     }
     for (const fault of faults) fault.lift();
+    for (const { computer } of people) {
+      if (!computer.deviceId) computer.pair();
+      await computer.store.sendHeldWork();
+    }
     for (const person of [...people, ...people]) onStep(`${person.name} ${await sync(person)}`);
     for (const { name, computer, marks, letters } of people) {
       await assertKept(computer, marks, name);
