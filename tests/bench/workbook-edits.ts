@@ -31,8 +31,12 @@ const filtered = setWorksheetDataFeature(model, 0, "autoFilter", {
   columns: [{ column: 0, operator: "notBlank", values: [] }],
 });
 const everyOther = (address: string) => (Number(address.slice(1)) % 2 === 0 ? "" : "shown");
-const fields = (rows: number) =>
-  Array.from({ length: rows }, (_, row) => `${row}\ttext\t1.5\t=A1\t\tx\ty\tz\t0\tlast`).join("\n");
+const pasted = (rows: number) => ({
+  text: Array.from({ length: rows }, (_, row) => `${row}\ttext\t1.5\t=A1\t\tx\ty\tz\t0\tlast`).join(
+    "\n",
+  ),
+  read: () => "",
+});
 
 const comparison = milliseconds(structuredClone<WorkbookModel>, () => model);
 
@@ -42,9 +46,9 @@ function measure(scenario: string, mark: number, edit: () => WorkbookModel) {
 }
 
 measure("typing into a cell", 0.1, () => enterCellText(model, 0, "B7", "12"));
-measure("pasting 1,000 fields", 0.2, () => pasteCells(model, 0, "A1", fields(100)));
-measure("pasting 10,000 fields", 0.3, () => pasteCells(model, 0, "A1", fields(1_000)));
-measure("the same under a rule", 0.6, () => pasteCells(checked, 0, "A1", fields(1_000)));
+measure("pasting 1,000 fields", 0.2, () => pasteCells(model, 0, "A1", pasted(100)));
+measure("pasting 10,000 fields", 0.3, () => pasteCells(model, 0, "A1", pasted(1_000)));
+measure("the same under a rule", 0.6, () => pasteCells(checked, 0, "A1", pasted(1_000)));
 measure("sorting 1,800 rows", 0.5, () => sortRange(model, 0, "A1:I1800"));
 measure("renaming a worksheet", 1, () => renameWorksheet(model, 0, "Renamed"));
 measure("inserting a row at the top", 1, () =>

@@ -74,7 +74,8 @@ const edits: ((model: WorkbookModel, place: Place) => WorkbookModel)[] = [
       (model: WorkbookModel, { sheet, cell }: Place) =>
         enterCellText(model, sheet, cell, oneOf(texts)),
   ),
-  (model, { sheet, cell }) => pasteCells(model, sheet, cell, "a\t1\r\n\t=1/0\r\n_x000D_\té"),
+  (model, { sheet, cell }) =>
+    pasteCells(model, sheet, cell, { text: "a\t1\r\n\t=1/0\r\n_x000D_\té", read: () => "" }),
   (model, { sheet, range }) => clearCells(model, sheet, range, () => ""),
   (model, { sheet, range }) => formatRange(model, sheet, range, oneOf(formats)),
   (model, { sheet, range }) => sortRange(model, sheet, range, { descending: random(2) > 0 }),

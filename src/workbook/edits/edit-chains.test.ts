@@ -75,7 +75,7 @@ const edit: fc.Arbitrary<Edit> = fc.oneof(
   fc.tuple(address, text).map(
     ([id, text]): Edit =>
       (model, sheet) =>
-        pasteCells(model, sheet, id, text),
+        pasteCells(model, sheet, id, { text, read: () => "" }),
   ),
   range.map(
     (range): Edit =>

@@ -4,6 +4,7 @@ import { frozen } from "../testing/frozen";
 import { cellInputText, enterCellText, parseCellInput } from "./cells/cell-input";
 import { cellRange } from "./selection/cell-range";
 import { clearCells } from "./cells/clear-cells";
+import { clipboardRows, clipboardText } from "./cells/clipboard-text";
 import { copyCells } from "./cells/copied-cells";
 import { formatRange } from "./cells/format-range";
 import { mergeCells, unmergeCells } from "./cells/merged-cells";
@@ -90,7 +91,9 @@ describe("cell input", () => {
     expect(() => enterCellText(model, 0, "A1", "1")).toThrow(
       "A1: This value does not meet the cell’s validation rule.",
     );
-    expect(() => pasteCells(model, 0, "A1", "3\n-1")).toThrow("A2: This value does not meet");
+    expect(() => pasteCells(model, 0, "A1", pasted("3\n-1"))).toThrow(
+      "A2: This value does not meet",
+    );
   });
 });
 
@@ -146,6 +149,9 @@ test("clearing leaves formats, notes and hidden rows", () => {
   expect(filtered.sheets[0].cells).toEqual({ A2: bold, A3: cells.A3, A4: cells.A4 });
 });
 
+/** What a clipboard holds, for a worksheet without a filter. */
+const pasted = (text: string, cells = "") => ({ text, cells, read: read({}) });
+
 describe("pasting", () => {
   const cells: Cells = {
     B2: { ...text("old"), ...bold },
@@ -155,8 +161,8 @@ describe("pasting", () => {
   const model = workbook({ cells, merges: ["D2:E2"] });
 
   test("fills rows and columns as if they were typed", () => {
-    const pasted = pasteCells(model, 0, "B2", "1\t=B2\r\n\tx\r\n");
-    expect(pasted.sheets[0].cells).toEqual({
+    const { sheets } = pasteCells(model, 0, "B2", pasted("1\t=B2\r\n\tx\r\n"));
+    expect(sheets[0].cells).toEqual({
       B2: { ...bold, ...number("1") },
       C2: { value: "", formula: "=B2" },
       B3: noted,
@@ -166,13 +172,45 @@ describe("pasting", () => {
   });
 
   test.each([
+    ['"two\nlines"\tb\nc', { A1: "two\nlines", B1: "b", A2: "c" }],
+    ['"say ""hi"""\t"a\tb"', { A1: 'say "hi"', B1: "a\tb" }],
+    ['"typed"\t"open\nc', { A1: '"typed"', B1: '"open', A2: "c" }], // quotes of the text itself
+  ])("%j has quotes where other programs need them", (clipboard, expected) => {
+    const { cells } = pasteCells(workbook({}), 0, "A1", pasted(clipboard)).sheets[0];
+    const values = Object.entries(cells).map(([address, { value }]) => [address, value]);
+    expect(Object.fromEntries(values)).toEqual(expected);
+    expect(clipboardText(clipboardRows(clipboard))).toBe(
+      clipboard.replace('"say ""hi"""', 'say "hi"'),
+    );
+  });
+
+  test("rows that the filter hides are neither copied nor overwritten", () => {
+    const rows: Cells = { A2: text("x"), A3: text("y"), A4: text("x"), B3: text("hidden") };
+    const autoFilter = {
+      ref: "A1:A4",
+      columns: [{ column: 0, operator: "equal" as const, values: ["x"] }],
+    };
+    const filtered = workbook({ cells: rows, autoFilter });
+    const copied = copyCells(filtered.sheets[0], "A2:A4", read(rows));
+    expect(JSON.parse(copied!)).toHaveLength(2);
+    const clipboard = { text: "1\n2\n3", read: read(rows) };
+    const { cells } = pasteCells(filtered, 0, "B2", clipboard).sheets[0];
+    expect([cells.B2, cells.B3, cells.B4, cells.B5].map(({ value }) => value)).toEqual([
+      "1",
+      "hidden",
+      "2",
+      "3",
+    ]);
+  });
+
+  test.each([
     ["Paste exceeds worksheet boundaries.", "XFD1", "a\tb"],
     ["Paste up to 10,000 cells at once.", "A1", "\t".repeat(10_000)],
     ["Paste is limited to one million characters.", "A1", "x".repeat(1_000_001)],
     ["Select a cell first.", "", "x"],
     ["Unmerge the existing cells first.", "D2", "a\tb"], // nobody would see b
-  ])("%s", (sentence, address, pasted) => {
-    expect(() => pasteCells(model, 0, address, pasted)).toThrow(sentence);
+  ])("%s", (sentence, address, text) => {
+    expect(() => pasteCells(model, 0, address, pasted(text))).toThrow(sentence);
   });
 
   test("copied values keep their kind, their lines and their number format", () => {
@@ -190,7 +228,7 @@ describe("pasting", () => {
     const target = workbook({
       cells: { A1: { ...text("old"), format }, B1: { ...text("old"), format }, C1: text("old") },
     });
-    expect(pasteCells(target, 0, "A1", "plain", copied).sheets[0].cells).toEqual({
+    expect(pasteCells(target, 0, "A1", pasted("plain", copied)).sheets[0].cells).toEqual({
       A1: { value: "1234.5", type: "number", format: { ...price, fill: "#ffffff" } },
       B1: { ...source.B1, format: { fill: "#ffffff" } },
       A2: { value: true, type: "boolean" },
@@ -206,7 +244,7 @@ describe("pasting", () => {
     '[[{"value":{}}]]',
     '[[{"value":1,"format":{"numberFormat":"x"}}]]',
   ])("the plain text is taken when the clipboard holds %j", (copied) => {
-    expect(pasteCells(workbook({}), 0, "A1", "plain", copied).sheets[0].cells).toEqual({
+    expect(pasteCells(workbook({}), 0, "A1", pasted("plain", copied)).sheets[0].cells).toEqual({
       A1: text("plain"),
     });
   });

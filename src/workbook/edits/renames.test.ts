@@ -113,5 +113,7 @@ test("a renamed table heading is followed, and one that moves is found again", (
     '=SUM(sales[[Bob\'s net]:[Tax]],Other[Net],Sales[[#All],[Tax]])&"Sales[Net]"',
   );
   for (const text of ["Tax\tnet", "a]b"])
-    expect(pasteCells(model, 0, "B1", text).sheets[0]!.cells.E2).toBe(model.sheets[0]!.cells.E2);
+    expect(pasteCells(model, 0, "B1", { text, read: () => "" }).sheets[0]!.cells.E2).toBe(
+      model.sheets[0]!.cells.E2,
+    );
 });

@@ -32,7 +32,8 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
 
   if (event.key === "F11") return () => app.setFullScreen(!isFullScreen);
   if (event.key === "F1" && isModified && isFullScreen) return () => app.toggleToolbar();
-  if (event.key === "Escape" && isFullScreen && !hasDialog) return () => app.setFullScreen(false);
+  if (event.key === "Escape" && isFullScreen && !hasDialog && !event.defaultPrevented)
+    return () => app.setFullScreen(false);
   if (!isModified) return undefined;
 
   const actions: Record<string, () => unknown> = {

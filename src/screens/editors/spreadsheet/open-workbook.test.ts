@@ -107,6 +107,34 @@ test("entries fill the cells that were meant while the first is still being chec
   ]);
 });
 
+test("a selection grows from the cell where it began, whichever way", () => {
+  const { workbook } = open();
+  const after = (...keys: string[]) => {
+    for (const key of keys) workbook.moveSelection(key, true);
+    return [workbook.activeCell, workbook.selection];
+  };
+  workbook.selectCell("C3");
+  expect(after("ArrowDown", "ArrowDown", "ArrowRight")).toEqual(["C3", "C3:D5"]);
+  expect(after("ArrowUp", "ArrowUp", "ArrowUp")).toEqual(["C3", "C2:D3"]);
+  workbook.pressCell("A1", true);
+  expect(after()).toEqual(["C3", "A1:C3"]);
+  workbook.dragTo("C3");
+  expect(after()).toEqual(["C3", "C3"]);
+});
+
+test("undo shows the worksheet that it brings back", async () => {
+  const { workbook, answer } = open();
+  for (const edit of [
+    (model: WorkbookModel) => addWorksheet(model, "Two"),
+    (model: WorkbookModel) => deleteWorksheet(model, 1),
+  ]) {
+    void workbook.queueEdit(edit);
+    await answer();
+  }
+  await workbook.undo();
+  expect(workbook.sheet.name).toBe("Two");
+});
+
 test("a refused text is back in its editor, and nothing typed behind it is stored", async () => {
   const { workbook, enter, shown, accepted, messages, answer } = open();
   enter("good", "bad", "behind");
@@ -333,8 +361,8 @@ const action: fc.Arbitrary<Action> = fc.oneof(
     (workbook) => workbook.moveSelection("ArrowUp"),
     (workbook) => workbook.showSheet(workbook.model.sheets.length - 1),
     (workbook) =>
-      void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
-        pasteCells(model, sheetIndex, activeCell, "p\tq\nr"),
+      void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
+        pasteCells(model, sheetIndex, activeCell, { text: "p\tq\nr", read }),
       ),
     (workbook) =>
       void workbook.queueEdit((model) => addWorksheet(model, `S${model.sheets.length + 1}`)),
@@ -343,7 +371,7 @@ const action: fc.Arbitrary<Action> = fc.oneof(
     (workbook) =>
       void workbook.queueEdit((model, { sheetIndex, activeCell, read }) => {
         const copied = copyCells(model.sheets[sheetIndex]!, activeCell, read);
-        return pasteCells(model, sheetIndex, "E5", "", copied);
+        return pasteCells(model, sheetIndex, "E5", { text: "", cells: copied, read });
       }),
   ),
 );

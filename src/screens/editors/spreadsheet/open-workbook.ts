@@ -11,6 +11,9 @@ import {
   enterCellText,
   withHalfTypedText,
 } from "../../../workbook/edits/cells/cell-input";
+import { cellName } from "../../../formula/cell-address";
+import { areaText } from "../../../formula/cell-area";
+import { gridCellReference } from "../../../formula/identifiers";
 import { shownCell } from "../../../workbook/edits/cells/merged-cells";
 import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
@@ -150,7 +153,19 @@ export class OpenWorkbook {
     return this.#place.activeCell;
   }
 
+  /** From its top left to its bottom right, whichever way it was selected. */
   get selection(): string {
+    const { selection } = this.#place;
+    try {
+      const range = cellRange(selection);
+      return range.count > 1 ? areaText(range) : cellName(range.start.row, range.start.col);
+    } catch {
+      return selection;
+    }
+  }
+
+  /** As it was typed, or from the cell where it began. */
+  get selectionText(): string {
     return this.#place.selection;
   }
 
@@ -201,7 +216,7 @@ export class OpenWorkbook {
   /** The same for dialogs that alone show the failure. */
   async applyEdit(edit: WorkbookEdit, next?: NextPlace): Promise<void> {
     void this.#enterCellEdit();
-    const place = { ...this.#place, sheetIndex: this.sheetIndex };
+    const place = this.#placeNow;
     return this.#makeEdit((model) => edit(model, this.#editPlace(model, place)), { next });
   }
 
@@ -268,13 +283,15 @@ export class OpenWorkbook {
 
   // --- Moving around ----------------------------------------------------------------
 
-  /** Merged cells are selected by their first one. */
+  /**
+   * Merged cells are selected by their first one. Extended, the selection goes from the active
+   * cell, where it began, to the address.
+   */
   selectCell(address: string, extend = false) {
     const target = shownCell(this.sheet.merges, address);
-    this.#setPlace({
-      activeCell: target,
-      selection: extend ? `${this.activeCell}:${target}` : target,
-    });
+    if (extend && target !== this.activeCell)
+      this.#setPlace({ selection: `${this.activeCell}:${target}` });
+    else this.#setPlace({ activeCell: target, selection: target });
   }
 
   /** The active cell stays where it is, unless it is given. The text may still be half typed. */
@@ -285,9 +302,16 @@ export class OpenWorkbook {
   /** Moves as an arrow key, Enter or Tab does. */
   moveSelection(key: string, extend = false) {
     const { sheet, activeCell, values } = this;
-    const target = moveToShownCell(sheet, activeCell, key, values.value);
+    const from = extend ? this.#selectionEnd : activeCell;
+    const target = moveToShownCell(sheet, from, key, values.value);
     this.selectCell(target, extend);
     this.scrollCellIntoView(target);
+  }
+
+  /** The corner that moves while a selection is extended. */
+  get #selectionEnd(): string {
+    const [first, last = first] = this.#place.selection.split(":");
+    return first === this.activeCell && gridCellReference(last!) ? last! : this.activeCell;
   }
 
   /** Goes to a place of the workbook. What is missing stays. */
@@ -378,6 +402,11 @@ export class OpenWorkbook {
     for (const listener of this.#listeners) listener();
   }
 
+  get #placeNow(): Place {
+    const { sheetIndex, activeCell, selection } = this;
+    return { sheetIndex, activeCell, selection };
+  }
+
   #setPlace(changes: Partial<Place>) {
     this.#place = { ...this.#place, sheetIndex: this.sheetIndex, ...changes };
     this.#stayOnShownCell();
@@ -403,8 +432,20 @@ export class OpenWorkbook {
     await this.#reporting(async () => {
       if (!this.isEditable) return;
       void this.#enterCellEdit();
-      await this.#queue.add({ change, needsCheck: false });
+      const { sheets } = this.model;
+      const done = this.#queue.add({ change, needsCheck: false });
+      if (change === undone) this.#showSheetThatIsBack(sheets);
+      await done;
     }).catch(() => {});
+  }
+
+  /** Nobody would see that undo brought a deleted worksheet back. */
+  #showSheetThatIsBack(before: readonly WorksheetModel[]) {
+    const { sheets } = this.model;
+    if (sheets.length <= before.length) return;
+    const known = new Set(before.map(({ name }) => name));
+    const sheetIndex = sheets.findIndex(({ name }) => !known.has(name));
+    if (sheetIndex >= 0) this.#setPlace({ sheetIndex, activeCell: "A1", selection: "A1" });
   }
 
   /** Throws when the edit can't be made; the promise fails when it is refused. */
@@ -470,7 +511,7 @@ export class OpenWorkbook {
 
   #modelWithInput(): WorkbookModel {
     const { model } = this;
-    if (this.#draftedEdit) return this.#draftedEdit(model, this.#editPlace(model, this.#place));
+    if (this.#draftedEdit) return this.#draftedEdit(model, this.#editPlace(model, this.#placeNow));
     if (!this.#cellEdit) return model;
     const { sheetIndex, address, text } = this.#cellEdit;
     return withHalfTypedText(model, sheetIndex, address, text);

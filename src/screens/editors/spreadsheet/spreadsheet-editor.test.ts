@@ -187,7 +187,7 @@ test("copied cells keep their values, number formats and lines; a picture change
   await cell(page, "G1").dblclick();
   await page.keyboard.press("Control+v");
   const editor = page.getByRole("textbox", { name: "Edit One G1" });
-  expect(await editor.inputValue()).toBe("50.00%\tone\ntwo\n1\t007");
+  expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
 test("keys lead to search, a range, the ribbon and other worksheets, and back to the cells", async () => {

@@ -6,7 +6,7 @@ import { cellName } from "../../../formula/cell-address";
 import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
 import { type NumberFormatFields, validateNumberFormat } from "../../formats/number-format";
 import type { WorksheetCell, WorksheetModel } from "../../model/workbook-model";
-import type { CellReader } from "../../rules/filter";
+import { type CellReader, rowPassesFilter } from "../../rules/filter";
 import { cellRange } from "../selection/cell-range";
 
 export const copiedCellsType = "application/x-tamwick-cells";
@@ -16,9 +16,12 @@ export const mostPastedCells = 10_000;
 /** Without a value for a blank cell. */
 export type CopiedCell = Pick<WorksheetCell, "value" | "type"> & { format?: NumberFormatFields };
 
-/** `read` gives a cell's calculated value. Gives nothing for more cells than can be pasted. */
+/**
+ * Without the rows that the filter hides. `read` gives a cell's calculated value. Gives nothing
+ * for more cells than can be pasted.
+ */
 export function copyCells(
-  { cells }: WorksheetModel,
+  sheet: WorksheetModel,
   selection: string,
   read: CellReader,
 ): string | undefined {
@@ -26,10 +29,11 @@ export function copyCells(
   if (count > mostPastedCells) return undefined;
   const rows: CopiedCell[][] = [];
   for (let row = start.row; row <= end.row; row++) {
+    if (!rowPassesFilter(sheet, row, read)) continue;
     const copied: CopiedCell[] = [];
     for (let col = start.col; col <= end.col; col++) {
       const address = cellName(row, col);
-      copied.push(copiedCell(cells[address], () => read(address)));
+      copied.push(copiedCell(sheet.cells[address], () => read(address)));
     }
     rows.push(copied);
   }

@@ -1,8 +1,11 @@
 // Pastes rows of texts or copied cells from the active cell on, as if each were typed.
 // Either all of it fits, or nothing changes.
 
+import { lastGridRow } from "../../../core/model/cell-address";
 import { cellName, isOnGrid, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import { type CellReader, rowPassesFilter } from "../../rules/filter";
+import { clipboardRows } from "./clipboard-text";
 import { parseCellInput } from "./cell-input";
 import { type CopiedCell, mostPastedCells, readCopiedCells } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
@@ -14,16 +17,20 @@ const longestPaste = 1_000_000; // characters
 /** Gives the new cell in the place of an old one. */
 type Entry = (before: WorksheetCell | undefined) => WorksheetCell;
 
-/**
- * `copied` is what the clipboard holds under `copiedCellsType`, if anything. It is taken
- * before the plain text.
- */
+type Pasted = {
+  text: string;
+  /** What the clipboard holds under `copiedCellsType`, if anything. It comes before the text. */
+  cells?: string;
+  /** Gives a cell's calculated value. */
+  read: CellReader;
+};
+
+/** Rows that the filter hides stay as they are: the next ones that show take the cells. */
 export function pasteCells(
   model: WorkbookModel,
   sheetIndex: number,
   address: string,
-  text: string,
-  copied = "",
+  { text, cells: copied = "", read }: Pasted,
 ): WorkbookModel {
   const cells = readCopiedCells(copied);
   if ((cells ? copiedLength(cells) : text.length) > longestPaste)
@@ -37,22 +44,24 @@ export function pasteCells(
   const sheet = model.sheets[sheetIndex];
   if (!sheet) throw new Error("Choose a worksheet.");
   const changed = new Map<string, WorksheetCell>();
-  rows.forEach((row, down) =>
-    row.forEach((entry, right) => {
-      const cell = { row: active.row + down, col: active.col + right };
+  let row = active.row;
+  for (const entries of rows) {
+    while (row <= lastGridRow && !rowPassesFilter(sheet, row, read)) row += 1;
+    entries.forEach((entry, right) => {
+      const cell = { row, col: active.col + right };
       if (!isOnGrid(cell)) throw new Error("Paste exceeds worksheet boundaries.");
       const id = cellName(cell.row, cell.col);
       changed.set(id, entry(sheet.cells[id]));
-    }),
-  );
+    });
+    row += 1;
+  }
   checkHiddenCells(sheet, changed);
   return withEnteredCells(model, sheetIndex, changed);
 }
 
 function typedRows(text: string): Entry[][] {
-  const lines = text.replaceAll("\r", "").replace(/\n$/, "").split("\n");
-  return lines.map((line) =>
-    line.split("\t").map((field) => (before) => parseCellInput(field, before)),
+  return clipboardRows(text).map((row) =>
+    row.map((field) => (before) => parseCellInput(field, before)),
   );
 }
 

@@ -4,8 +4,10 @@
 import type { ClipboardEvent, KeyboardEvent, SyntheticEvent } from "react";
 import { clearCells } from "../../../../workbook/edits/cells/clear-cells";
 import { copiedCellsType, copyCells } from "../../../../workbook/edits/cells/copied-cells";
+import { clipboardText } from "../../../../workbook/edits/cells/clipboard-text";
 import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
+import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { shortcutKey } from "../../../shortcut-key";
 import type { OpenWorkbook } from "../open-workbook";
 
@@ -14,6 +16,9 @@ export function gridInput(workbook: OpenWorkbook) {
   return {
     onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
     onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
+    onCut: (event: ClipboardEvent) => {
+      if (copySelection(workbook, event) && workbook.isEditable) clearSelection(workbook);
+    },
     onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
   };
 }
@@ -26,16 +31,19 @@ export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   const command = ctrlKey || metaKey ? shortcutKey(event) : "";
   if (command === "z" && !shiftKey) void workbook.undo();
   else if (command === "z" || command === "y") void workbook.redo();
-  else if (key === "Delete" || key === "Backspace")
-    void workbook.queueEdit((model, { sheetIndex, selection, read }) =>
-      clearCells(model, sheetIndex, selection, read),
-    );
+  else if (key === "Delete" || key === "Backspace") clearSelection(workbook);
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
   else if (ctrlKey && key === "PageDown") showSheetBeside(workbook, 1);
   else if (isTyped(event)) workbook.beginCellEdit(key);
   else return;
   event.preventDefault();
+}
+
+function clearSelection(workbook: OpenWorkbook) {
+  void workbook.queueEdit((model, { sheetIndex, selection, read }) =>
+    clearCells(model, sheetIndex, selection, read),
+  );
 }
 
 /** The cells keep the Tab key, so the worksheet tabs are far away for it. */
@@ -54,32 +62,33 @@ function isTyped(event: KeyboardEvent): boolean {
   return [...key].length === 1 && key !== "\0" && !isCommand;
 }
 
-/** The texts as they show, and beside them the values for other cells of ours. */
-function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
-  if (isFromEditor(event)) return;
+/**
+ * The texts as they show, and beside them the values for other cells of ours. Rows that the
+ * filter hides stay out. Gives whether the clipboard has them.
+ */
+function copySelection(workbook: OpenWorkbook, event: ClipboardEvent): boolean {
+  if (isFromEditor(event)) return false;
   event.preventDefault();
   try {
     const { sheet, selection, values } = workbook;
     event.clipboardData.setData("text/plain", shownText(workbook));
     const cells = copyCells(sheet, selection, values.value);
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
+    return true;
   } catch (failure) {
     workbook.report(failure);
+    return false;
   }
 }
 
-function shownText({ selection, values }: OpenWorkbook): string {
+function shownText({ sheet, selection, values }: OpenWorkbook): string {
   const { start, end, ids } = cellRange(selection);
   const width = end.col - start.col + 1;
-  const lines: string[] = [];
+  const rows: string[][] = [];
   for (let at = 0; at < ids.length; at += width)
-    lines.push(
-      ids
-        .slice(at, at + width)
-        .map(values.text)
-        .join("\t"),
-    );
-  return lines.join("\n");
+    if (rowPassesFilter(sheet, start.row + at / width, values.value))
+      rows.push(ids.slice(at, at + width).map(values.text));
+  return clipboardText(rows);
 }
 
 function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
@@ -88,8 +97,8 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   const text = event.clipboardData.getData("text/plain");
   const cells = event.clipboardData.getData(copiedCellsType);
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
-  void workbook.queueEdit((model, { sheetIndex, activeCell }) =>
-    pasteCells(model, sheetIndex, activeCell, text, cells),
+  void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
+    pasteCells(model, sheetIndex, activeCell, { text, cells, read }),
   );
 }
 

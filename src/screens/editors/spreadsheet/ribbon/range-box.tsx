@@ -1,5 +1,6 @@
 // Selects a range by its address. What is half typed selects nothing but the active cell.
 
+import { useState } from "react";
 import { cellName } from "../../../../formula/cell-address";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { capitalize } from "../../capitalize";
@@ -7,11 +8,13 @@ import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 
 export function RangeBox() {
   const workbook = useOpenWorkbook();
-  const selection = useWorkbook((workbook) => workbook.selection);
+  const [isTyping, setTyping] = useState(false);
+  const range = useWorkbook((workbook) => (isTyping ? workbook.selectionText : workbook.selection));
 
   function leave() {
+    setTyping(false);
     try {
-      const { start } = cellRange(workbook.selection);
+      const { start } = cellRange(workbook.selectionText);
       const first = cellName(start.row, start.col);
       workbook.selectRange(workbook.selection, first);
       workbook.scrollCellIntoView(first);
@@ -26,12 +29,13 @@ export function RangeBox() {
       <span>Range</span>
       <input
         aria-label="Selected range"
-        value={selection}
+        value={range}
         spellCheck={false}
         onChange={({ target }) => workbook.selectRange(capitalize(target))}
         onKeyDown={({ key }) => {
           if (key === "Enter") workbook.focusGrid();
         }}
+        onFocus={() => setTyping(true)}
         onBlur={leave}
       />
     </label>

@@ -1,5 +1,6 @@
 // The choices of a cell whose validation rule is a list.
 
+import type { KeyboardEvent } from "react";
 import { dependentListItems, type ListChoices } from "../../../../workbook/look/list-choices";
 import type { ListValidation } from "../../../../workbook/model/data-rules";
 import { inDataRange } from "../../../../workbook/rules/rule-range";
@@ -32,7 +33,14 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
 
   function choose(text: string) {
     workbook.beginCellEdit(text);
-    workbook.leaveCellEdit();
+    if (workbook.leaveCellEdit()) workbook.focusGrid();
+  }
+
+  /** Closed, the list would take the next choice with each arrow key. */
+  function openByKey(event: KeyboardEvent<HTMLSelectElement>) {
+    if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
+    event.preventDefault();
+    event.currentTarget.showPicker();
   }
 
   return (
@@ -43,6 +51,7 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
         disabled={error !== ""}
         value={content}
         onChange={({ target }) => choose(target.value)}
+        onKeyDown={openByKey}
       >
         {!items.includes(content) && (
           <option value={content} disabled={content !== "" || !rule.allowBlank}>

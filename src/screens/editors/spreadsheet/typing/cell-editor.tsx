@@ -48,8 +48,10 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
 
   function pressKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === "Escape") workbook.cancelCellEdit();
-    else if (event.key === "Enter" && event.altKey) {
+    if (event.key === "Escape") {
+      event.preventDefault(); // one key ends one thing: the window stays full screen
+      workbook.cancelCellEdit();
+    } else if (event.key === "Enter" && event.altKey) {
       event.preventDefault();
       document.execCommand("insertText", false, "\n"); // can be undone while one types
     } else if (event.key === "Enter" || event.key === "Tab") {
