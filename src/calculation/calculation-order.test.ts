@@ -80,7 +80,7 @@ test("a long chain can be entered through every member of the calculator", () =>
   const { sheets } = smallWorkbook({ Sheet1: cells });
   const ways: ((engine: WorkbookEngine) => unknown)[] = [
     (engine) => engine.getCellValue("A2000"),
-    (engine) => engine.getRangeValues("A2000", "A2000")[0],
+    (engine) => engine.referenceMatrix("A2000:A2000").flat()[0],
     (engine) => engine.evalArg("A2000"),
     (engine) => engine.referenceMatrix("A2000")[0]![0],
     (engine) => engine.referenceData("A2000").results[0]!.value,

@@ -10,8 +10,10 @@
 
 import type { BudgetLimits, CalculationBudget } from "../formula/calculation-budget";
 import { CalculatorSignal, isStackOverflow } from "../formula/calculation-signals";
+import { deepFormula, Refusal } from "../formula/refusal";
 import type { EvaluationResult, FormulaValue } from "../formula/types";
 import type { WorkbookName } from "../workbook/model/workbook-name";
+import { refused } from "./failed-formula";
 import type { FinishedCells } from "./finished-cells";
 import type { Outcomes } from "./repeated-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
@@ -71,6 +73,7 @@ export type Run = {
   lowest: number; // the first cell that it has led back to
   reads: Finished[] | undefined;
   isVolatile: boolean;
+  isWithinList: boolean; // see FunctionEngine
   depth: number; // of expressions within each other
   unresolvedNames: number;
   nameDepth: number;
@@ -99,6 +102,7 @@ function newRun(number: number, nesting: number): Run {
     lowest: Infinity,
     reads: undefined,
     isVolatile: false,
+    isWithinList: false,
     depth: 0,
     unresolvedNames: 0,
     nameDepth: 0,
@@ -253,7 +257,7 @@ export class CalculationOrder {
     } catch (failure) {
       if (!isStackOverflow(failure)) throw failure;
       if (outer.number > 0) throw new CalculateFirst(cell);
-      outcome = { value: "#ERROR!", error: true };
+      outcome = refused(new Refusal(deepFormula));
     } finally {
       this.#run = outer;
       cell.inPlaceOf.number = before;
@@ -262,6 +266,7 @@ export class CalculationOrder {
     const result: Finished = {
       value: outcome.value,
       error: outcome.error,
+      refusal: outcome.refusal,
       work: now.work - work,
       text: now.text - text,
       formula: cell.formula,

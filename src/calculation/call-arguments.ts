@@ -2,6 +2,7 @@
 // references are stepped over whole, whatever stands in them.
 
 import { quotedEnd } from "../formula/formula-scanner";
+import { deepFormula, refuse } from "../formula/refusal";
 import { structuredReference } from "../formula/table-references";
 import { failWith } from "../formula/values/worksheet-errors";
 
@@ -64,7 +65,7 @@ export function argumentTexts(text: string): string[] {
 
 const deepestNesting = 128;
 
-/** Throws for calls that no parser would read, before each level is read for itself. */
+/** Refuses calls that no parser would read, before each level is read for itself. */
 export function checkNesting(text: string): void {
   if (text.length <= deepestNesting * 2) return;
   const opened: boolean[] = []; // whether each parenthesis that is open belongs to a call
@@ -76,7 +77,7 @@ export function checkNesting(text: string): void {
       case "(": {
         const isCall = /[\p{L}\p{N}_.]/u.test(before);
         opened.push(isCall);
-        if (isCall && ++calls > deepestNesting) throw new Error("Formula nesting is too deep");
+        if (isCall && ++calls > deepestNesting) refuse(deepFormula);
         break;
       }
       case ")":

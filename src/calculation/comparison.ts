@@ -1,7 +1,9 @@
 // Compares two values of a formula. Numbers come before texts and texts before
 // booleans; letter case does not matter.
 
-import type { ComparisonSign, FormulaValue } from "../formula/types";
+import { comparedRange } from "../formula/refusal";
+import type { ComparisonSign, FormulaValue, ScalarValue } from "../formula/types";
+import { singleValue } from "../formula/values/worksheet-values";
 
 /** An operand of a comparison. A blank cell equals 0, the empty text and FALSE. */
 export type ComparisonOperand = { value: FormulaValue; blank?: boolean };
@@ -11,21 +13,22 @@ export function compareOperands(
   left: ComparisonOperand,
   right: ComparisonOperand,
 ): boolean {
-  const first = left.blank ? (right.blank ? 0 : emptyLike(right.value)) : left.value;
-  const second = right.blank ? (left.blank ? 0 : emptyLike(first)) : right.value;
+  // Other programs compare each cell of a range. One answer for all would go unnoticed.
+  const one = singleValue(left.value, comparedRange);
+  const other = singleValue(right.value, comparedRange);
+  const first = left.blank ? (right.blank ? 0 : emptyLike(other)) : one;
+  const second = right.blank ? (left.blank ? 0 : emptyLike(first)) : other;
   return compareValues(operator, first, second);
 }
 
-function emptyLike(value: FormulaValue): FormulaValue {
+function emptyLike(value: ScalarValue): ScalarValue {
   if (typeof value === "boolean") return false;
   return typeof value === "string" ? "" : 0;
 }
 
 const ranks = { number: 0, string: 1, boolean: 2 };
 
-function compareValues(operator: ComparisonSign, left: FormulaValue, right: FormulaValue) {
-  if (typeof left === "object" || typeof right === "object")
-    return isOrdered(operator, false, orderable(left), orderable(right));
+function compareValues(operator: ComparisonSign, left: ScalarValue, right: ScalarValue) {
   if (typeof left !== typeof right)
     return isOrdered(operator, false, ranks[kind(left)], ranks[kind(right)]);
   if (typeof left === "string") {
@@ -35,13 +38,8 @@ function compareValues(operator: ComparisonSign, left: FormulaValue, right: Form
   return isOrdered(operator, left === right, left, right);
 }
 
-function kind(value: FormulaValue) {
+function kind(value: ScalarValue) {
   return typeof value as keyof typeof ranks;
-}
-
-/** A list is never equal to anything and is ordered by the text of its elements. */
-function orderable(value: FormulaValue): string | number | boolean {
-  return typeof value === "object" ? String(value) : value;
 }
 
 /** Two texts are ordered by code unit, anything else by number. */

@@ -81,12 +81,13 @@ export function withinName<Result>(
   if (active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
-  const { place, outcomes } = run;
+  const { place, outcomes, isWithinList } = run;
   active.add(key);
   run.nameDepth++;
   try {
     if (entry.formula === undefined) return calculate(calculator.engine(entry.sheet), undefined);
     run.place = { currentCell: origin, name: { caller, isQualified } };
+    run.isWithinList = true; // other programs calculate names for each cell of a range
     run.outcomes = undefined;
     const moved = translateNamedFormula(entry.formula, origin);
     const bound = hasWorksheetRelativeNameReferences(moved)
@@ -95,6 +96,7 @@ export function withinName<Result>(
     return calculate(calculator.engine(entry.sheet), bound.slice(1));
   } finally {
     run.place = place;
+    run.isWithinList = isWithinList;
     run.outcomes = outcomes;
     run.nameDepth--;
     active.delete(key);
@@ -108,10 +110,8 @@ function resultsOf(run: Run, entry: WorkbookName): NameResults {
   return results;
 }
 
-/** One cell gives its value, a longer address the list of its cells. */
 function rangeValue(engine: ZezavavEngine, { ref = "#REF!" }: WorkbookName): FormulaValue {
   if (ref === "#REF!") return failWith("#REF!");
   const [first, last] = ref.replaceAll("$", "").split(":");
-  const values = engine.getRangeValues(first!, last ?? first!);
-  return last === undefined ? values[0]! : values;
+  return engine.rangeValue(first!, last ?? first!);
 }

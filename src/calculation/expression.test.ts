@@ -57,8 +57,8 @@ test.each([
   ['"a"<TRUE', true],
   ["1=TRUE", false],
   ["1=1=TRUE", true],
-  ["B1:B1=5", false],
-  ["B1:B1<>B1:B1", true],
+  ["B1:B1=5", true],
+  ["B1:B1<>B1:B1", false],
   ["B1:B1>3", true],
   ["#N/A", "#N/A"],
   ["'Q1 Sales'!#DIV/0!", "#DIV/0!"],
@@ -102,7 +102,7 @@ test("the right side of & is the first to fail", () => {
     range: (first: string) => failWith(first === "C1" ? "#N/A" : "#REF!"),
   };
   expect(outcome("C1:C2&D1:D2", list)).toBe("#N/A"); // reading comes before joining
-  expect(outcome("1e999&B1:B1", { ...context, range: () => [1, 2] })).toBe("#VALUE!");
+  expect(outcome("1e999&B1:B1", { ...context, range: () => [1, 2] })).toBe("#ERROR!");
 });
 
 test("a name or table that nobody resolves is unknown", () => {

@@ -7,6 +7,7 @@ import { getColName, rectangleBetween } from "../formula/cell-address";
 import { quotedSheet } from "../formula/formula-scanner";
 import { argumentText } from "../formula/formula-text";
 import { isSameName } from "../formula/identifiers";
+import { refuse, severalWorksheets, wholeLines } from "../formula/refusal";
 import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../formula/types";
 import { failureText, failWith } from "../formula/values/worksheet-errors";
 import { plainNumber } from "../formula/values/worksheet-values";
@@ -44,20 +45,31 @@ export function resolveReferenceExpression(
     case "structured":
       return resolvePlain(argumentText(node));
     case "binary":
-      return node.operator === ":"
-        ? spanned(resolve(node.left), resolve(node.right))
-        : failWith("#VALUE!");
+      return node.operator === ":" ? spannedCells(node, resolve) : failWith("#VALUE!");
     case "call":
       return (callResolvers.get(node.name) ?? failWith("#VALUE!"))(engine, node, resolve);
   }
   return failWith("#VALUE!");
 }
 
-function spanned(one: ReferenceLocation, other: ReferenceLocation): ReferenceLocation {
-  if (!isSameName(one.sheet, other.sheet)) failWith("#REF!");
+/**
+ * Columns, rows and runs of worksheets aren't read. Their ends would pass for names that
+ * nobody has defined.
+ */
+function spannedCells({ left, right }: BinaryNode, resolve: PartResolver): ReferenceLocation {
+  if (isWholeLine(left) || isWholeLine(right)) refuse(wholeLines);
+  if (left.kind === "name" && right.kind === "cell" && !left.sheet && right.sheet)
+    refuse(severalWorksheets);
+  const [one, other] = [resolve(left), resolve(right)];
+  if (!isSameName(one.sheet, other.sheet)) refuse(severalWorksheets);
   const { start } = rectangleBetween(one.start, other.start);
   const { end } = rectangleBetween(one.end, other.end);
   return { sheet: one.sheet, start, end };
+}
+
+/** The end of whole columns or rows, such as B:B or 2:3. */
+function isWholeLine(node: FormulaAstNode): boolean {
+  return node.kind === "number" || (node.kind === "name" && /^[A-Z]{1,3}$/i.test(node.name));
 }
 
 type CallResolver = (

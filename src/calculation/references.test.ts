@@ -56,6 +56,7 @@ function shown({ sheet, start, end }: ReferenceLocation): string {
 test.each([
   ["$a$1", "Sheet1!A1:A1"],
   ["other!A1:B2", "Other!A1:B2"],
+  ["B2:A1", "Sheet1!A1:B2"],
   ["Other!A1:Other!B2", "Other!A1:B2"],
   ["One", "Sheet1!A1:A1"],
   ["Left", "Sheet1!B2:B2"],
@@ -77,8 +78,9 @@ test.each([
 });
 
 test.each([
-  ["B2:A1", "#REF!"],
-  ["A1:A100001", "#NUM!"],
+  ["A1:A100001", "#ERROR!"],
+  ["A:B", "#ERROR!"],
+  ["2:3", "#ERROR!"],
   ["Nowhere!A1", "#REF!"],
   ["Gone", "#REF!"],
   ["Nothing", "#NAME?"],
@@ -88,7 +90,7 @@ test.each([
   ["A1+1", "#REF!"],
   ["(A1+1)", "#VALUE!"],
   ["SUM(A1)", "#VALUE!"],
-  ["A1:Other!A1", "#REF!"],
+  ["A1:Other!A1", "#ERROR!"],
   ["IF(FALSE,A1)", "#VALUE!"],
   ["CHOOSE(3,A1,B1)", "#VALUE!"],
   ["INDEX(A1:C3,2)", "#REF!"],

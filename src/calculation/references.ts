@@ -7,12 +7,14 @@ import {
   type CellRectangle,
   isOnGrid,
   parseCellRef,
+  rectangleBetween,
 } from "../formula/cell-address";
 import { rangeCells } from "../formula/cell-area";
 import { sheetQualifier } from "../formula/formula-scanner";
 import { argumentText } from "../formula/formula-text";
 import { argumentTree } from "../formula/formula-tree";
 import { gridCellPoint } from "../formula/identifiers";
+import { refuse, tooManyCells } from "../formula/refusal";
 import { structuredReference } from "../formula/table-references";
 import type { FormulaAstNode, ReferenceLocation } from "../formula/types";
 import { failureText, failWith, worksheetFailure } from "../formula/values/worksheet-errors";
@@ -91,7 +93,7 @@ function plainArea(engine: ZezavavEngine, text: string, origin: string): Area {
         : namedLocation(engine, text, origin);
   } catch (failure) {
     passSignals(failure);
-    if ((failure as { code?: unknown }).code === rangeSizeLimit) return failWith("#NUM!");
+    if ((failure as { code?: unknown }).code === rangeSizeLimit) return refuse(tooManyCells);
     const error = failureText(failure);
     throw error.startsWith("#") ? failure : worksheetFailure("#REF!");
   }
@@ -144,18 +146,18 @@ function boundedArea(calculator: Calculator, { sheet, start, end }: ReferenceLoc
   return bounded(calculator, { engine: calculator.engine(sheet), start, end });
 }
 
-function bounded(calculator: Calculator, area: Area): Area {
-  const { start, end } = area;
-  const isOrdered = start.row <= end.row && start.col <= end.col;
-  if (!isOrdered || !isOnGrid(start) || !isOnGrid(end)) failWith("#REF!");
+/** Whichever corners were written, the area begins at the top left. */
+function bounded(calculator: Calculator, { engine, ...written }: Area): Area {
+  const area = rectangleBetween(written.start, written.end);
+  if (!isOnGrid(area.start) || !isOnGrid(area.end)) failWith("#REF!");
   calculator.budget.charge(cellCount(area));
-  return area;
+  return { engine, ...area };
 }
 
-/** Fails with "#NUM!" for more cells than an area may have. */
+/** Refuses more cells than an area may have. */
 export function cellCount(area: CellRectangle): number {
   const cells = rangeCells(area);
-  return cells > mostCells ? failWith("#NUM!") : cells;
+  return cells > mostCells ? refuse(tooManyCells) : cells;
 }
 
 /** The area with the same top-left corner and another size. */
@@ -163,7 +165,7 @@ export function resizedArea(area: Area, size: { height: number; width: number })
   const { height, width } = size;
   if (!Number.isSafeInteger(height) || !Number.isSafeInteger(width) || height < 1 || width < 1)
     failWith("#NUM!");
-  if (height * width > mostCells) failWith("#NUM!");
+  if (height * width > mostCells) refuse(tooManyCells);
   const { row, col } = area.start;
   const end = { row: row + height - 1, col: col + width - 1 };
   if (!isOnGrid(end)) failWith("#REF!");

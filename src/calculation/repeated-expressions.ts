@@ -22,11 +22,11 @@ export function rememberedValue(
   order: CalculationOrder,
   budget: CalculationBudget,
   outcomes: Outcomes,
-  text: string,
+  key: string,
   evaluate: () => FormulaValue,
 ): FormulaValue {
   const { run } = order;
-  const known = outcomes.get(text);
+  const known = outcomes.get(key);
   if (known) {
     budget.charge(known.work);
     budget.charge(known.text, "text");
@@ -40,7 +40,7 @@ export function rememberedValue(
   const remember = (result: { value: FormulaValue } | { failure: unknown }) => {
     if (run.isVolatile || outcomes.size >= mostOutcomes) return;
     const charges = order.unsettled();
-    outcomes.set(text, {
+    outcomes.set(key, {
       ...result,
       work: charges.work - work,
       text: charges.text - characters,

@@ -4,7 +4,6 @@
 
 import type { CalculationStatus } from "../formula/calculation-budget";
 import { isCalculationLimit } from "../formula/calculation-budget";
-import { passSignals } from "../formula/calculation-signals";
 import {
   cellName,
   type CellRectangle,
@@ -17,6 +16,7 @@ import { argumentText } from "../formula/formula-text";
 import { argumentTree, xlsbFormulaAst } from "../formula/formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
 import { nameKey } from "../formula/identifiers";
+import { refuse, severalValues } from "../formula/refusal";
 import type {
   EvaluationResult,
   FormulaAstNode,
@@ -24,6 +24,7 @@ import type {
   OperandResult,
   ReferenceData,
   ReferenceLocation,
+  ScalarValue,
   StructuredReference,
   SubtotalCell,
   WorkbookEngine,
@@ -34,8 +35,9 @@ import {
   isWorksheetErrorText,
   worksheetFailure,
 } from "../formula/values/worksheet-errors";
-import { isBlankValue } from "../formula/values/worksheet-values";
+import { isBlankValue, singleValue } from "../formula/values/worksheet-values";
 import { worksheetFunction } from "../functions/families";
+import { sheetPrefix } from "../functions/lookup/address-function";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
 import { rowPassesFilter } from "../workbook/rules/filter";
 import { FormulaCell } from "./calculation-order";
@@ -45,7 +47,7 @@ import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue, nameUse } from "./defined-names";
 import { type ExpressionContext, zezavavExpression } from "./expression";
-import { FormulaEngine } from "./formula-engine";
+import { failedFormula } from "./failed-formula";
 import { expandReferenceExpression } from "./reference-expressions";
 import { cellCount, referencedArea, resizedArea } from "./references";
 import { rememberedValue } from "./repeated-expressions";
@@ -55,7 +57,7 @@ const deepestExpression = 128; // within one formula
 const rulePrefix = "validation:";
 
 /** All that changes during a calculation is kept elsewhere, so engines may be inherited from. */
-export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
+export class ZezavavEngine implements WorkbookEngine {
   readonly sheetKey: string;
   private readonly formulas = new Map<string, FormulaCell>();
   private readonly context: ExpressionContext;
@@ -64,7 +66,6 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     readonly calculator: Calculator,
     readonly sheet: WorksheetModel,
   ) {
-    super();
     this.sheetKey = nameKey(sheet.name);
     this.context = {
       cell: (address, sheet) => {
@@ -72,7 +73,7 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
         return (sheet === undefined ? this : this.forSheet(sheet)).cellValue(address);
       },
       range: (first, last, sheet) =>
-        (sheet === undefined ? this : this.forSheet(sheet)).getRangeValues(first, last),
+        (sheet === undefined ? this : this.forSheet(sheet)).rangeValue(first, last),
       call: (name, args) => this.executeFunction(name, this.parseArguments(args)),
       named: (name, sheet) =>
         definedNameValue(calculator, nameUse(calculator, this.sheet.name, { name, sheet })),
@@ -87,6 +88,21 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   get date1904() {
     return this.calculator.workbook.date1904;
+  }
+
+  get isWithinList() {
+    return this.calculator.order.run.isWithinList;
+  }
+
+  asList<Result>(calculate: () => Result): Result {
+    const { run } = this.calculator.order;
+    const before = run.isWithinList;
+    run.isWithinList = true;
+    try {
+      return calculate();
+    } finally {
+      run.isWithinList = before;
+    }
   }
 
   get currentCell() {
@@ -106,8 +122,8 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   evaluateResult(formula: string, id: string): EvaluationResult {
     this.calculationBudget.check();
     if (!formula.startsWith("=")) return { value: formula, error: false };
-    const { value, error } = this.calculator.order.result(this.formulaAt(formula, id));
-    return { value, error };
+    const { value, error, refusal } = this.calculator.order.result(this.formulaAt(formula, id));
+    return { value, error, refusal };
   }
 
   evaluateForDisplay(formula: string, id: string): FormulaValue {
@@ -122,9 +138,9 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   evaluateForImport(formula: string, id: string): ReturnType<WorkbookEngine["evaluateForImport"]> {
     const { order } = this.calculator;
     const before = order.unresolvedNames;
-    const { value, error } = this.evaluateResult(formula, id);
+    const result = this.evaluateResult(formula, id);
     const isVolatile = this.formulaAt(formula, id).finished?.moment !== undefined;
-    return { value, error, isVolatile, unresolvedName: order.unresolvedNames > before };
+    return { ...result, isVolatile, unresolvedName: order.unresolvedNames > before };
   }
 
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {
@@ -156,15 +172,14 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     order.run.place = { currentCell: id.startsWith(rulePrefix) ? id.slice(rulePrefix.length) : id };
     try {
       const text = formula.slice(1).trim();
-      const value = this.evaluateExpression(text);
+      const found = this.evaluateExpression(text);
+      const value = isUnread(found) ? this.listValue(text) : found;
       const isBlank = value === "" && this.comparisonOperand(text, value).blank;
       budget.check();
       return { value: isBlank || value === 0 ? 0 : value, error: false };
     } catch (failure) {
       budget.check();
-      passSignals(failure);
-      const error = failureText(failure);
-      return { value: error.startsWith("#") ? error : "#ERROR!", error: true };
+      return failedFormula(failure, formula);
     }
   }
 
@@ -182,11 +197,16 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
 
   // --- Expressions --------------------------------------------------------------
 
+  evalArg(text = ""): FormulaValue {
+    return text.trim() === "" ? "" : this.evaluateExpression(text);
+  }
+
   evaluateExpression(text: string): FormulaValue {
     const { budget, order } = this.calculator;
-    const { outcomes } = order.run;
+    const { outcomes, isWithinList } = order.run;
+    const key = isWithinList ? `list ${text}` : text;
     return outcomes
-      ? rememberedValue(order, budget, outcomes, text, () => this.calculateExpression(text))
+      ? rememberedValue(order, budget, outcomes, key, () => this.calculateExpression(text))
       : this.calculateExpression(text);
   }
 
@@ -226,9 +246,6 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   /** Tells whether an operand of a comparison is a single blank cell. */
   comparisonOperand(source: string, value: FormulaValue): ComparisonOperand {
     const { order } = this.calculator;
-    // Other programs compare each cell there. One answer for all would go unnoticed.
-    if (typeof value === "object" && value.length > 1 && order.run.depth > 1)
-      throw new Error("A function can't compare a range. Use COUNTIFS or SUMIFS.");
     if (value !== "" && value !== 0) return { value };
     const handed = isBlankValue(value) ? { value, blank: true } : { value };
     const node = referringNode(source);
@@ -249,23 +266,17 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     const known = isFormulaName(plain) ? plain : name;
     if (volatileFunctions.has(known)) this.calculator.order.run.isVolatile = true;
     const result = worksheetFunction(this, known, args);
-    if (result.handled) return result.value;
-    const value = super.executeFunction(known, args);
-    if (value === "#ERROR!" || isWorksheetErrorText(value)) throw worksheetFailure(value);
-    return value;
+    return result.handled ? result.value : failWith("#NAME?");
   }
 
   private tableValue(reference: StructuredReference): FormulaValue {
-    const { tables, budget } = this.calculator;
-    const { sheet, ...area } = tables(this.sheet.name, this.currentCell, reference);
-    budget.charge(cellCount(area));
-    const values = this.forSheet(sheet).valuesIn(area);
-    return reference.selector === "row" && values.length === 1 ? values[0]! : values;
+    const { sheet, ...area } = this.calculator.tables(this.sheet.name, this.currentCell, reference);
+    return this.forSheet(sheet).areaValue(area);
   }
 
   // --- Cells ----------------------------------------------------------------------
 
-  getCellValue(address: string, sheet?: string): FormulaValue {
+  getCellValue(address: string, sheet?: string): ScalarValue {
     this.calculationBudget.charge();
     const engine = sheet === undefined ? this : this.forSheet(sheet);
     const position = parseCellRef(address);
@@ -274,29 +285,45 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
   }
 
   /** The value of a cell inside the grid, by the address under which it is stored. */
-  private cellValue(address: string): FormulaValue {
+  private cellValue(address: string): ScalarValue {
     const stored = this.sheet.cells[address];
-    let value: FormulaValue;
+    let value: ScalarValue;
     if (stored?.formula) {
       const result = this.evaluateResult(stored.formula, address);
-      if (result.error) throw worksheetFailure(String(result.value));
-      value = result.value;
+      if (result.error) throw this.readFailure(result, address);
+      value = singleValue(result.value);
     } else value = storedValue(stored);
     if (typeof value === "string") this.calculationBudget.charge(value.length, "text");
     return value;
   }
 
-  getRangeValues(first: string, last: string): FormulaValue[] {
+  private readFailure({ value, refusal }: EvaluationResult, address: string): Error {
+    const cell = () => sheetPrefix(this.sheet.name) + address;
+    return refusal?.readFrom(cell) ?? worksheetFailure(String(value));
+  }
+
+  /** What a range is within an expression: a cell, or a list that nobody has read. */
+  rangeValue(first: string, last: string): FormulaValue {
     const one = parseCellRef(first);
     const other = parseCellRef(last);
     if (!one || !other) return failWith("#REF!");
     const area = rectangleBetween(one, other);
     if (!isOnGrid(area.start) || !isOnGrid(area.end)) failWith("#REF!");
-    this.calculationBudget.charge(cellCount(area));
-    return this.valuesIn(area);
+    return this.areaValue(area);
   }
 
-  private valuesIn(area: CellRectangle): FormulaValue[] {
+  private areaValue(area: CellRectangle): FormulaValue {
+    this.calculationBudget.charge();
+    return cellCount(area) > 1 ? [] : this.cellValue(cellName(area.start.row, area.start.col));
+  }
+
+  /** The cells of a formula that is nothing but a reference. */
+  private listValue(text: string): ScalarValue[] {
+    const node = referringNode(text) ?? refuse(severalValues);
+    return this.referenceMatrix(argumentText(node)).flat();
+  }
+
+  private valuesIn(area: CellRectangle): ScalarValue[] {
     return eachCell(area, (address) => {
       this.calculationBudget.charge();
       return this.cellValue(address);
@@ -344,18 +371,18 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
     }
   }
 
-  referenceValues(text: string, origin?: string): Iterable<FormulaValue> {
+  referenceValues(text: string, origin?: string): Iterable<ScalarValue> {
     const area = referencedArea(this, text, origin);
     return area.engine.eachValue(area);
   }
 
-  private *eachValue(area: CellRectangle): Generator<FormulaValue> {
+  private *eachValue(area: CellRectangle): Generator<ScalarValue> {
     for (const address of addresses(area)) yield this.getCellValue(address);
   }
 
-  referenceMatrix(text: string, origin?: string): FormulaValue[][] {
+  referenceMatrix(text: string, origin?: string): ScalarValue[][] {
     const { engine, start, end } = referencedArea(this, text, origin);
-    const rows: FormulaValue[][] = [];
+    const rows: ScalarValue[][] = [];
     for (let { row } = start; row <= end.row; row++)
       rows.push(engine.valuesIn({ start: { row, col: start.col }, end: { row, col: end.col } }));
     return rows;
@@ -386,6 +413,10 @@ export class ZezavavEngine extends FormulaEngine implements WorkbookEngine {
         };
     }
   }
+}
+
+function isUnread(value: FormulaValue): boolean {
+  return typeof value === "object" && value.length === 0;
 }
 
 /** Their values change without any cell having changed. */

@@ -1,14 +1,20 @@
-// Two things are thrown during a calculation that are no failure of a formula: the
-// end of the budget, and the calculator's own signal. Neither may ever become a
-// value, so every catch inside a calculation begins with `passSignals(error)`.
+// Three things are thrown during a calculation that no function may turn into a value: the
+// end of the budget, the calculator's own signal, and a refusal. So every catch inside a
+// calculation begins with `passSignals(error)`.
 
 import { isCalculationLimit } from "./calculation-budget";
+import { Refusal } from "./refusal";
 
 /** What the calculator throws to itself, through the formulas and functions in between. */
 export abstract class CalculatorSignal {}
 
 function isSignal(error: unknown): boolean {
-  return error instanceof CalculatorSignal || isStackOverflow(error) || isCalculationLimit(error);
+  return (
+    error instanceof CalculatorSignal ||
+    error instanceof Refusal ||
+    isStackOverflow(error) ||
+    isCalculationLimit(error)
+  );
 }
 
 /** The call stack ended before the formula did. The calculation starts again from the cell it had reached. */

@@ -291,8 +291,7 @@ class FormulaParser {
   }
 
   #node(node: FormulaAstNode): FormulaAstNode {
-    if (++this.#nodes > mostNodes && this.#isLimited)
-      throw new Error("This formula is too long.");
+    if (++this.#nodes > mostNodes && this.#isLimited) throw new Error("This formula is too long.");
     return node;
   }
 

@@ -5,6 +5,7 @@ import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-m
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { CalculationBudget, CalculationStatus } from "./calculation-budget";
 import type { CellPosition } from "./cell-address";
+import type { Refusal } from "./refusal";
 import type { WorksheetError } from "./values/worksheet-errors";
 
 // --- Syntax trees -----------------------------------------------------------
@@ -65,15 +66,15 @@ export type StructuredReference = {
 export type ScalarValue = number | string | boolean;
 
 /**
- * What an expression gives. A list holds a range's cells row by row; where a cell's
- * own formula gave a list, that list is an element.
+ * What an expression gives. A list holds a range's cells row by row. Within an expression it
+ * is empty, because no cell of it is read before somebody can use them all.
  */
-export type FormulaValue = ScalarValue | FormulaValue[];
+export type FormulaValue = ScalarValue | ScalarValue[];
 
 /** One item of an argument, which remembers where it came from. */
 export type OperandResult =
   | {
-      value: FormulaValue; // the empty text for a blank cell
+      value: ScalarValue; // the empty text for a blank cell
       error?: undefined;
       blank: boolean; // a cell with neither formula nor value
       reference: boolean; // read from cells; false for what the formula itself writes or computes
@@ -90,7 +91,7 @@ export type SubtotalCell = {
   blank: boolean;
   formula: string | undefined;
   self: false;
-  read: () => FormulaValue; // fails with the cell's error
+  read: () => ScalarValue; // fails with the cell's error
 };
 
 // --- Worksheet functions ----------------------------------------------------
@@ -122,11 +123,18 @@ export type FunctionEngine = {
   /** The cell being calculated, or the one that uses the defined name being calculated. */
   readonly currentCell?: string;
   readonly date1904: boolean;
+  /**
+   * Whether an argument that takes several values is being calculated. Other programs then
+   * calculate functions such as ROW for each cell of a range.
+   */
+  readonly isWithinList: boolean;
   /** `charge()` for each item or step, `charge(length, "text")` for texts that are built. */
   readonly calculationBudget: CalculationBudget;
 
   /** An argument's value; the empty text for an empty argument. A blank cell reads as "". */
   evalArg(text: string | undefined): FormulaValue;
+  /** Calculates an argument that takes several values. */
+  asList<Result>(calculate: () => Result): Result;
   /** Another function over argument texts. */
   executeFunction(name: string, args: readonly string[]): FormulaValue;
 
@@ -149,6 +157,7 @@ export type FunctionEngine = {
 export type EvaluationResult = {
   value: FormulaValue;
   error: boolean; // the formula failed, and `value` is its error text
+  refusal?: Refusal | undefined; // why it can't be calculated at all, where that is "#ERROR!"
 };
 
 /**
@@ -182,10 +191,9 @@ export type WorkbookEngine = FunctionEngine & {
   evaluateExpression(text: string): FormulaValue;
 
   /** A cell's value, its formula calculated first. An error in the cell is a failure. */
-  getCellValue(address: string, sheet?: string): FormulaValue;
-  getRangeValues(first: string, last: string): FormulaValue[];
-  referenceMatrix(text: string, origin?: string): FormulaValue[][];
-  referenceValues(text: string, origin?: string): Iterable<FormulaValue>;
+  getCellValue(address: string, sheet?: string): ScalarValue;
+  referenceMatrix(text: string, origin?: string): ScalarValue[][];
+  referenceValues(text: string, origin?: string): Iterable<ScalarValue>;
 
   parseArguments(text: string): string[];
   calculationStatus(): CalculationStatus;

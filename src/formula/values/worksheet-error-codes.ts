@@ -16,6 +16,14 @@ export function isWorksheetError(value: unknown): value is string {
   return value === "#CALC!" || codes.has(value as string);
 }
 
+/**
+ * The error that files and macros know for one of ours. They have none for a formula that
+ * can't be calculated here.
+ */
+export function knownError(value: unknown): unknown {
+  return value === "#ERROR!" ? "#VALUE!" : value;
+}
+
 /** None for "#CALC!". */
 export function worksheetErrorCode(text: string): number | undefined {
   return codes.get(text);

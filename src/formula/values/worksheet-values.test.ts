@@ -19,7 +19,7 @@ test.each([
   expect(worksheetCoerceNumber(value)).toBe(number);
 });
 
-test.each(["1,23", "(5)", "0x10", "1e400", "%", "5%%", "", " ", Infinity, [5], undefined])(
+test.each(["1,23", "(5)", "0x10", "1e400", "%", "5%%", "", " ", Infinity])(
   "%j is no number argument",
   (value) => {
     expect(() => worksheetCoerceNumber(value)).toThrow("#VALUE!");
@@ -30,10 +30,7 @@ test.each([
   ["", 0],
   [" 0x10\n", 16],
   ["1,000", NaN],
-  [[], 0],
-  [[5], 5],
-  [[true], NaN], // a list reads as its element's text
-  [[1, 2], NaN],
+  [[true], 1], // a range of one cell is that cell
 ])("operators read %j as %d", (value, number) => {
   expect(plainNumber(value)).toBe(number);
 });
@@ -54,11 +51,10 @@ test.each([
   expect(worksheetNumberText(number)).toBe(text);
 });
 
-test("texts have a longest length, and lists no text", () => {
+test("texts have a longest length", () => {
   expect(worksheetText(true)).toBe("TRUE");
   expect(worksheetText(undefined)).toBe("");
   expect(worksheetText("x".repeat(32_767))).toHaveLength(32_767);
   expect(() => worksheetText("x".repeat(32_768))).toThrow("#VALUE!");
-  expect(() => worksheetText(["x"])).toThrow("#VALUE!");
   expect(() => worksheetText(NaN)).toThrow("#NUM!");
 });

@@ -5,7 +5,8 @@
 // - `worksheetCoerceNumber`: number arguments; "$1,234.50" and "12%" count, "" fails;
 // - `decimalNumber`: the SUM family, criteria and financial functions; plain decimals.
 
-import type { FormulaValue } from "../types";
+import { refuse, severalValues } from "../refusal";
+import type { FormulaValue, ScalarValue } from "../types";
 import { failWith } from "./worksheet-errors";
 
 export const longestWorksheetText = 32_767; // UTF-16 code units
@@ -21,23 +22,31 @@ export function isBlankValue(value: FormulaValue | undefined): boolean {
 }
 
 /**
+ * The value that stands where only one belongs: a range of one cell is that cell. Other
+ * programs calculate with each value of a longer list, and one result for all of them would
+ * go unnoticed.
+ */
+export function singleValue(value: FormulaValue, reason = severalValues): ScalarValue {
+  if (typeof value !== "object") return value;
+  return value.length === 1 ? value[0]! : refuse(reason);
+}
+
+/**
  * The number that an operator or an index argument reads. It may be infinite or
- * not a number: callers test for that. A list of one value reads as that value's
- * text, a longer one is no number, an empty one is 0.
+ * not a number: callers test for that.
  */
 export function plainNumber(value: FormulaValue | undefined): number {
-  if (Array.isArray(value) && value.length > 1) return NaN; // without joining a whole range
-  return Number(value);
+  return value === undefined ? NaN : Number(singleValue(value));
 }
 
 const decimal = /^[+-]?(?:(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i;
 const currencySign = /^([+-]?)\$\s*/;
 
 /** The finite number of a function's number argument, or "#VALUE!". */
-export function worksheetCoerceNumber(value: FormulaValue | undefined): number {
-  const number = typeof value === "string" ? numberFromText(value) : value;
-  if (typeof number === "boolean") return number ? 1 : 0;
-  if (typeof number !== "number" || !Number.isFinite(number)) failWith("#VALUE!");
+export function worksheetCoerceNumber(written: FormulaValue): number {
+  const value = singleValue(written);
+  const number = typeof value === "string" ? numberFromText(value) : Number(value);
+  if (!Number.isFinite(number)) failWith("#VALUE!");
   return number + 0;
 }
 
@@ -86,11 +95,11 @@ function fixedDigits(digits: string, point: number): string {
   return `${digits.slice(0, point)}.${digits.slice(point)}`;
 }
 
-/** The text of a single value. A list, or a text over the longest, fails with "#VALUE!". */
-export function worksheetText(value: FormulaValue | undefined): string {
-  if (value === undefined || isBlankValue(value)) return "";
+/** The text of a single value. One over the longest fails with "#VALUE!". */
+export function worksheetText(written: FormulaValue = ""): string {
+  const value = singleValue(written);
+  if (isBlankValue(value)) return "";
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "number") return worksheetNumberText(value);
-  if (typeof value !== "string" || value.length > longestWorksheetText) failWith("#VALUE!");
-  return value;
+  return value.length > longestWorksheetText ? failWith("#VALUE!") : value;
 }

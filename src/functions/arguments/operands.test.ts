@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
+import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetDateFunction } from "../dates/date-functions";
 import { worksheetOperandRows, worksheetScalarValue } from "./operands";
 
-const cell = (value: FormulaValue, blank = false): OperandResult => ({
+const cell = (value: ScalarValue, blank = false): OperandResult => ({
   value,
   blank,
   reference: true,
@@ -34,6 +34,7 @@ const values = new Map<string, FormulaValue>([
 const engine = {
   date1904: false,
   calculationBudget: new CalculationBudget(),
+  asList: (calculate: () => unknown) => calculate(),
   evalArg: (text: string) => values.get(text) ?? failWith("#DIV/0!"),
   referenceData(text: string) {
     const results = areas.get(text) ?? failWith("#NAME?");
@@ -62,8 +63,8 @@ test.each([
   ["IF(FALSE)", "#VALUE!"],
   ["CHOOSE(2.9,A1,B1)", "=4"],
   ['CHOOSE("x",A1)', "#VALUE!"],
-  ["IFERROR(A1:B1,5)", "_0 4"],
-  ["IFERROR(C1:C2,5)", "5"],
+  ["IFERROR(A1:B1,5)", "_0 =4"],
+  ["IFERROR(C1:C2,5)", "=4 =5"],
   ["IFNA(1/0,5)", "#DIV/0!"],
   ["INDEX(A1:B1,2)", "=4"],
   ["INDEX(A1:B1,5)", "#DIV/0!"], // what the engine's own INDEX answers
@@ -75,7 +76,7 @@ test.each([
 
 test("only one value is a scalar, and a blank cell is 0", () => {
   expect(worksheetScalarValue(engine, "A1")).toBe(0);
-  expect(() => worksheetScalarValue(engine, "A1:B1")).toThrow("#VALUE!");
+  expect(() => worksheetScalarValue(engine, "A1:B1")).toThrow("#ERROR!");
   expect(() => worksheetScalarValue(engine, "1/0")).toThrow("#DIV/0!");
   expect(() => items("1+")).toThrow("Unsupported formula syntax");
 });

@@ -4,6 +4,7 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { argumentText } from "../../formula/formula-text";
 import { argumentTree } from "../../formula/formula-tree";
+import { refuse, severalValues } from "../../formula/refusal";
 import type {
   FormulaAstNode,
   FormulaValue,
@@ -29,18 +30,18 @@ export function worksheetNumberArgument(engine: FunctionEngine, text: string): n
 }
 
 /** One value; 0 for a blank cell. Fails with the cell's error. */
-export function worksheetScalarValue(engine: FunctionEngine, text: string): FormulaValue {
+export function worksheetScalarValue(engine: FunctionEngine, text: string): ScalarValue {
   return operandValue(worksheetScalarOperand(engine, text));
 }
 
 /** The value of an item; 0 for a blank cell. Fails with the item's error. */
-export function operandValue(item: OperandResult): FormulaValue {
+export function operandValue(item: OperandResult): ScalarValue {
   if (item.error) return failWith(item.error);
   return item.blank ? 0 : item.value;
 }
 
 /** The value that a function hands on without calculating, in which a blank cell stays one. */
-export function handedValue(item: OperandResult): FormulaValue {
+export function handedValue(item: OperandResult): ScalarValue {
   return item.blank ? blankValue : operandValue(item);
 }
 
@@ -49,15 +50,32 @@ export function handedValues(items: readonly OperandResult[]): FormulaValue {
   return items.length === 1 ? handedValue(items[0]!) : items.map(operandValue);
 }
 
-/** One item, which may be an error. Several cells fail with "#VALUE!". */
+/** One item, which may be an error. Several cells are refused. */
 export function worksheetScalarOperand(engine: FunctionEngine, text: string): OperandResult {
-  const items = worksheetOperandRows(engine, text);
-  return items.length === 1 ? items[0]! : failWith("#VALUE!");
+  const items = argumentItems(engine, text);
+  return items.length === 1 ? items[0]! : refuse(severalValues);
 }
 
-/** All items of an argument. Any worksheet error met on the way becomes the only item. */
-export function worksheetOperandRows(engine: FunctionEngine, text: string): OperandResult[] {
+/** What an argument holds. Any worksheet error met on the way becomes the only item. */
+export function argumentItems(engine: FunctionEngine, text: string): OperandResult[] {
   return orErrorItem(() => formulaOperandResults(engine, argumentTree(text)));
+}
+
+/** The same of an argument that takes several values. */
+export function worksheetOperandRows(engine: FunctionEngine, text: string): OperandResult[] {
+  return engine.asList(() => argumentItems(engine, text));
+}
+
+/** The same, but only errors that stand in cells are items. */
+export function listedItems(engine: FunctionEngine, text: string): OperandResult[] {
+  return engine.asList(() => formulaOperandResults(engine, argumentTree(text)));
+}
+
+/** The values of an argument that takes several. Fails with the first error among them. */
+export function listedValues(engine: FunctionEngine, text: string): ScalarValue[] {
+  return worksheetOperandRows(engine, text).map(({ error, value }) =>
+    error ? failWith(error) : value,
+  );
 }
 
 /** A worksheet error as the only item. Throws every other failure again. */
@@ -164,14 +182,10 @@ function orValue(engine: FunctionEngine, node: CallNode, read: () => OperandResu
 function valueItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
   return orErrorItem(() => {
     const value = node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
-    if (!Array.isArray(value)) return [written(value)];
-    return flatValues(value).map((element) => ({ value: element, blank: false, reference: true }));
+    if (typeof value !== "object") return [written(value)];
+    if (value.length === 0) refuse(severalValues);
+    return value.map((element) => ({ value: element, blank: false, reference: true }));
   });
-}
-
-/** The single values of a value, in order. */
-export function flatValues(value: FormulaValue): ScalarValue[] {
-  return Array.isArray(value) ? value.flatMap(flatValues) : [value];
 }
 
 function written(value: ScalarValue): OperandResult {
@@ -182,6 +196,13 @@ function written(value: ScalarValue): OperandResult {
 function asWritten(item: OperandResult): OperandResult {
   if (item.error) return { ...item, reference: false };
   return { ...item, value: item.blank ? 0 : item.value, reference: false };
+}
+
+/** Of several values, texts and booleans count as those of cells do. */
+function handedOn(items: readonly OperandResult[]): OperandResult[] {
+  return items.map((item) =>
+    items.length === 1 || item.blank ? asWritten(item) : { ...item, reference: true },
+  );
 }
 
 function chosenByIf(engine: FunctionEngine, { args }: CallNode, depth: number): OperandResult[] {
@@ -216,11 +237,12 @@ function withoutErrors(
 ): OperandResult[] {
   const [first, instead] = args;
   if (!first || !instead || args.length > 2) return failWith("#VALUE!");
-  let items = formulaOperandResults(engine, first, depth + 1);
-  const error = items.find((item) => item.error)?.error;
-  if (error && (name === "IFERROR" || error === "#N/A"))
-    items = formulaOperandResults(engine, instead, depth + 1);
-  return items.map(asWritten);
+  const items = formulaOperandResults(engine, first, depth + 1);
+  const isCaught = ({ error }: OperandResult) => error && (name === "IFERROR" || error === "#N/A");
+  const others = items.some(isCaught) ? formulaOperandResults(engine, instead, depth + 1) : [];
+  if (items.length === 1) return handedOn(others.length > 0 ? others : items);
+  if (others.length > 1) refuse(severalValues);
+  return handedOn(items.map((item) => (isCaught(item) ? others[0]! : item)));
 }
 
 function indexedItems(engine: FunctionEngine, { args }: CallNode): OperandResult[] {

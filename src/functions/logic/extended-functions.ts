@@ -1,10 +1,11 @@
 // Functions that take their arguments as whole values: a range is one list, and an
 // error in any of its cells is the error of the whole.
 
-import { passSignals } from "../../formula/calculation-signals";
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
-import { failureText, failWith } from "../../formula/values/worksheet-errors";
-import { handedValues, worksheetOperandRows } from "../arguments/operands";
+import { failWith } from "../../formula/values/worksheet-errors";
+import { singleValue } from "../../formula/values/worksheet-values";
+import { refuseEachCell } from "../arguments/each-cell";
+import { argumentItems, handedValues } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { xLookup, xMatch } from "../lookup/list-lookup";
 import { comparator } from "../lookup/value-order";
@@ -28,29 +29,25 @@ export const extendedFunction = functionFamily(extendedFunctions, ({ compute }, 
   compute(engine, ...args),
 );
 
-/** Any failure counts, whether it is a worksheet error or not. */
+/** Of a range, the first error counts. What is no worksheet error fails here, too. */
 function testError(test: (error: string | undefined) => boolean): ExtendedFunction["compute"] {
   return (engine, text) => {
-    try {
-      engine.evalArg(text);
-      return test(undefined);
-    } catch (failure) {
-      passSignals(failure);
-      return test(failureText(failure));
-    }
+    refuseEachCell(engine, text);
+    return test(argumentItems(engine, text).find(({ error }) => error)?.error);
   };
 }
 
 function numberOrZero(engine: FunctionEngine, text: string): number {
-  const value = engine.evalArg(text);
+  const value = singleValue(engine.evalArg(text));
   return typeof value === "number" || typeof value === "boolean" ? Number(value) + 0 : 0;
 }
 
 /** Cases and results come in pairs; a single argument at the end is what else holds. */
 function chooseByValue(engine: FunctionEngine, text: string, ...cases: string[]): FormulaValue {
-  const value = engine.evalArg(text);
-  const handed = (result: string) => handedValues(worksheetOperandRows(engine, result));
+  const value = singleValue(engine.evalArg(text));
+  const handed = (result: string) => handedValues(argumentItems(engine, result));
   for (let at = 0; at + 1 < cases.length; at += 2)
-    if (comparator(engine.evalArg(cases[at]), value) === 0) return handed(cases[at + 1]!);
+    if (comparator(singleValue(engine.evalArg(cases[at])), value) === 0)
+      return handed(cases[at + 1]!);
   return cases.length % 2 === 1 ? handed(cases.at(-1)!) : failWith("#N/A");
 }

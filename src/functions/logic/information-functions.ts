@@ -2,10 +2,11 @@
 // and a range from a single cell, and an error is an answer like others.
 
 import { passSignals } from "../../formula/calculation-signals";
+import { refuse, severalValues } from "../../formula/refusal";
 import type { FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isBlankValue } from "../../formula/values/worksheet-values";
-import { worksheetOperandRows, worksheetScalarOperand } from "../arguments/operands";
+import { argumentItems, worksheetScalarOperand } from "../arguments/operands";
 import { functionFamily } from "../function-family";
 
 type Content = "number" | "text" | "boolean" | "error" | "blank" | "several values";
@@ -16,11 +17,11 @@ type InformationFunction = {
 };
 
 const informationFunctions = new Map<string, InformationFunction>([
-  ["ISBLANK", { takes: 1, compute: (...arg) => contentOf(...arg) === "blank" }],
-  ["ISNUMBER", { takes: 1, compute: (...arg) => contentOf(...arg) === "number" }],
-  ["ISTEXT", { takes: 1, compute: (...arg) => contentOf(...arg) === "text" }],
-  ["ISLOGICAL", { takes: 1, compute: (...arg) => contentOf(...arg) === "boolean" }],
-  ["ISNONTEXT", { takes: 1, compute: isNoText }],
+  ["ISBLANK", { takes: 1, compute: (...arg) => singleContent(...arg) === "blank" }],
+  ["ISNUMBER", { takes: 1, compute: (...arg) => singleContent(...arg) === "number" }],
+  ["ISTEXT", { takes: 1, compute: (...arg) => singleContent(...arg) === "text" }],
+  ["ISLOGICAL", { takes: 1, compute: (...arg) => singleContent(...arg) === "boolean" }],
+  ["ISNONTEXT", { takes: 1, compute: (...arg) => singleContent(...arg) !== "text" }],
   ["ISREF", { takes: 1, compute: isReference }],
   ["ERROR.TYPE", { takes: 1, compute: errorType }],
   ["TYPE", { takes: 1, compute: (...arg) => typeCodes[contentOf(...arg)] }],
@@ -53,7 +54,7 @@ const errorTypes = new Map([
 ]);
 
 function contentOf(engine: FunctionEngine, text: string): Content {
-  const items = worksheetOperandRows(engine, text);
+  const items = argumentItems(engine, text);
   if (items.length !== 1) return "several values";
   const { error, blank, value } = items[0]!;
   if (error) return "error";
@@ -62,12 +63,11 @@ function contentOf(engine: FunctionEngine, text: string): Content {
   return typeof value === "string" ? "text" : typeof value === "number" ? "number" : "boolean";
 }
 
-function isNoText(engine: FunctionEngine, text: string): boolean {
+function singleContent(engine: FunctionEngine, text: string): Content {
   const content = contentOf(engine, text);
-  return content === "several values" ? failWith("#VALUE!") : content !== "text";
+  return content === "several values" ? refuse(severalValues) : content;
 }
 
-/** A reference that is refused, such as one of too many cells, is none. */
 function isReference(engine: FunctionEngine, text: string): boolean {
   try {
     engine.referenceLocation(text);

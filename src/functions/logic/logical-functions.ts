@@ -5,9 +5,9 @@ import { argumentTree } from "../../formula/formula-tree";
 import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber } from "../../formula/values/worksheet-values";
-import { refuseEachCell } from "../arguments/each-cell";
 import { isLogicalText, logical } from "../arguments/logical";
 import {
+  argumentItems,
   handedValue,
   worksheetOperandRows,
   worksheetScalarOperand,
@@ -21,14 +21,17 @@ type LogicalFunction = {
 };
 
 const logicalFunctions = new Map<string, LogicalFunction>([
-  ["AND", { takes: [1, 255], compute: (...args) => !hasLogical(false, ...args) }],
-  ["OR", { takes: [1, 255], compute: (...args) => hasLogical(true, ...args) }],
+  ["AND", { takes: [1, 255], compute: (...args) => !logicals("AND", ...args).includes(false) }],
+  ["OR", { takes: [1, 255], compute: (...args) => logicals("OR", ...args).includes(true) }],
   ["NOT", { takes: 1, compute: (engine, text) => !isTrue(engine, text) }],
   ["IF", { takes: [2, 3], compute: chooseByCondition }],
   ["IFS", { takes: [2, 254], compute: chooseByConditions }],
   ["IFERROR", { takes: 2, compute: unlessError }],
   ["IFNA", { takes: 2, compute: unlessNotAvailable }],
   ["CHOOSE", { takes: [2, 255], compute: chooseByIndex }],
+  // For macros alone: formulas of workbooks may not call them.
+  ["XOR", { takes: [1, 255], compute: isOddlyTrue }],
+  ["IFBLANK", { takes: [1, 2], compute: unlessBlank }],
 ]);
 
 export const worksheetLogicalFunction = functionFamily(
@@ -40,26 +43,32 @@ function isTrue(engine: FunctionEngine, text: string): boolean {
   return logical(worksheetScalarOperand(engine, text));
 }
 
-/** Looks at every item, because an error anywhere is the result. */
-function hasLogical(wanted: boolean, engine: FunctionEngine, ...args: string[]): boolean {
-  let counted = 0;
-  let found = false;
+/** Every item, because an error anywhere is the result. */
+function logicals(caller: string, engine: FunctionEngine, ...args: string[]): boolean[] {
+  const found: boolean[] = [];
   for (const text of args) {
-    if (!(wanted && isErrorTest(text))) refuseEachCell(engine, text);
-    for (const item of worksheetOperandRows(engine, text)) {
+    const items = testsAllForErrors(text, caller) ? argumentItems : worksheetOperandRows;
+    for (const item of items(engine, text)) {
       engine.calculationBudget.charge();
-      if (isPassedOver(item)) continue;
-      counted++;
-      if (logical(item) === wanted) found = true;
+      if (!isPassedOver(item)) found.push(logical(item));
     }
   }
-  return counted > 0 ? found : failWith("#VALUE!");
+  return found.length > 0 ? found : failWith("#VALUE!");
 }
 
-/** Of a whole range, these tell whether any cell has the error, as OR would. */
-function isErrorTest(text: string): boolean {
+function isOddlyTrue(engine: FunctionEngine, ...args: string[]): boolean {
+  return logicals("XOR", engine, ...args).filter(Boolean).length % 2 === 1;
+}
+
+/**
+ * Of a whole range, ISERROR and its like tell whether any cell has an error. That is what OR
+ * makes of the answers for each cell, and AND of their opposites.
+ */
+function testsAllForErrors(text: string, caller: string): boolean {
   const node = argumentTree(text);
-  return node.kind === "call" && ["ISERROR", "ISERR", "ISNA"].includes(node.name);
+  const isNegated = node.kind === "call" && node.name === "NOT";
+  const test = caller === "OR" ? node : caller === "AND" && isNegated ? node.args[0] : undefined;
+  return test?.kind === "call" && ["ISERROR", "ISERR", "ISNA"].includes(test.name);
 }
 
 /** Blank cells and texts, except for "TRUE" and "FALSE" in the formula itself. */
@@ -97,6 +106,11 @@ function unlessError(engine: FunctionEngine, text: string, instead: string): For
 function unlessNotAvailable(engine: FunctionEngine, text: string, instead: string): FormulaValue {
   const item = worksheetScalarOperand(engine, text);
   return item.error === "#N/A" ? handedArgument(engine, instead) : handedValue(item);
+}
+
+function unlessBlank(engine: FunctionEngine, text: string, instead?: string): FormulaValue {
+  const value = engine.evalArg(text);
+  return value === "" ? engine.evalArg(instead) : value;
 }
 
 function chooseByIndex(engine: FunctionEngine, ...args: string[]): FormulaValue {

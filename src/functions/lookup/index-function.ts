@@ -2,6 +2,7 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import { singleValue } from "../../formula/values/worksheet-values";
 import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 import { singleFunction } from "../function-family";
 import { indexReferenceSelection } from "./index-selection";
@@ -27,7 +28,7 @@ function indexedArea(engine: FunctionEngine, text: string): ReferenceData {
   } catch (failure) {
     passSignals(failure);
     const corner = { row: 0, col: 0 };
-    const value = engine.evalArg(text);
+    const value = singleValue(engine.evalArg(text));
     return { start: corner, end: corner, results: [{ value, blank: false, reference: false }] };
   }
 }

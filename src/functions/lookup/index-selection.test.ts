@@ -21,7 +21,6 @@ test.each<[number, number, FormulaValue, FormulaValue | undefined, number[]]>([
 
 test("an index fails before the area is looked at", () => {
   expect(() => chosen(3, 3, -1)).toThrow("#VALUE!");
-  expect(() => chosen(3, 3, [1], 1)).toThrow("#VALUE!");
   expect(() => chosen(3, 3, 1)).toThrow("#REF!");
   expect(() => chosen(3, 3, 4, 1)).toThrow("#REF!");
 });

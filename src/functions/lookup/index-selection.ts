@@ -35,7 +35,7 @@ export function indexReferenceSelection(
 }
 
 function ordinal(value: FormulaValue | undefined): number {
-  const number = typeof value === "object" ? NaN : plainNumber(value);
+  const number = plainNumber(value);
   if (!Number.isFinite(number)) failWith("#VALUE!");
   return Math.trunc(number);
 }

@@ -2,12 +2,21 @@
 // values of its own kind: the number 5 never finds the text "5".
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, ScalarValue } from "../../formula/types";
+import type { FormulaValue, OperandResult, ScalarValue } from "../../formula/types";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { wildcardTokens } from "../text/wildcard-tokens";
 import { matchesAll } from "../text/wildcards";
 
 /** In an unordered line only equal entries are found. */
 export type LineOrder = "none" | "ascending" | "descending";
+
+/** What a key may meet: neither errors nor blank cells. A list that can't be read is no list. */
+export function entriesOf(items: readonly OperandResult[]): (FormulaValue | undefined)[] {
+  return items.map(({ error, blank, reference, value }) => {
+    if (error && !reference) failWith(error);
+    return error || blank ? undefined : value;
+  });
+}
 
 /**
  * The place of the entry, counted from 0. Entries that are undefined are passed over.

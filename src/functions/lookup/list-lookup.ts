@@ -1,9 +1,11 @@
 // XLOOKUP and XMATCH, which find a value in one list. XLOOKUP gives what stands at the
 // same place of another.
 
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { refuse, severalValues } from "../../formula/refusal";
+import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
-import { plainNumber } from "../../formula/values/worksheet-values";
+import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
+import { handedValue, worksheetOperandRows } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
 import { comparator, valueOrder } from "./value-order";
 
@@ -15,13 +17,14 @@ export function xLookup(
   insteadText?: string,
   ...modes: string[]
 ): FormulaValue {
-  const key = engine.evalArg(keyText);
-  const list = [engine.evalArg(listText)].flat();
-  const results = [engine.evalArg(resultText)].flat();
-  if (list.length !== results.length) failWith("#VALUE!");
+  const key = singleValue(engine.evalArg(keyText));
+  const list = worksheetOperandRows(engine, listText);
+  const results = worksheetOperandRows(engine, resultText);
+  if (results.length !== list.length)
+    return results.length % list.length === 0 ? refuse(severalValues) : failWith("#VALUE!");
   const place = foundPlace(engine, key, list, modes);
-  if (place !== undefined) return results[place]!;
-  return insteadText === undefined ? failWith("#N/A") : engine.evalArg(insteadText);
+  if (place !== undefined) return handedValue(results[place]!);
+  return insteadText === undefined ? failWith("#N/A") : singleValue(engine.evalArg(insteadText));
 }
 
 /** The place is counted from 1. */
@@ -31,8 +34,8 @@ export function xMatch(
   listText: string,
   ...modes: string[]
 ): number {
-  const key = engine.evalArg(keyText);
-  const list = [engine.evalArg(listText)].flat();
+  const key = singleValue(engine.evalArg(keyText));
+  const list = worksheetOperandRows(engine, listText);
   const place = foundPlace(engine, key, list, modes);
   return place === undefined ? failWith("#N/A") : place + 1;
 }
@@ -45,8 +48,8 @@ const byPattern = 2;
 /** The place is counted from 0. Of equal entries the first on the way is found. */
 function foundPlace(
   engine: FunctionEngine,
-  key: FormulaValue,
-  list: readonly FormulaValue[],
+  key: ScalarValue,
+  list: readonly OperandResult[],
   modes: readonly string[],
 ): number | undefined {
   const match = modeNumber(engine, modes[0], exactly);
@@ -61,12 +64,14 @@ function foundPlace(
   let nearest: number | undefined;
   for (let step = 0; step < list.length; step++) {
     const place = search > 0 ? step : list.length - 1 - step;
-    const value = list[place]!;
+    const { value } = list[place]!;
     calculationBudget.charge();
+    if (value === undefined) continue; // an error
     const order = matches ? undefined : valueOrder(value, key);
     if (order === 0 || matches?.(value)) return place;
     if (order !== match) continue;
-    if (nearest === undefined || comparator(value, list[nearest]!) === -match) nearest = place;
+    if (nearest === undefined || comparator(value, list[nearest]!.value!) === -match)
+      nearest = place;
   }
   return nearest;
 }

@@ -3,13 +3,14 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { argumentTree } from "../../formula/formula-tree";
+import { refuse, severalValues } from "../../formula/refusal";
 import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
-import { plainNumber } from "../../formula/values/worksheet-values";
+import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
 import { handedValue } from "../arguments/operands";
 import { functionFamily } from "../function-family";
-import { lookupPlace } from "./line-lookup";
+import { entriesOf, lookupPlace } from "./line-lookup";
 
 const lookups = new Map([
   ["VLOOKUP", { takes: [3, 4] as const, isVertical: true }],
@@ -18,8 +19,7 @@ const lookups = new Map([
 
 export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, args) => {
   const [keyText, tableText, indexText, orderText] = args;
-  const key = keyText === "" ? 0 : engine.evalArg(keyText);
-  if (typeof key === "object") return failWith("#VALUE!");
+  const key = keyText === "" ? 0 : singleValue(engine.evalArg(keyText));
   const { start, end, results } = engine.referenceData(tableText!);
   const index = ordinal(engine, indexText!);
   const order = approximate(engine, orderText) ? "ascending" : "none";
@@ -28,11 +28,8 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
   const width = end.col - start.col + 1;
   const at = (along: number, across: number) =>
     results[isVertical ? along * width + across : across * width + along]!;
-  const line = Array.from({ length: isVertical ? height : width }, (_, place) => {
-    const { error, blank, value } = at(place, 0);
-    return error || blank ? undefined : value;
-  });
-  const place = lookupPlace(key, line, order, engine.calculationBudget);
+  const first = Array.from({ length: isVertical ? height : width }, (_, place) => at(place, 0));
+  const place = lookupPlace(key, entriesOf(first), order, engine.calculationBudget);
 
   if (place === undefined) return failWith("#N/A");
   if (index < 1) failWith("#VALUE!");
@@ -43,11 +40,10 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
 /** Counted from 1. A cell with an error leads outside every table. */
 function ordinal(engine: FunctionEngine, text: string): number {
   const cells = referencedCells(engine, text);
-  if (cells && cells.length !== 1) failWith("#VALUE!");
+  if (cells && cells.length !== 1) refuse(severalValues);
   if (cells?.[0]!.error) return Infinity;
   const value = cells ? cells[0]!.value! : text === "" ? 0 : engine.evalArg(text);
-  if (typeof value === "object" || (typeof value === "string" && value.trim() === ""))
-    return failWith("#VALUE!");
+  if (typeof value === "string" && value.trim() === "") failWith("#VALUE!");
   const number = plainNumber(value);
   return Number.isFinite(number) ? Math.trunc(number) : failWith("#VALUE!");
 }
@@ -70,5 +66,5 @@ function referencedCells(engine: FunctionEngine, text: string): OperandResult[] 
 function approximate(engine: FunctionEngine, text: string | undefined): boolean {
   if (text === undefined) return true;
   if (text === "") return false;
-  return logical({ value: engine.evalArg(text), blank: false, reference: false });
+  return logical({ value: singleValue(engine.evalArg(text)), blank: false, reference: false });
 }

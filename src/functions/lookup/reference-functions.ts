@@ -2,8 +2,11 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { type CellPosition, parseCellRef } from "../../formula/cell-address";
+import { refuse, severalValues } from "../../formula/refusal";
 import type { FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
+import { singleValue } from "../../formula/values/worksheet-values";
+import { refuseEachCell } from "../arguments/each-cell";
 import { type ArgumentCount, functionFamily } from "../function-family";
 
 type ReferenceFunction = {
@@ -12,11 +15,11 @@ type ReferenceFunction = {
 };
 
 const referenceFunctions = new Map<string, ReferenceFunction>([
-  ["ROW", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text).row + 1 }],
-  ["COLUMN", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text).col + 1 }],
+  ["ROW", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text, "row").row + 1 }],
+  ["COLUMN", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text, "col").col + 1 }],
   ["ROWS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).height }],
   ["COLUMNS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).width }],
-  ["ISFORMULA", { takes: 1, compute: (engine, text) => !!engine.referenceFormula(text) }],
+  ["ISFORMULA", { takes: 1, compute: (engine, text) => firstFormula(engine, text) !== undefined }],
   ["FORMULATEXT", { takes: 1, compute: formulaText }],
 ]);
 
@@ -26,8 +29,11 @@ export const worksheetReferenceFunction = functionFamily(
 );
 
 /** The top-left cell of a reference, or else the cell that is being calculated. */
-function firstCell(engine: FunctionEngine, text: string): CellPosition {
-  if (text) return engine.referenceLocation(text).start;
+function firstCell(engine: FunctionEngine, text: string, line: "row" | "col"): CellPosition {
+  if (text) {
+    const { start, end } = engine.referenceLocation(text);
+    return engine.isWithinList && end[line] > start[line] ? refuse(severalValues) : start;
+  }
   engine.calculationBudget.charge(); // as for any other cell
   return parseCellRef(engine.currentCell ?? "A1") ?? failWith("#REF!");
 }
@@ -39,10 +45,16 @@ function sizeOf(engine: FunctionEngine, text: string): { height: number; width: 
     return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
   } catch (failure) {
     passSignals(failure);
-    return Array.isArray(engine.evalArg(text)) ? failWith("#VALUE!") : { height: 1, width: 1 };
+    singleValue(engine.evalArg(text));
+    return { height: 1, width: 1 };
   }
 }
 
 function formulaText(engine: FunctionEngine, text: string): string {
-  return engine.referenceFormula(text) ?? failWith("#N/A");
+  return firstFormula(engine, text) ?? failWith("#N/A");
+}
+
+function firstFormula(engine: FunctionEngine, text: string): string | undefined {
+  refuseEachCell(engine, text);
+  return engine.referenceFormula(text);
 }

@@ -1,36 +1,22 @@
 // How SWITCH, XLOOKUP and XMATCH order two values. Values of different kinds are never
 // equal, but a number and a text of digits have an order.
 
-import type { FormulaValue } from "../../formula/types";
+import type { ScalarValue } from "../../formula/types";
 import { plainNumber } from "../../formula/values/worksheet-values";
 
 /** 0 for equal values, and -1 only where the first is less than the second. */
-export function comparator(first: FormulaValue, second: FormulaValue): -1 | 0 | 1 {
+export function comparator(first: ScalarValue, second: ScalarValue): -1 | 0 | 1 {
   return valueOrder(first, second) ?? 1;
 }
 
 /** Undefined where there is no order, as between a number and a word. */
-export function valueOrder(first: FormulaValue, second: FormulaValue): -1 | 0 | 1 | undefined {
+export function valueOrder(first: ScalarValue, second: ScalarValue): -1 | 0 | 1 | undefined {
   if (typeof first === "string" && typeof second === "string") {
     const [left, right] = [first.toLowerCase(), second.toLowerCase()];
     return left === right ? 0 : left < right ? -1 : 1;
   }
-  const left = plainValue(first);
-  const right = plainValue(second);
-  if (typeof left === "string" && typeof right === "string") return left < right ? -1 : 1;
   if (first === second) return 0;
-  const [one, other] = [plainNumber(left), plainNumber(right)];
+  const [one, other] = [plainNumber(first), plainNumber(second)];
   if (Number.isNaN(one) || Number.isNaN(other)) return undefined;
   return one < other ? -1 : 1;
-}
-
-// A list may be compared with thousands of values, and has one text for all of them.
-const listTexts = new WeakMap<readonly FormulaValue[], string>();
-
-/** A list is ordered by the text of its elements, but equals nothing. */
-function plainValue(value: FormulaValue): string | number | boolean {
-  if (typeof value !== "object") return value;
-  const text = listTexts.get(value) ?? String(value);
-  listTexts.set(value, text);
-  return text;
 }

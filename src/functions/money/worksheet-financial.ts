@@ -2,10 +2,11 @@
 // cells are read as SUM reads them, amounts written in the formula are converted.
 
 import { argumentTree } from "../../formula/formula-tree";
+import { refuse, severalValues } from "../../formula/refusal";
 import type { FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
-import { formulaOperandResults } from "../arguments/operands";
+import { formulaOperandResults, listedItems } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { future, interest, payment, periodCount, present, principal } from "./annuities";
 import type { Charge } from "./vba-rates";
@@ -43,13 +44,9 @@ function ofNumbers(compute: (...numbers: number[]) => number): FinancialFunction
   return (engine, ...args) => compute(...args.map((text) => singleNumber(engine, text)));
 }
 
-function items(engine: FunctionEngine, text: string): OperandResult[] {
-  return formulaOperandResults(engine, argumentTree(text));
-}
-
 function singleNumber(engine: FunctionEngine, text: string): number {
-  const found = items(engine, text);
-  return found.length === 1 ? numeric(found[0]!) : failWith("#VALUE!");
+  const found = formulaOperandResults(engine, argumentTree(text));
+  return found.length === 1 ? numeric(found[0]!) : refuse(severalValues);
 }
 
 function numeric({ error, blank, value }: OperandResult): number {
@@ -64,7 +61,7 @@ function numeric({ error, blank, value }: OperandResult): number {
 function flows(engine: FunctionEngine, texts: readonly string[]): number[] {
   const amounts: number[] = [];
   for (const text of texts)
-    for (const item of items(engine, text)) {
+    for (const item of listedItems(engine, text)) {
       engine.calculationBudget.charge();
       if (item.blank || (item.reference && !item.error && typeof item.value !== "number")) continue;
       amounts.push(numeric(item));
@@ -75,7 +72,7 @@ function flows(engine: FunctionEngine, texts: readonly string[]): number[] {
 /** IRR counts numbers only, also among what the formula itself holds. */
 function numbersOnly(engine: FunctionEngine, text: string): number[] {
   const amounts: number[] = [];
-  for (const item of items(engine, text)) {
+  for (const item of listedItems(engine, text)) {
     engine.calculationBudget.charge();
     if (item.error) failWith(item.reference ? "#VALUE!" : item.error);
     if (!item.blank && typeof item.value === "number") amounts.push(numeric(item));

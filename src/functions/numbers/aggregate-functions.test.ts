@@ -28,7 +28,7 @@ test.each([
   ["SUM(1/0,NA())", "#DIV/0!"],
   ["SUM(E1,E1)", "#NUM!"],
   ["SUM(D1:D3)", 11],
-  ["SUM(IFERROR(C1:C2,3))", 3],
+  ["SUM(IFERROR(C1:C2,3))", 10],
   ["SUM(IF(ISERROR(A1:B4),0,1))", "#ERROR!"], // not one answer for all cells
   ["MAX(IF(D1:D3>5,D1:D3))", "#ERROR!"],
   ["SUM(COUNTIF(D1:D3,5)*2,-MAX(D1:D2))", -4],

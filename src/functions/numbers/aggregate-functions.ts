@@ -1,12 +1,10 @@
 // SUM and its relatives. They pass over a cell's text, boolean or blank, while the
 // same values written in the formula are converted or refused.
 
-import { argumentTree } from "../../formula/formula-tree";
 import type { OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
-import { refuseEachCell } from "../arguments/each-cell";
-import { formulaOperandResults } from "../arguments/operands";
+import { listedItems } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 
 type Totals = {
@@ -52,8 +50,7 @@ export const aggregateFunction = functionFamily(aggregates, ({ add, result }, en
     largest: -Infinity,
   };
   for (const text of args) {
-    refuseEachCell(engine, text);
-    for (const item of formulaOperandResults(engine, argumentTree(text))) {
+    for (const item of listedItems(engine, text)) {
       engine.calculationBudget.charge();
       add(totals, item);
     }

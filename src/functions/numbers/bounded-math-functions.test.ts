@@ -41,7 +41,8 @@ test.each([
   ["COMBIN(5,6)", "#NUM!"],
   ["COMBIN(300,299)", 300],
   ["COMBIN(2100,1030)", "#NUM!"],
-  ["COMBIN(11,5)", 462.00000000000006],
+  ["COMBIN(11,5)", 462],
+  ["INT(COMBIN(49,6))", 13_983_816],
   ["CUMIPMT(0.01,24,1000,1.2,1.8,0)", 0],
   ["CUMIPMT(0.01,24,1000,1,25,0)", "#NUM!"],
   ["CUMIPMT(0.01,24,1000,0,1,0)", "#NUM!"],
@@ -88,7 +89,7 @@ test.each([
   ["GCD(12,18)", 2 * 3 + 1 + 3], // 0 and 12 take one step, 12 and 18 three
   ["FACT(5)", 1 * 2 + 4],
   ["COMBIN(5,3)", 2 * 2 + 2],
-  ['TEXTJOIN("",TRUE,"a","")', 4 + 2],
+  ['TEXTJOIN("",TRUE,"a","")', 4 * 2 - 1 + 2],
   ["CUMIPMT(0.01,24,1000,1,12,0)", 6 * 2 + 12 * 8],
 ])("%s costs %d beside its call", (formula, work) => {
   const { sheets } = smallWorkbook({ Sheet1: {} });

@@ -115,7 +115,9 @@ function combinations(engine: FunctionEngine, allText: string, chosenText: strin
   let product = 1;
   for (let factor = 1; factor <= factors; factor++) {
     engine.calculationBudget.charge();
-    product *= (Math.trunc(all) - factors + factor) / factor;
+    const next = Math.trunc(all) - factors + factor;
+    // Each product is a whole number. Multiplied first, a small one stays exact.
+    product = product < 2 ** 53 ? Math.round((product * next) / factor) : product * (next / factor);
     if (!Number.isFinite(product)) failWith("#NUM!");
   }
   return product;

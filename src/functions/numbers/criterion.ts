@@ -10,8 +10,7 @@ import type {
   ScalarValue,
 } from "../../formula/types";
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
-import { failWith } from "../../formula/values/worksheet-errors";
-import { decimalNumber } from "../../formula/values/worksheet-values";
+import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
@@ -32,12 +31,12 @@ export function criterion(engine: FunctionEngine, text: string): Criterion {
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };
 
-const written = /^(<=|>=|<>|=|<|>)?(.*)$/s;
+const signed = /^(<=|>=|<>|=|<|>)?(.*)$/s;
 
-function condition(value: FormulaValue): Condition {
-  if (typeof value === "object") return failWith("#VALUE!");
+function condition(written: FormulaValue): Condition {
+  const value = singleValue(written);
   if (typeof value !== "string") return { sign: "=", wanted: value };
-  const [, sign = "=", text] = written.exec(value)!;
+  const [, sign = "=", text] = signed.exec(value)!;
   return { sign: sign as ComparisonSign, wanted: decimalNumber(text!) ?? logicalOrText(text!) };
 }
 

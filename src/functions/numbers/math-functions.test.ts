@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import { calculated } from "../../calculation/testing/small-workbook";
 
 test.each([
+  ["RANDBETWEEN(-0.5,0)", 0],
+  ["RANDBETWEEN(2,1)", "#NUM!"],
   ["ROUND(2.675,2)", 2.68],
   ["ROUND(1.005,2)", 1.01],
   ["ROUND(0.285,2)", 0.29],
@@ -28,7 +30,7 @@ test.each([
   ["ROUND(TRUE,0)", 1],
   ["ROUND(,0)", 0],
   ['ROUND("",0)', "#VALUE!"],
-  ["ROUND(A1:A2,0)", "#VALUE!"],
+  ["ROUND(A1:A2,0)", "#ERROR!"],
   ['ROUND(1/0,"x")', "#DIV/0!"],
   ["CEILING(2.5,1)", 3],
   ["CEILING(0.3,0.1)", 0.30000000000000004], // 0.3/0.1 is a little less than 3

@@ -26,6 +26,9 @@ const mathFunctions = new Map<string, MathFunction>([
   ["INT", { takes: 1, compute: Math.floor }],
   ["EVEN", { takes: 1, compute: (number) => awayFromZero(number, 0) }],
   ["ODD", { takes: 1, compute: (number) => awayFromZero(number, 1) }],
+  // For macros alone: formulas of workbooks may not call them.
+  ["RAND", { takes: 0, compute: Math.random }],
+  ["RANDBETWEEN", { takes: 2, compute: randomBetween }],
 ]);
 
 export const worksheetMathFunction = functionFamily(mathFunctions, ({ compute }, engine, args) =>
@@ -67,6 +70,11 @@ function power(number: number, exponent: number): number {
   if (number === 0 && exponent === 0) failWith("#NUM!");
   if (number < 0 && !Number.isInteger(exponent)) failWith("#NUM!");
   return number ** exponent;
+}
+
+function randomBetween(lowest: number, highest: number): number {
+  const [low, high] = [Math.ceil(lowest), Math.floor(highest)];
+  return low > high ? failWith("#NUM!") : Math.floor(Math.random() * (high - low + 1)) + low;
 }
 
 /** The next whole number that leaves this remainder when halved. */

@@ -5,7 +5,6 @@ import { passSignals } from "../../formula/calculation-signals";
 import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
-import { refuseEachCell } from "../arguments/each-cell";
 import { worksheetOperandRows } from "../arguments/operands";
 
 /** The sum over all places of the product of the cells there. Cells without a number are 0. */
@@ -67,7 +66,6 @@ function numberIn({ value, blank }: OperandResult): number | undefined {
 
 /** The cells of a reference; the values of anything else stand in a column. */
 function readArea(engine: FunctionEngine, text: string): ReferenceData {
-  refuseEachCell(engine, text);
   const area = referencedArea(engine, text) ?? column(worksheetOperandRows(engine, text));
   for (const { error } of area.results) if (error) failWith(error);
   if (area.results.length === 1 && area.results[0]!.blank) failWith("#VALUE!");

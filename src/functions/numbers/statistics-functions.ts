@@ -4,7 +4,6 @@
 import type { FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
-import { refuseEachCell } from "../arguments/each-cell";
 import { worksheetNumberArgument, worksheetOperandRows } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
@@ -31,6 +30,9 @@ const statisticsFunctions = new Map<string, StatisticsFunction>([
   ["SLOPE", { takes: 2, compute: slope }],
   ["INTERCEPT", { takes: 2, compute: intercept }],
   ["SUMPRODUCT", { takes: many, compute: sumOfProducts }],
+  // For macros alone: formulas of workbooks may not call them.
+  ["MODE", { takes: many, compute: mostFrequent }],
+  ["PERCENTILE", { takes: 2, compute: percentile }],
 ]);
 
 export const worksheetStatisticsFunction = functionFamily(
@@ -41,7 +43,6 @@ export const worksheetStatisticsFunction = functionFamily(
 function numbersOf(engine: FunctionEngine, texts: readonly string[]): number[] {
   const numbers: number[] = [];
   for (const text of texts) {
-    refuseEachCell(engine, text);
     for (const { error, blank, reference, value } of worksheetOperandRows(engine, text)) {
       engine.calculationBudget.charge();
       if (error) failWith(error);
@@ -127,4 +128,24 @@ function rank(
   if (!numbers.includes(number)) failWith("#N/A");
   const isBetter = (other: number) => (isAscending ? other < number : other > number);
   return 1 + numbers.filter(isBetter).length;
+}
+
+/** Of numbers that occur equally often, the first one. */
+function mostFrequent(engine: FunctionEngine, ...texts: string[]): number {
+  const counts = new Map<number, number>();
+  for (const number of numbersOf(engine, texts)) counts.set(number, (counts.get(number) ?? 0) + 1);
+  let [mode, most] = [NaN, 1];
+  for (const [number, count] of counts) if (count > most) [mode, most] = [number, count];
+  return most > 1 ? mode : failWith("#N/A");
+}
+
+function percentile(engine: FunctionEngine, text: string, fraction: string): number {
+  const numbers = numbersOf(engine, [text]);
+  const share = worksheetNumberArgument(engine, fraction);
+  if (share < 0 || share > 1 || numbers.length === 0) failWith("#NUM!");
+  chargeOrder(engine, numbers);
+  const sorted = ascending(numbers);
+  const place = share * (numbers.length - 1);
+  const below = sorted[Math.floor(place)]!;
+  return below + (sorted[Math.ceil(place)]! - below) * (place % 1);
 }

@@ -3,7 +3,7 @@
 import type { FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { longestWorksheetText, worksheetText } from "../../formula/values/worksheet-values";
-import { flatValues } from "../arguments/operands";
+import { listedValues } from "../arguments/operands";
 
 type Joining = {
   delimiters: readonly string[]; // taken in turn, and again from the first
@@ -20,7 +20,7 @@ export function joinedText(
   let joined = "";
   let pieces = 0;
   for (const arg of args)
-    for (const value of flatValues(engine.evalArg(arg))) {
+    for (const value of listedValues(engine, arg)) {
       engine.calculationBudget.charge();
       const text = worksheetText(value);
       if (ignoresEmpty && text === "") continue;
@@ -34,7 +34,7 @@ export function joinedText(
 
 export function textJoin(engine: FunctionEngine, ...args: string[]): string {
   const [delimiter, flag, ...texts] = args;
-  const delimiters = flatValues(engine.evalArg(delimiter)).map(worksheetText);
+  const delimiters = listedValues(engine, delimiter!).map(worksheetText);
   const ignoresEmpty = isSet(engine.evalArg(flag));
   return joinedText(engine, texts, { delimiters, ignoresEmpty, tooLong: "#CALC!" });
 }

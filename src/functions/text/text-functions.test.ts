@@ -36,8 +36,7 @@ test.each([
   ['REPT("ab",2.9)', "abab"],
   ['REPT("x",0)', ""],
   ['REPT("x",-1)', "#VALUE!"],
-  ['REPT("x",A3:A3)', "xxx"], // a range of one cell, which LEFT refuses
-  ['LEFT("x",A3:A3)', "#VALUE!"],
+  ['REPT("x",A3:A3)', "xxx"], // a range of one cell is that cell
   ['LEN(REPT("abc",10922))', 32_766],
   ['REPT("abc",10923)', "#VALUE!"],
   ['FIND("","")', 1],
@@ -63,7 +62,6 @@ test.each([
   ['LOWER("İSTANBUL ẞß")', "istanbul ẞß"],
   ['LOWER("ΟΔΟΣ")', "οδος"],
   ['PROPER("hello wORLD 2nd o\'neil éCOLE")', "Hello World 2Nd O'Neil École"],
-  ["UPPER(A2:A2)", "#VALUE!"],
   ["UPPER(A2)", "TRUE"],
   ['EXACT(1,"1")', true],
   ['EXACT("a","A")', false],

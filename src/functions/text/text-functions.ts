@@ -2,7 +2,7 @@
 // code units; only LEFT and RIGHT count characters, so that they cut none in two.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import type { FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import {
   longestWorksheetText,
@@ -60,25 +60,14 @@ class NextArgument {
 
   /** Without a fallback the argument must be there. An empty one is 0. */
   number(fallback?: number): number {
-    return this.#number(fallback, (value) =>
-      typeof value === "object" ? NaN : plainNumber(value),
-    );
-  }
-
-  /** The same, but a range of one cell reads as that cell. */
-  times(fallback?: number): number {
-    return this.#number(fallback, plainNumber);
+    if (fallback !== undefined && this.#at >= this.#args.length) return fallback;
+    const number = plainNumber(this.#value());
+    return Number.isFinite(number) ? number : failWith("#VALUE!");
   }
 
   count(fallback?: number): number {
     const number = this.number(fallback);
     return number < 0 ? failWith("#VALUE!") : Math.trunc(number);
-  }
-
-  #number(fallback: number | undefined, read: (value: FormulaValue) => number): number {
-    if (fallback !== undefined && this.#at >= this.#args.length) return fallback;
-    const number = read(this.#value());
-    return Number.isFinite(number) ? number : failWith("#VALUE!");
   }
 
   #value() {
@@ -121,7 +110,7 @@ const everyOne = Infinity;
 /** Replaces all occurrences or the one of that number. Letter case matters. */
 function substitute(next: NextArgument): string {
   const [text, part, replacement] = [next.text(), next.text(), next.text()];
-  const instance = next.times(everyOne);
+  const instance = next.number(everyOne);
   if (instance < 1) failWith("#VALUE!");
   if (part === "") return text;
   let pieces = text.split(part);
@@ -135,7 +124,7 @@ function substitute(next: NextArgument): string {
 }
 
 function repeat(next: NextArgument): string {
-  const [text, times] = [next.text(), next.times()];
+  const [text, times] = [next.text(), next.number()];
   if (times < 0) failWith("#VALUE!");
   const count = Math.trunc(times);
   chargeText(next, text.length * count);

@@ -2,7 +2,7 @@
 // shows a workbook.
 
 import type { WorkbookEngine } from "../../formula/types";
-import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
+import { isWorksheetError, knownError } from "../../formula/values/worksheet-error-codes";
 import { valueText } from "../analysis/value-text";
 import { elementText, flag } from "./own/worksheet-markup";
 
@@ -25,7 +25,8 @@ export function formulaResult(
   const { value, error } = engine.evaluateResult(formula, address);
   if (Number.isFinite(value)) return { type: "", value: String(value) };
   if (typeof value === "boolean") return { type: "b", value: flag(value) };
-  if (error && isWorksheetError(value)) return { type: "e", value };
+  const known = error && knownError(value);
+  if (isWorksheetError(known)) return { type: "e", value: known };
   const text = valueText(value);
   const size = Buffer.byteLength(elementText(text));
   if (size > room.roomForResults) return { type: "" };

@@ -7,7 +7,7 @@ import { rangeCells } from "../../../formula/cell-area";
 import { dataRange } from "../../../formula/cell-address";
 import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../formula/formula-policy";
 import type { WorkbookEngine } from "../../../formula/types";
-import { isWorksheetError } from "../../../formula/values/worksheet-error-codes";
+import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { isNumberText } from "../../../workbook/model/number-text";
@@ -100,7 +100,8 @@ function openDocumentCell(cell: GridCell): GridCell {
 
 function formulaValue(engine: WorkbookEngine, formula: string, address: string): GridValue {
   const { value, error } = engine.evaluateResult(formula, address);
-  if (error && isWorksheetError(value)) return { type: "error", value };
+  const known = error && knownError(value);
+  if (isWorksheetError(known)) return { type: "error", value: known };
   if (typeof value === "number" && Number.isFinite(value)) return { type: "number", value };
   if (typeof value === "boolean") return { type: "boolean", value };
   return { type: "text", value: valueText(value) };

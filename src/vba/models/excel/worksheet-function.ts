@@ -30,8 +30,8 @@ function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): V
   const formula = `=${name.toUpperCase().replaceAll("_", ".")}(${texts.join(",")})`;
   // As a rule's formula it may read the cell that it stands in.
   const calculate = run.calculator(run.activeSheet);
-  const { value, error } = calculate(formula, `validation:${run.activeCell}`);
-  if (error) throw vbaFailure(`Worksheet function failed: ${String(value)}`);
+  const { value, error, refusal } = calculate(formula, `validation:${run.activeCell}`);
+  if (error) throw vbaFailure(`Worksheet function failed: ${refusal?.reason ?? String(value)}`);
   if (Array.isArray(value)) throw vbaFailure("Unsupported worksheet-function result.");
   return value;
 }

@@ -2,6 +2,7 @@
 // date system of the workbook, money by its currency, worksheet errors as error values.
 
 import {
+  knownError,
   worksheetErrorCode,
   worksheetErrorText,
 } from "../../../formula/values/worksheet-error-codes";
@@ -28,7 +29,7 @@ export function readWorksheetValue(
   { format, date1904, isPlain }: CellReading,
 ): VbaValue {
   if (isError) {
-    const code = worksheetErrorCode(String(value));
+    const code = worksheetErrorCode(String(knownError(value)));
     if (code === undefined) throw vbaFailure("This worksheet error kind is not implemented yet.");
     return { tag: "error", code };
   }

@@ -8,6 +8,7 @@ import type { Steps } from "../../../../core/model/steps";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
+import { unreadableFormula } from "../../../../formula/refusal";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
@@ -43,10 +44,11 @@ export function* checkResults(
   function check(place: FormulaPlace, cell: WorksheetCell, result: ImportResult) {
     const unread = unreadReference(cell.formula!);
     if (unread) issues.add(unread);
-    if (isNotUnderstood(cell, result)) issues.add(unknownSyntax);
+    else if (hasResults && isRefused(result) && givesOtherResult(place, result)) others.push(place);
+    else if (isNotUnderstood(cell, result)) issues.add(unknownSyntax);
     else if (repeatsCycles && isError(result, "#CIRCULAR!"))
       issues.add("formulas that build on their own results");
-    else if (hasResults && !unread && givesOtherResult(place, result)) others.push(place);
+    else if (hasResults && givesOtherResult(place, result)) others.push(place);
     if (roundsValues) issues.add("formulas that calculate with rounded values");
   }
 
@@ -102,7 +104,13 @@ function isError({ value, error }: EvaluationResult, name: string): boolean {
   return error && value === name;
 }
 
+/** The formula is understood, but calculated in another way than here. */
+function isRefused({ refusal }: EvaluationResult): boolean {
+  return refusal !== undefined && refusal.reason !== unreadableFormula;
+}
+
 export function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
+  if (isRefused(result)) return cell.type !== "error"; // where it was one, nothing is lost
   if (isError(result, "#ERROR!")) return true;
   // Where the other program didn't know the name either, nothing is different here.
   const wasUnknown = cell.type === "error" && cell.value === "#NAME?";

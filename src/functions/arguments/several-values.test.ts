@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import { smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
+
+const cells = {
+  ...{ A1: "Ann", A2: "Bob", A3: "Dan" },
+  ...{ B1: 2, B2: "=NA()", B3: 10 },
+  ...{ C1: "x", C3: "y" },
+  D1: "=COUNT(A:A)",
+  D2: "=D1+1",
+};
+
+const several = "A range stands where one value belongs. Calculate with each cell beside it.";
+const compared = "A function can't compare a range. Use COUNTIFS or SUMIFS.";
+const whole = "Name the cells, such as A1:A500.";
+
+test.each([
+  ["SUM(B1:B3*2)", several],
+  ["MATCH(FALSE,ISBLANK(C1:C3),0)", several],
+  ['TEXTJOIN(", ",TRUE,IF(ISNUMBER(SEARCH("an",A1:A3)),A1:A3,""))', several],
+  ["MAX(ROW(A2:A4))", several],
+  ["SUM(COLUMN(A1:C1))", several],
+  ["SUM(Rows)", several],
+  ["OR(ISFORMULA(B1:B3))", several],
+  ["AND(ISERROR(B1:B3))", several],
+  ["OR(NOT(ISERROR(B1:B3)))", several],
+  ["NPV(0.1,ROW(A1:A3))", several],
+  ["INDEX(A1:A3*1,2)", several],
+  ["SUM(IFERROR(B1:B3*2,0))", several],
+  ["IFERROR(LEN(Codes),0)", several],
+  ["XMATCH(TRUE,A1:A3=A2)", compared],
+  ["A1:A3=A2", compared],
+  ["COUNT(A:A)", whole],
+  ["COUNTA($A:$B)", whole],
+  ["SUM($2:2)", whole],
+  ['VLOOKUP("Bob",A:B,2,FALSE)', whole],
+  ["COUNT(B1:B200000)", "Name up to 100,000 cells, such as A1:A500."],
+  ["COUNT(Sheet1:Other!B1)", "Name the cells of one worksheet, and add up the results."],
+  ["SUM((1)", "Check the commas, quotes and parentheses of this formula."],
+  ["D1", "Sheet1!D1 has an error. Select that cell to see why."],
+  ["D2", "Sheet1!D1 has an error. Select that cell to see why."],
+])("%s is refused, whatever is around it", (formula, reason) => {
+  const namedRanges = [
+    { name: "Rows", sheet: "Sheet1", formula: "=ROW(Sheet1!$A$2:$A$4)" },
+    { name: "Codes", sheet: "Sheet1", ref: "B1:B3" },
+  ];
+  const model = smallWorkbook({ Sheet1: cells }, { namedRanges });
+  const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
+  for (const text of [formula, `IFERROR(${formula},0)`, `IF(ISERROR(${formula}),0,1)`]) {
+    const { value, refusal } = engine.evaluateResult(`=${text}`, "Z9");
+    expect([value, refusal?.reason]).toEqual(["#ERROR!", reason]);
+  }
+});
+
+test.each([
+  ["SUM(IFERROR(B1:B3,0))", 12],
+  ["SUM(LEN(CONCATENATE(A1:A2)))", 6],
+  ["AND(NOT(ISERROR(A1:A2)))", true],
+  ["OR(ISERROR(B1:B3))", true],
+  ["IF(ISERROR(B1:B3),1,2)", 1],
+  ["ROW(A2:A4)", 2],
+  ["SUM(ROW(A2:C2))", 2],
+  ["IF(A1=A2,SUM(B1:B3*2),5)", 5], // what isn't calculated can't be wrong
+  ["COUNT(B3:A1)", 2],
+])("%s is %j", (formula, expected) => {
+  const { sheets } = smallWorkbook({ Sheet1: cells });
+  expect(createWorkbookEngine(sheets, "Sheet1").evaluate(`=${formula}`, "Z9")).toBe(expected);
+});
