@@ -32,6 +32,8 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   checkInSteps?(model: Model): Promise<unknown>;
   /** Throws where an edit changes what a save into the source package can't write. */
   checkEdit?(source: Model, edited: Model): void;
+  /** Throws where an edit adds more than a package has room for. */
+  checkGrowth?(before: Model, after: Model): void;
   /** Whether a user would see no difference: then a save gives the source package back as it was. */
   isUnchanged(source: Model, edited: Model): boolean;
   /**

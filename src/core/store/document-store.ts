@@ -511,8 +511,11 @@ export class DocumentStore {
     if (!editable) throw new Error("This imported file is read-only.");
     const json = this.#check(model);
     if (model.kind !== current.kind) throw new Error("Document type changed.");
-    if (sourceModel && model.kind !== "text")
-      kindFormat(this.#formats, model.kind).checkEdit?.(sourceModel, model);
+    if (model.kind !== "text") {
+      const format = kindFormat(this.#formats, model.kind);
+      if (sourceModel) format.checkEdit?.(sourceModel, model);
+      format.checkGrowth?.(current, model);
+    }
     return json;
   }
 

@@ -54,6 +54,19 @@ test("a new workbook is saved and opens as it was", async () => {
   expect(reopened(file)).toEqual(edited);
 });
 
+test("an edit is refused that gives the cells more looks than a file holds", () => {
+  const { id } = store.create("workbook");
+  const cells: Record<string, WorksheetCell> = {};
+  for (let at = 1; at < 4_000; at++) cells[`A${at}`] = { format: { size: 6 + at / 100 } };
+  const full: WorkbookModel = { kind: "workbook", sheets: [{ name: "Data", cells }] };
+  const withSize = (model: WorkbookModel, address: string, size: number) =>
+    withCell(model, address, { format: { size } });
+  store.draft(id, full);
+  expect(() => store.draft(id, withSize(full, "B1", 7.001))).toThrow("too many distinct styles");
+  store.draft(id, withSize(full, "B1", 7));
+  store.draft(id, withSize(full, "A1", 7.001));
+});
+
 test("an unchanged workbook of another program is saved byte for byte, also after an undo", async () => {
   const archive = foreignWorkbook();
   const { id, file, model, editable } = openFile("a.xlsx", archive);

@@ -7,6 +7,7 @@ import { workbookStatePart } from "../../core/office/state-part";
 import { readAside } from "../../core/office/zip/read-archive";
 import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
+import { checkLooks } from "../gate/count-looks";
 import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, validationSteps } from "../validate-workbook";
@@ -36,6 +37,7 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
   check: (model) => allAtOnce(checkingSteps(model)),
   checkInSteps: (model) => withPauses(checkingSteps(model)),
   checkEdit: validateImportedWorkbook,
+  checkGrowth: checkLooks,
   isUnchanged: sameValue,
   async prepare(archive, ahead) {
     const result = await withPauses(readingSteps(archive, checked, ahead));

@@ -4,16 +4,15 @@
 import { NS } from "../../../core/office/office-xml";
 import { escapeAttribute } from "../../../core/office/xml/write-xml";
 import { createNumberFormatRegistry } from "../../formats/number-format-registry";
+import { failOverLooks, lookKey, mostLooks } from "../../gate/count-looks";
 import type { RuleFormat } from "../../model/data-rules";
 import type { CellFormat, WorksheetCell } from "../../model/workbook-model";
 import { differentialStylesXml } from "./data-rules";
 import { argb, flag } from "./worksheet-markup";
 
-const mostStyles = 4_000;
-
 export class CellStyles {
   readonly #formats: CellFormat[] = [{}];
-  readonly #byIdentity = new Map([["[]", 0]]);
+  readonly #byIdentity = new Map([[lookKey({}), 0]]);
   /** Most cells that look alike share their format, which saves spelling it out. */
   readonly #byRecord = new Map<CellFormat, number>();
 
@@ -25,15 +24,11 @@ export class CellStyles {
   }
 
   #styleOf(format: CellFormat): number {
-    const identity = JSON.stringify(
-      Object.entries(format)
-        .filter(([, value]) => value !== undefined)
-        .sort(([one], [other]) => (one < other ? -1 : 1)),
-    );
+    const identity = lookKey(format);
     const known = this.#byIdentity.get(identity);
     if (known !== undefined) return known;
     const style = this.#formats.length;
-    if (style >= mostStyles) throw new Error("Workbook has too many distinct styles.");
+    if (style >= mostLooks) failOverLooks();
     this.#formats.push(format);
     this.#byIdentity.set(identity, style);
     return style;
