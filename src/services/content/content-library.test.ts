@@ -88,6 +88,18 @@ test("the Photos folder is listed in pages, by name, without what is no photo", 
   await expect(library.localPhotos({ offset: -1 })).rejects.toThrow("valid Photos page");
 });
 
+test("every photo that was listed opens, however many there are", async () => {
+  const { library, folder, add } = contentLibrary();
+  add("IMG_1.jpg", phonePhoto);
+  for (let i = 2; i <= 2_200; i += 1)
+    linkSync(path.join(folder, "IMG_1.jpg"), path.join(folder, `IMG_${i}.jpg`));
+  const [first] = (await library.localPhotos()).rows;
+  for (let offset = 100, more = true; more;)
+    ({ more, nextOffset: offset } = await library.localPhotos({ offset }));
+  expect(await library.photo(first!.key)).toMatchObject({ name: "IMG_1.jpg" });
+  expect(await library.thumbnail(first!.key)).toHaveProperty("url");
+});
+
 test("a photo is shown upright, and saved as it was", async () => {
   const { library, workspace, add, answer, drawn } = contentLibrary();
   add("Pier.jpg", phonePhoto);

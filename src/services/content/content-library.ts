@@ -34,12 +34,14 @@ import {
 } from "./server-content";
 
 const MiB = 1024 * 1024;
-const mostKept = 2_000; // rows
 const thumbnailWidth = 320; // pixels
 const largestThumbnail = MiB / 2; // bytes
 const mostWaiting = 100; // thumbnails
 
 type ContentItem = ServerItem | LocalItem;
+
+/** What the window lists, each page by page. "selected" is the one photo from elsewhere. */
+type ListName = "files" | "photos" | "local" | "selected";
 
 type ContentOptions = {
   workspace: string;
@@ -60,8 +62,8 @@ export class ContentLibrary implements Library {
   readonly #connection: ContentConnection;
   readonly #options: ContentOptions;
   #generation: number;
-  /** Every row that a list has shown, by its key. */
-  readonly #items = new Map<string, ContentItem>();
+  /** The rows of each list since it began anew, by their keys: the window shows all of them. */
+  readonly #lists = new Map<ListName, Map<string, ContentItem>>();
 
   /** Of server photos, for thumbnail and viewer alike. */
   readonly #originals = new RecentEntries<ContentDownload>({ most: 8, mostBytes: 32 * MiB });
@@ -83,19 +85,20 @@ export class ContentLibrary implements Library {
     this.#forgetOtherAccounts();
     const { items, folders, more } = await browseServer(this.#connection, kind, search);
     this.#forgetOtherAccounts();
-    if (this.#items.size + items.length > mostKept) this.#items.clear();
+    const { offset = 0 } = search;
+    const list = this.#list(kind, offset);
     const rows = items.map((item) => ({
-      ...this.#add(`${item.source}:${item.id}`, item),
+      ...list(`${item.source}:${item.id}`, item),
       mime: item.mime,
     }));
-    return { rows, folders, more, nextOffset: (search.offset ?? 0) + rows.length };
+    return { rows, folders, more, nextOffset: offset + rows.length };
   }
 
   async localPhotos({ offset = 0 }: { offset?: number } = {}): Promise<ContentPage> {
     if (!isOffset(offset)) throw new Error("Choose a valid Photos page.");
     const { items, more } = await listPhotos(photosFolder(this.#options.workspace), offset);
-    if (this.#items.size > mostKept) this.#items.clear();
-    const rows = items.map((item) => this.#add(localKey(item), item));
+    const list = this.#list("local", offset);
+    const rows = items.map((item) => list(localKey(item), item));
     return { rows, more, nextOffset: offset + rows.length };
   }
 
@@ -103,8 +106,7 @@ export class ContentLibrary implements Library {
   selectLocalPhoto(file: string): ContentRow {
     const item = localItem(file);
     if (!item) throw new Error("Choose a regular PNG or JPEG photo up to 20 MiB.");
-    for (const key of this.#items.keys()) if (key.startsWith("selected:")) this.#items.delete(key);
-    return this.#add(`selected:${crypto.randomUUID()}`, item);
+    return this.#list("selected", 0)(`selected:${crypto.randomUUID()}`, item);
   }
 
   async importPhotos(files: string[]): Promise<ContentPage> {
@@ -138,7 +140,7 @@ export class ContentLibrary implements Library {
 
   async download(key: string): Promise<ContentDownload> {
     this.#forgetOtherAccounts();
-    const item = this.#items.get(key);
+    const item = this.#find(key);
     if (!item || !isServers(item))
       throw new Error("Refresh the library before downloading this file.");
     const bytes = await downloadFile(this.#connection, item);
@@ -208,15 +210,29 @@ export class ContentLibrary implements Library {
     return this.#originals.use(version) ?? once(this.#downloads, version, fetched);
   }
 
-  /** A row that is listed again stays what it was, with all that is under way for it. */
-  #add(key: string, item: ContentItem): ContentRow {
-    if (!sameValue(this.#items.get(key), item)) this.#items.set(key, item);
-    return { key, name: item.name, size: item.size };
+  /**
+   * Gives what adds a row to a list. The first page takes the place of all that was listed. A row
+   * that is listed again stays what it was, with all that is under way for it.
+   */
+  #list(name: ListName, offset: number): (key: string, item: ContentItem) => ContentRow {
+    const before = this.#lists.get(name) ?? new Map<string, ContentItem>();
+    const rows = offset === 0 ? new Map<string, ContentItem>() : before;
+    this.#lists.set(name, rows);
+    return (key, item) => {
+      const known = before.get(key);
+      rows.set(key, known && sameValue(known, item) ? known : item);
+      return { key, name: item.name, size: item.size };
+    };
+  }
+
+  #find(key: string): ContentItem | undefined {
+    for (const rows of this.#lists.values()) if (rows.has(key)) return rows.get(key);
+    return undefined;
   }
 
   #listed(key: string): ContentItem {
     this.#forgetOtherAccounts();
-    const item = this.#items.get(key);
+    const item = this.#find(key);
     if (!item) throw new Error("Refresh the Photos library.");
     return item;
   }
@@ -224,7 +240,7 @@ export class ContentLibrary implements Library {
   /** After every wait: meanwhile the account may be another one, or the photo. */
   #assertListed(key: string, item: ContentItem) {
     if (isServers(item) && !this.#isCurrent(item)) throw accountChanged();
-    if (this.#items.get(key) !== item) throw new Error("The Photos library changed.");
+    if (this.#find(key) !== item) throw new Error("The Photos library changed.");
   }
 
   #isCurrent({ generation }: Owner): boolean {
@@ -235,8 +251,8 @@ export class ContentLibrary implements Library {
     if (this.#generation === this.#connection.generation) return;
     this.#generation = this.#connection.generation;
     const isCurrent = (owned: Owner) => this.#isCurrent(owned);
-    for (const [key, item] of this.#items)
-      if (isServers(item) && !isCurrent(item)) this.#items.delete(key);
+    this.#lists.delete("files");
+    this.#lists.delete("photos");
     for (const entries of [this.#originals, this.#photos, this.#thumbnails])
       entries.keepOnly(isCurrent);
   }
