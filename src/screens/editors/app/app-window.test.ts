@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ShellFile } from "../../../core/bridge/commands";
 import type { DocumentView } from "../../../core/model/document-session";
 import { fakeTamwick, type FakeTamwick } from "../../testing/fake-tamwick";
 import { AppWindow } from "./app-window";
@@ -371,6 +372,18 @@ test("handed-over files open one after the other, also past one that fails", asy
   tamwick.handOver({ kind: "documents", session: view("plan.xls", "workbook") });
   await vi.advanceTimersByTimeAsync(0);
   expect(app.state).toMatchObject({ notice: "", noticeFile: "" });
+});
+
+test("a photo from the system that comes late leaves the user where he is by now", async () => {
+  let answer!: (file: ShellFile) => void;
+  tamwick.answer({ nextShellFile: () => new Promise((done) => (answer = done)) });
+  tamwick.handOver({ error: "", name: "" });
+  await vi.advanceTimersByTimeAsync(0);
+  app.chooseSection("contacts");
+  answer({ kind: "photos", row: { key: "late", name: "Late.jpg", size: 1 } });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(app.state).toMatchObject({ section: "contacts", shellPhoto: null });
+  expect(app.state.notice).toContain("“Late.jpg” has opened late.");
 });
 
 test("a file that is looked at while it opens comes in front once, and goes when it is refused", async () => {

@@ -23,7 +23,10 @@ export type FileSummary = Omit<DocumentView, "model"> & {
 };
 
 export type ShellPhoto = Extract<ShellFile, { row: unknown }>["row"];
-export type ShellMedia = Extract<ShellFile, { rows: unknown }>;
+export type ShellMedia = Extract<ShellFile, { rows: unknown }> & {
+  /** The user has gone elsewhere since. */
+  isLate?: boolean;
+};
 
 export type WindowState = {
   /** Null until the main process has told for the first time. */
@@ -62,6 +65,8 @@ export class AppWindow {
   #granted = 0;
   /** The number of the latest wish for a file. */
   #asked = 0;
+  /** The number of the latest wish for a file from the system. */
+  #shellWish = 0;
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -409,7 +414,7 @@ export class AppWindow {
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
     makeWay();
-    this.#asked = this.#wishes += 1;
+    this.#shellWish = this.#asked = this.#wishes += 1;
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
@@ -426,16 +431,23 @@ export class AppWindow {
       this.#set({ notice: file.error, noticeFile: file.name, noticeIsNews: false });
       return;
     }
+    const isLate = this.#shellWish < this.#granted; // the user has gone elsewhere since
     if ("session" in file) {
       const wasTriedAgain = file.session?.name === this.#state.noticeFile;
       if (wasTriedAgain) this.report("");
-      this.show(file.session);
+      if (isLate && file.session) this.files.store(file.session);
+      else this.show(file.session);
+    } else if (isLate) {
+      const name = "row" in file ? file.row.name : nameOf(file);
+      if ("rows" in file) this.#set({ shellMedia: { ...file, isLate } });
+      this.report(`“${name}” has opened late. Open it again to bring it to the front.`, "news");
     } else if ("row" in file) {
       const section = isDialogOpen() ? this.#state.section : "photos";
       this.#set({ section, shellPhoto: file.row });
     } else {
-      const { name } = file.rows.find(({ id }) => id === file.id)!;
-      this.#showAfterDialogs(name, () => this.#set({ section: file.kind, shellMedia: file }));
+      this.#showAfterDialogs(nameOf(file), () =>
+        this.#set({ section: file.kind, shellMedia: file }),
+      );
     }
   }
 
@@ -459,6 +471,8 @@ export class AppWindow {
     for (const listener of this.#listeners) listener();
   }
 }
+
+const nameOf = ({ rows, id }: ShellMedia) => rows.find((row) => row.id === id)!.name;
 
 function isSame(a: FileSummary, b: FileSummary) {
   const names = Object.keys({ ...a, ...b }) as (keyof FileSummary)[];

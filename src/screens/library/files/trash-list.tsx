@@ -3,6 +3,7 @@
 
 import { useEffect, useState } from "react";
 import type { TrashEntry, TrashList as Trash } from "../../../core/model/workspace-files";
+import { useDialogWork } from "../../editors/dialogs/dialog-work";
 import { Modal } from "../../editors/dialogs/modal";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -16,6 +17,7 @@ type TrashListProps = {
 export function TrashList({ onRestore, onClose }: TrashListProps) {
   const [trash, setTrash] = useState<Trash>();
   const [failure, setFailure] = useState("");
+  const work = useDialogWork();
   const [reloads, setReloads] = useState(0);
   const isLoading = !trash && !failure;
 
@@ -28,20 +30,26 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
     return () => void (isOpen = false);
   }, [reloads]);
 
-  function forget({ id }: TrashEntry) {
-    zezavavRequest("workspaceAction", { kind: "forget", trashId: id }).then(
-      () => setReloads((count) => count + 1),
-      (failure: unknown) => setFailure(failureMessage(failure)),
-    );
+  async function forget({ id }: TrashEntry) {
+    const isForgotten = await work.run(async () => {
+      await zezavavRequest("workspaceAction", { kind: "forget", trashId: id });
+    });
+    if (isForgotten) setReloads((count) => count + 1);
   }
 
   const issues = trash?.issues.map((issue) => `“${issue}”`).join(", ");
   const problem =
     failure ||
+    work.refusal ||
     (issues &&
       `An interrupted action isn’t finished yet: ${issues}. Your files are preserved, and each further action tries again.`);
   return (
-    <Modal title="Tamwick Trash" onClose={onClose} isBusy={isLoading} shown={failure}>
+    <Modal
+      title="Tamwick Trash"
+      onClose={onClose}
+      isBusy={isLoading}
+      shown={failure || work.refusal}
+    >
       {problem && (
         <p className="field-error" role="alert">
           {problem}
@@ -66,7 +74,11 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
                 {entry.isGone && <small>Another program has taken its files away.</small>}
               </div>
               {entry.isGone ? (
-                <button type="button" aria-describedby={entry.id} onClick={() => forget(entry)}>
+                <button
+                  type="button"
+                  aria-describedby={entry.id}
+                  onClick={() => void forget(entry)}
+                >
                   Remove from list
                 </button>
               ) : (

@@ -25,6 +25,7 @@ import {
 } from "react";
 import type { QueueRow } from "../../../core/model/media";
 import type { HostedScreens } from "../../editors/app/work-area/hosted-screens";
+import { isInSight } from "../../look/is-in-sight";
 import { useKeptPlace } from "../files/keep-place";
 import { Artwork } from "./artwork";
 import { LoadPlaylistDialog, SavePlaylistDialog } from "./local-playlists";
@@ -60,6 +61,11 @@ export function MediaPlayer(props: MediaPlayerProps) {
   useEffect(() => {
     if (shellSelection) player.playShellFile(shellSelection);
   }, [player, shellSelection]);
+
+  const { error } = state;
+  useEffect(() => {
+    if (error && !isInSight(panel.current)) report(error);
+  }, [error, report]);
 
   function playQueue(rows: QueueRow[]) {
     player.playQueue(rows);
@@ -110,7 +116,7 @@ export function MediaPlayer(props: MediaPlayerProps) {
         <ServerMediaBrowser
           key={`${kind} ${connectionGeneration}`}
           kind={kind}
-          beforeQueue={() => void player.keepPlace()}
+          beforeQueue={player.expectQueue}
           onQueue={playQueue}
           report={report}
         />

@@ -257,3 +257,26 @@ test("a song from the system plays at once, and silences a film", async () => {
   await settled();
   expect(player.state).toMatchObject({ selected: "new", isPlaying: false });
 });
+
+test("a queue that comes late replaces no song that was chosen meanwhile", async () => {
+  const [old, chosen, late] = ["old", "chosen", "late"].map((id) => row(id));
+  player.playQueue([old!, chosen!]);
+  player.expectQueue();
+  player.select("chosen", true);
+  player.playQueue([late!]);
+  expect(player.state).toMatchObject({
+    selected: "chosen",
+    queue: [{ id: "chosen" }, { id: "late" }],
+  });
+  player.expectQueue();
+  player.playQueue([old!]);
+  expect(player.state).toMatchObject({ selected: "old", queue: [{ id: "old" }] });
+});
+
+test("a song that was chosen again to reload it is the one that is selected", async () => {
+  player.playQueue([row("a"), row("b")]);
+  player.select("b", false);
+  tamwick.answer({ mediaOpen: () => [row("a"), row("other"), row("b2", { name: "b" })] });
+  await player.openFiles();
+  expect(player.state.selected).toBe("b2");
+});

@@ -57,6 +57,10 @@ export class Player {
   #hasFailed = false;
   /** In seconds, as the window last told it. */
   #timeInWindow = 0;
+  /** Raised when the user chooses a title. */
+  #choices = 0;
+  /** How many there were when the server was asked for a queue. */
+  #choicesBefore = 0;
   /** The latest film on its way to the window. */
   #move: object | undefined;
   #state: PlayerState = {
@@ -111,6 +115,7 @@ export class Player {
   }
 
   select(id: string, plays: boolean): void {
+    this.#choices += 1;
     const { isInWindow, selected } = this.#state;
     // One that broke off there goes on, too.
     const time = id === selected && !this.#move ? this.#timeInWindow : 0;
@@ -137,10 +142,19 @@ export class Player {
 
   openFiles(): Promise<void> {
     return this.#work(async () => {
+      const before = this.#state.queue;
+      const lost = this.#selectedRow();
       const queue = await zezavavRequest("mediaOpen", { kind: this.kind });
       if (!queue) return;
       this.#set({ queue });
-      if (!this.#selectedRow()) this.#choose(queue[0]?.id ?? null);
+      if (this.#selectedRow()) {
+        if (this.#hasFailed) this.#tryAgain(false); // its file may have been chosen again
+        return;
+      }
+      // A file that has changed is another title when it is chosen again.
+      const added = queue.filter(({ id }) => !before.some((row) => row.id === id));
+      const chosen = added.find(({ name }) => name === lost?.name) ?? added[0] ?? queue[0];
+      this.#choose(chosen?.id ?? null);
     });
   }
 
@@ -169,8 +183,20 @@ export class Player {
     this.#choose(queue[0]?.id ?? null);
   }
 
-  /** Of the server. The first title goes on where it was left. */
+  /** The server is asked for a queue, and what plays is about to leave its own. */
+  readonly expectQueue = (): void => {
+    this.#choicesBefore = this.#choices;
+    void this.keepPlace();
+  };
+
+  /**
+   * Of the server. The first title goes on where it was left. Where the user has chosen another
+   * one meanwhile, that plays on, and these follow.
+   */
   playQueue(queue: QueueRow[]): void {
+    const chosen = this.#choices > this.#choicesBefore ? this.#selectedRow() : undefined;
+    if (chosen)
+      return this.#set({ queue: [chosen, ...queue.filter(({ id }) => id !== chosen.id)] });
     const [first] = queue;
     this.#resumeAt = first?.position ? { id: first.id, time: first.position } : undefined;
     this.#set({ queue });
@@ -178,13 +204,13 @@ export class Player {
   }
 
   /** A file from the system. One of the other kind only silences this player. */
-  playShellFile({ kind, rows, id }: ShellMedia): void {
+  playShellFile({ kind, rows, id, isLate }: ShellMedia): void {
     if (kind !== this.kind) {
       this.#element?.pause();
       return;
     }
     this.#set({ queue: rows });
-    this.select(id, true);
+    if (!isLate || !this.#selectedRow()) this.select(id, true);
   }
 
   async popOut(): Promise<void> {

@@ -15,6 +15,7 @@ import {
 import { useEffect, useRef, useState } from "react";
 import type { MediaKind, MediaRow, PlaylistEntry, QueueRow } from "../../../core/model/media";
 import { failureMessage } from "../../failure-message";
+import { isInSight } from "../../look/is-in-sight";
 import { SearchForm } from "../../look/search-form";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
@@ -74,7 +75,8 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
     try {
       await task();
     } catch (error) {
-      setProblem(failureMessage(error));
+      const tell = isInSight(panel.current) ? setProblem : report;
+      tell(failureMessage(error));
     }
     setIsWorking(false);
   }
@@ -98,8 +100,7 @@ export function ServerMediaBrowser(props: ServerMediaBrowserProps) {
     void work(async () => {
       const playlists = await membership(item);
       // In another section, a dialog would take the keyboard from what somebody writes there.
-      const isLeft = panel.current?.closest("[hidden]");
-      if (!isLeft) setDialog({ ...item, playlists });
+      if (isInSight(panel.current)) setDialog({ ...item, playlists });
     });
   }
 

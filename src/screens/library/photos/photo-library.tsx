@@ -58,11 +58,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   }
 
   function importPhotos() {
-    void list.act(
-      () => zezavavRequest("photosImport"),
-      (page) => page && list.replace(page),
-      report,
-    );
+    void list.act(() => zezavavRequest("photosImport"), report);
   }
 
   return (

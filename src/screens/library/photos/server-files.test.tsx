@@ -14,7 +14,7 @@ const page = (folder: string, file: string): ContentPage => ({
   nextOffset: 1,
 });
 
-test("what comes late, or for another account, changes nothing", async () => {
+test("what comes late, or for another account, changes no list, and is told", async () => {
   const waiting: (() => void)[] = [];
   const late = <Result,>(result: Result) =>
     new Promise<Result>((resolve) => waiting.push(() => resolve(result)));
@@ -66,5 +66,5 @@ test("what comes late, or for another account, changes nothing", async () => {
   await draw(2);
   expect(place.textContent).not.toContain("Trip");
   await answerAll();
-  expect([files(), reports.length]).toEqual([inTop, 1]);
+  expect([files(), reports.length]).toEqual([inTop, 2]);
 });

@@ -51,11 +51,10 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
   }
 
   function download({ key }: ContentRow) {
-    void list.act(
-      () => zezavavRequest("contentDownload", { key }),
-      (copy) => copy && report(`Saved a local copy: ${copy.path}`, "news"),
-      report,
-    );
+    void list.act(async () => {
+      const copy = await zezavavRequest("contentDownload", { key });
+      if (copy) report(`Saved a local copy: ${copy.path}`, "news");
+    }, report);
   }
 
   return (

@@ -4,6 +4,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { ContentPage, ContentRow } from "../../../core/model/content";
 import { failureMessage } from "../../failure-message";
+import type { Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 
 export type ContentQuestion = {
@@ -47,19 +48,21 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
     return kind === "photos" ? zezavavRequest("photosLocal", { offset }) : nothing;
   }
 
-  /** Its result is for the list that it was begun with, or for nobody. */
-  async function act<Result>(
-    task: () => Promise<Result>,
-    onDone: (result: Result) => void,
-    onFailure: (message: string) => void,
-  ) {
+  /**
+   * Does something beside the list. A failure is told wherever the user is by then. A new page
+   * that it gives is for the list that it was begun with, or for nobody.
+   */
+  async function act(task: () => Promise<ContentPage | null | void>, report: Report) {
     const list = latest.current;
     setIsBusy(true);
     try {
-      const result = await task();
-      if (list === latest.current) onDone(result);
+      const page = await task();
+      if (page && list === latest.current) {
+        setFailure("");
+        setPage(page);
+      }
     } catch (error) {
-      if (list === latest.current) onFailure(failureMessage(error));
+      report(failureMessage(error));
     }
     if (list === latest.current) setIsBusy(false);
   }
@@ -80,10 +83,6 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
     refresh: () => load(),
     loadMore: () => load(page.nextOffset),
     act,
-    replace(page: ContentPage) {
-      setFailure("");
-      setPage(page);
-    },
   };
 }
 
