@@ -1,5 +1,5 @@
 // One cell of a printed worksheet. Cells that show a number, a date or a time are marked:
-// only the print window knows whether there is room for all of it.
+// only the print window knows whether there is room for all of it, or for how many decimals.
 
 import type { EffectiveCellFormat } from "../../workbook/look/effective-cell-format";
 import { worksheetIconSvg } from "../../workbook/look/worksheet-icons";
@@ -36,8 +36,9 @@ const usualSize = 11; // points
 export function cellHtml(cell: PrintedCell, place: CellPlace, look: CellLook): string {
   const { format } = cell;
   const { column, span, height } = place;
-  const isMarked = cell.isNumber && format.icon?.showValue !== false;
-  const attributes = `data-print-column="${column}"${span ? ` colspan="${span}"` : ""}${isMarked ? " data-print-number" : ""}`;
+  const isMarked = cell.number !== undefined && format.icon?.showValue !== false;
+  const mark = cell.hasFreeDecimals ? ` data-print-number="${cell.number}"` : " data-print-number";
+  const attributes = `data-print-column="${column}"${span ? ` colspan="${span}"` : ""}${isMarked ? mark : ""}`;
   const style = cellStyle(cell, look);
   const content = contentHtml(cell);
   if (height === undefined) return `<td ${attributes} style="${style}">${content}</td>`;
@@ -55,8 +56,8 @@ function contentHtml({ text, format: { icon } }: PrintedCell): string {
 }
 
 /** A number on two lines would look like two. */
-function whiteSpaceOf({ format, isNumber }: PrintedCell): string {
-  return format.wrap && !isNumber ? "pre-wrap" : "nowrap";
+function whiteSpaceOf({ format, number }: PrintedCell): string {
+  return format.wrap && number === undefined ? "pre-wrap" : "nowrap";
 }
 
 /** Nothing but the font needs to be escaped. */

@@ -2,7 +2,8 @@
 
 import { createWorkbookEngine } from "../../calculation/workbook-engine";
 import { CalculationBudget } from "../../formula/calculation-budget";
-import { formatCellValue } from "../../workbook/formats/format-cell-value";
+import { formatCellValue, numberIn } from "../../workbook/formats/format-cell-value";
+import { isGeneral } from "../../workbook/formats/number-format";
 import {
   effectiveCellFormat,
   type EffectiveCellFormat,
@@ -12,7 +13,8 @@ import type { CellValue, WorkbookModel, WorksheetModel } from "../../workbook/mo
 export type PrintedCell = {
   text: string;
   format: EffectiveCellFormat;
-  isNumber: boolean; // or a date or time: its text says nothing when it is cut off
+  number: number | undefined; // or a date or time: its text says nothing when it is cut off
+  hasFreeDecimals: boolean; // its format shows as many as there is room for
   standsRight: boolean; // unless its format says otherwise
 };
 
@@ -48,11 +50,11 @@ export class SheetCells {
     const type = cell?.formula ? undefined : cell?.type;
     const { date1904 = false } = this.#model;
     const text = formatCellValue(value, cell?.format, { date1904, ...(type && { type }) });
-    const isNumber = typeof value === "number" || (type === "number" && value !== "");
     return {
       text,
       format: effectiveCellFormat(this.#sheet, address, value, this.#evaluateRule),
-      isNumber,
+      number: numberIn(value, type),
+      hasFreeDecimals: isGeneral(cell?.format) && text.includes("."),
       standsRight: type === "number" || Boolean(cell?.formula),
     };
   }

@@ -31,7 +31,8 @@ export function fitCells(
     let room = -around - (text.previousSibling ? iconWidth : 0);
     for (let i = place; i < place + cell.colSpan; i += 1) room += columns[i]!.width;
     if (!("printNumber" in cell.dataset)) return { cell, isCut: textWidth(text.data, font) > room };
-    const shown = shownNumber(text.data, { font, room });
+    const general = cell.dataset.printNumber ? Number(cell.dataset.printNumber) : undefined;
+    const shown = shownNumber(text.data, { font, room, general });
     return { cell, text, shown, isCut: textWidth(shown, font) > room };
   }
 

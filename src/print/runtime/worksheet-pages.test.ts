@@ -40,8 +40,12 @@ for (const [i, column] of [..."ABCDEFGHIJ"].entries()) {
       format: formats[row % formats.length]!,
     };
 }
+/** Only the General format gives up decimals. */
 const allTexts = new Set(
-  Object.values(cells).map(({ value, format }) => formatCellValue(value, format).trim()),
+  Object.values(cells).flatMap(({ value, format }) => [
+    formatCellValue(value, format).trim(),
+    ...(format === formats[0] ? [2, 1, 0].map((left) => `${+Number(value).toFixed(left)}`) : []),
+  ]),
 );
 
 test.each([

@@ -7,6 +7,13 @@ import { numberFormatCode } from "./number-format";
 /** `type` is the stored type of a plain cell. A formula's result needs none. */
 type CellDisplayOptions = { date1904?: boolean; type?: CellType };
 
+/** The number, date or time that a cell shows, if it is none of the texts. */
+export function numberIn(value: CellValue, type?: CellType): number | undefined {
+  const isStored = type === "number" && value !== "";
+  const number = typeof value === "number" || isStored ? Number(value) : NaN;
+  return Number.isFinite(number) ? number : undefined;
+}
+
 /** Never fails: what can't be shown with its format is "#VALUE!". */
 export function formatCellValue(
   value: CellValue | null | undefined,

@@ -75,3 +75,8 @@ export function isDateNumberFormat(format?: NumberFormatFields): boolean {
 function categoryCode(category: BuiltinCategory): string {
   return builtinNumberFormatCode(builtinNumberFormats[category])!;
 }
+
+/** Whether a number has as many decimals as there is room for. */
+export function isGeneral(format?: NumberFormatFields): boolean {
+  return numberFormatCode(format) === "General";
+}

@@ -4,6 +4,7 @@ import { createContext, memo, useContext, type CSSProperties } from "react";
 import { cutText } from "../../../../core/model/text/cut-text";
 import { documentFontFamily } from "../../../../documents/model/font-family";
 import type { EffectiveCellFormat } from "../../../../workbook/look/effective-cell-format";
+import { isGeneral } from "../../../../workbook/formats/number-format";
 import { shownNumber } from "../../../../print/runtime/shown-number";
 import {
   worksheetIconDataUrl,
@@ -36,7 +37,8 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
   const format = values.format(address);
   const { icon } = format;
   const text = values.text(address);
-  const isNumber = values.isNumber(address);
+  const number = values.number(address);
+  const isNumber = number !== undefined;
   const classes = [
     note && "has-cell-note",
     isSelected && "range-selected",
@@ -65,7 +67,11 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
             {icon && iconImage(icon, text)}
             {icon?.showValue !== false &&
               (isNumber
-                ? shownNumber(text, { font: fontOf(format), room: roomFor(format, width) })
+                ? shownNumber(text, {
+                    font: fontOf(format),
+                    room: roomFor(format, width),
+                    general: isGeneral(values.cell(address)?.format) ? number : undefined,
+                  })
                 : shownPart(text, format))}
           </div>
         )

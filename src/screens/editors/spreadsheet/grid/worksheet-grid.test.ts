@@ -51,7 +51,7 @@ test("keys keep the active cell in sight and tell where it is", async () => {
   expect(read).toEqual(["Sheet1 B5", "5", "2", "7"]);
 });
 
-test("a number, date or time shows all of its characters or none", async () => {
+test("a number, date or time shows all of its characters or none, but for free decimals", async () => {
   const wrap = { wrap: true };
   const page = await open({
     cells: {
@@ -63,14 +63,20 @@ test("a number, date or time shows all of its characters or none", async () => {
       A6: { value: "12345678901", type: "text" },
       A7: { value: "12345678901", type: "number" },
       A8: { value: "12345678901", type: "number", format: { font: "Times New Roman" } }, // narrow
+      A9: { formula: "=20/3" },
+      A10: { formula: "=20/3", format: { numberFormat: "custom", formatCode: "0.000000000" } },
+      A11: { formula: '="a text of some length"', value: "1", type: "number" }, // held a number
     },
     columnWidths: { A: 10 },
     merges: ["A7:B7"],
   });
-  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7", "A8"];
+  const column = ["A1", "A2", "A3", "A4", "A5", "A6", "A7", "A8", "A9", "A10", "A11"];
   const shown = () => Promise.all(column.map((address) => cell(page, address).textContent()));
   const number = "12345678901";
-  const expected = ["1234567890", "####", "####", "####", "####", number, number, number];
+  const expected = [
+    ...["1234567890", "####", "####", "####", "####", number, number, number],
+    ...["6.66666667", "####", "a text of some length"],
+  ];
   await expect.poll(shown).toEqual(expected); // once its font has arrived
   expect(await cell(page, "A2").getAttribute("aria-description")).toBe(number);
 });

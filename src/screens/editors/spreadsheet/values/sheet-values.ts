@@ -6,7 +6,7 @@ import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
 import type { DocumentView } from "../../../../core/model/document-session";
 import type { WorkbookEngine } from "../../../../formula/types";
-import { formatCellValue } from "../../../../workbook/formats/format-cell-value";
+import { formatCellValue, numberIn } from "../../../../workbook/formats/format-cell-value";
 import {
   effectiveCellFormat,
   type EffectiveCellFormat,
@@ -16,6 +16,7 @@ import {
   type ValidationEvaluator,
 } from "../../../../workbook/look/entry-check";
 import type {
+  CellType,
   CellValue,
   WorkbookModel,
   WorksheetCell,
@@ -71,16 +72,18 @@ export class SheetValues {
     const cell = this.cell(address);
     if (!cell) return "";
     const { date1904 = false } = this.model;
-    // The result of a formula that is not calculated here is stored like a plain value.
-    const type = cell.formula && this.file.editable ? undefined : cell.type;
+    const type = this.#storedType(cell);
     return formatCellValue(this.value(address), cell.format, { date1904, ...(type && { type }) });
   };
 
-  /** Or a date or a time: its text says nothing when it is cut off. */
-  readonly isNumber = (address: string): boolean => {
-    const value = this.value(address);
-    return typeof value === "number" || (value !== "" && this.cell(address)?.type === "number");
-  };
+  /** Or a date or a time, if it is no text: its text says nothing when it is cut off. */
+  readonly number = (address: string): number | undefined =>
+    numberIn(this.value(address), this.#storedType(this.cell(address)));
+
+  /** The result of a formula that is not calculated here is stored like a plain value. */
+  #storedType(cell: WorksheetCell | undefined): CellType | undefined {
+    return cell?.formula && this.file.editable ? undefined : cell?.type;
+  }
 
   /** How the cell looks, with the styles of tables and the conditional formats. */
   readonly format = (address: string): EffectiveCellFormat =>

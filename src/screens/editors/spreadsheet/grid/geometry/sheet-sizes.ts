@@ -36,7 +36,7 @@ export function sizesFor(values: Values, activeCell: string): SheetSizes {
   return withRoomFor(sizes, parseCellRef(activeCell)!);
 }
 
-type Values = Pick<SheetValues, "sheet" | "value" | "text" | "isNumber">;
+type Values = Pick<SheetValues, "sheet" | "value" | "text" | "number">;
 
 const pixelsPerPoint = 4 / 3;
 const usualTextSize = 11; // points
@@ -120,7 +120,7 @@ function rowHeights(values: Values, columns: Lines, merges: SheetSizes["merges"]
     if (sheet.defaultRowHeightManual || row + 1 in given) continue;
     const cell = sheet.cells[address]!;
     const height =
-      cell.format?.wrap && !values.isNumber(address)
+      cell.format?.wrap && values.number(address) === undefined
         ? textHeight(cell.format, wrappedText(values, address, { row, col }, columns, merges))
         : lineHeight(cell.format?.size);
     if (height > (heights.get(row) ?? usual)) heights.set(row, height);
