@@ -73,6 +73,31 @@ test("values are what the other program shows", () => {
   ]);
 });
 
+test("what comes of dates is a date, and what comes of two of them a number of days", () => {
+  const day = '<table-cell office:value-type="date" office:date-value="2024-02-29"/>';
+  const time = '<table-cell office:value-type="time" office:time-value="PT12H"/>';
+  const results: [formula: string, value: number, code?: string][] = [
+    ["TODAY()", 46387, "m/d/yy"],
+    ["[.A1]+7", 45358, "m/d/yy"],
+    ["MAX([.A1:.A1])-1", 45350, "m/d/yy"],
+    ["[.C5]", 45351, "m/d/yy"], // which follows below
+    ["IF([.B1]>0;[.A1];0)", 45351, "m/d/yy"],
+    ["[.A1]+[.B1]", 45351.5, "m/d/yy h:mm"],
+    ["[.B1]+[.B1]", 1, "h:mm:ss"],
+    ["[.A1]-[.C5]", 0],
+    ["IF([.B1]>1;[.A1];0)", 0],
+    ["YEAR([.A1])", 2024],
+    ["[.C11]+[.A1]", 45351, "m/d/yy"], // leads back to itself
+  ];
+  const cells = results.map(([formula, value], at) => {
+    const first = at === 0 ? day + time : "<table-cell/><table-cell/>";
+    return `<table-row>${first}${number(value, ` table:formula="of:=${formula.replace(">", "&gt;")}"`)}</table-row>`;
+  });
+  const [sheet] = readOds(inTable(cells.join(""))).sheets;
+  const codes = results.map((_, at) => sheet!.cells.get(`C${at + 1}`)!.formatCode);
+  expect(codes).toEqual(results.map(([, , code]) => code));
+});
+
 const part = (name: string, attributes = "") => `<number:${name} ${attributes}/>`;
 const long = 'number:style="long"';
 

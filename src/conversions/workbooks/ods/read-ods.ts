@@ -17,6 +17,7 @@ import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readWorkbookPackage } from "../workbook-package";
 import { cellValue, isEmptyText } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
+import { dateCodes, formatDateResults } from "./date-results";
 import { readOdsNames } from "./ods-names";
 import { ods } from "./open-document";
 import { readOpenFormula } from "./open-formula/read-open-formula";
@@ -73,8 +74,10 @@ export function readOds(bytes: Uint8Array): GridWorkbook {
     ]),
     found: { formulas: 0, emptyTexts: 0, dates: 0 },
   };
+  const sheets = tables.map((table, index) => readTable(table, names[index]!, reading));
+  formatDateResults(sheets);
   return {
-    sheets: tables.map((table, index) => readTable(table, names[index]!, reading)),
+    sheets,
     date1904,
     names: readOdsNames([...found["named-expression"], ...found["named-range"]], names),
   };
@@ -271,10 +274,10 @@ function usualCode(element: XmlElement): string | undefined {
   switch (attribute(element, ods.office, "value-type")) {
     case "date":
       return /T(?!00:00:00)/.test(attribute(element, ods.office, "date-value"))
-        ? "m/d/yy h:mm"
-        : "m/d/yy";
+        ? dateCodes.moment
+        : dateCodes.day;
     case "time":
-      return "h:mm:ss";
+      return dateCodes.time;
     case "percentage":
       return "0.00%";
     default:
