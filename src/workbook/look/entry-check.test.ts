@@ -1,8 +1,14 @@
 import { expect, test } from "vitest";
-import type { ValidationRule } from "../model/data-rules";
-import type { WorksheetModel } from "../model/workbook-model";
-import { cellValidationMessage, type ValidationEvaluator } from "./entry-check";
-import { dependentListItems } from "./list-choices";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { enterChoice } from "../edits/cells/enter-choice";
+import type { ListValidation, ValidationRule } from "../model/data-rules";
+import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import {
+  cellValidationMessage,
+  validationEvaluator,
+  type ValidationEvaluator,
+} from "./entry-check";
+import { dependentListItems, offeredChoices } from "./list-choices";
 
 /** Answers references with the given rows, and conditions with `answer`. */
 function evaluator(ranges: Record<string, unknown[][]>, answer: unknown = true) {
@@ -52,6 +58,35 @@ test("a list from cells moves with the cell, without blanks and repeated values"
   const source = [["Red"], ["red"], [""], [7], [true]];
   const { items, error } = choices("=B2:B6", evaluator({ "B5:B9": source }));
   expect([items, error]).toEqual([["Red", "7", "TRUE"], ""]);
+});
+
+test("the list shows dates as their cells do, and the cell gets the value and its format", () => {
+  const rule = { ref: "A1:A9", type: "list", allowBlank: true, message: "", formula: "=$C$1:$C$3" };
+  const date = { numberFormat: "date" } as const;
+  const model = {
+    kind: "workbook",
+    sheets: [
+      {
+        name: "One",
+        cells: {
+          A2: { format: { bold: true } },
+          C1: { value: 45292, format: date },
+          C2: { value: true, type: "boolean" },
+          C3: { value: "12", type: "text" },
+        },
+        validations: [rule],
+      },
+    ],
+  } as unknown as WorkbookModel;
+  const evaluate = validationEvaluator(createWorkbookEngine(model.sheets, "One", model));
+  const { choices } = offeredChoices(rule as ListValidation, "A2", evaluate, model);
+  expect(choices.map(({ shown }) => shown)).toEqual(["1/1/24", "TRUE", "12"]);
+  const entered = choices.map((choice) => enterChoice(model, 0, "A2", choice).sheets[0].cells.A2);
+  expect(entered).toEqual([
+    { value: 45292, type: "number", format: { bold: true, ...date } },
+    { value: true, type: "boolean", format: { bold: true } },
+    { value: "12", type: "text", format: { bold: true } },
+  ]);
 });
 
 test("a selection chooses where the list comes from", () => {

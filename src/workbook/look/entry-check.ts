@@ -9,7 +9,7 @@ import { ruleMatches, type CellEvaluator } from "./formula-rule";
 import { dependentListItems } from "./list-choices";
 
 export type ValidationEvaluator = CellEvaluator &
-  Pick<WorkbookEngine, "referenceMatrix" | "parseArguments">;
+  Pick<WorkbookEngine, "referenceMatrix" | "referenceLocation" | "parseArguments">;
 
 /** Calculates beside the cells, so that a rule may read the very cell that it checks. */
 export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator {
@@ -17,6 +17,7 @@ export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator
     engine.evaluate(formula, `validation:${address}`);
   return Object.assign(evaluate, {
     referenceMatrix: (text: string, origin?: string) => engine.referenceMatrix(text, origin),
+    referenceLocation: (text: string, origin?: string) => engine.referenceLocation(text, origin),
     parseArguments: (text: string) => engine.parseArguments(text),
   });
 }

@@ -1,8 +1,13 @@
 // The choices that a list validation offers in a cell. They are fixed, or come from
 // cells, which a selection such as =IF(A1="Fruit",B1:B9,C1:C9) may choose.
 
-import type { FormulaValue } from "../../formula/types";
+import { cellName } from "../../formula/cell-address";
+import { isSameName } from "../../formula/identifiers";
+import type { FormulaValue, ScalarValue } from "../../formula/types";
+import { formatCellValue } from "../formats/format-cell-value";
+import type { NumberFormatFields } from "../formats/number-format";
 import type { ListValidation } from "../model/data-rules";
+import type { WorkbookModel } from "../model/workbook-model";
 import type { ValidationEvaluator } from "./entry-check";
 import { formulaAt } from "./formula-rule";
 
@@ -21,12 +26,50 @@ export function dependentListItems(
   const { formula } = rule;
   if (formula === undefined) return { items: rule.items ?? [], error: "" };
   try {
-    const source = formulaAt({ ref: rule.ref, formula }, address).replace(/^=/, "");
-    return { items: choicesFrom(sourceRows(source, address, evaluate, 0)), error: "" };
+    const source = sourceOf({ ...rule, formula }, address, evaluate);
+    const choices = choicesFrom(evaluate.referenceMatrix(source, address));
+    return { items: choices.map(({ item }) => item), error: "" };
   } catch (error) {
-    return { items: [], error: `The allowed list is unavailable. ${advice(error)}` };
+    return { items: [], error: unavailable(error) };
   }
 }
+
+/** A choice as the list shows it: a date as its cell shows it, and not its number. */
+export type OfferedChoice = {
+  item: string;
+  shown: string;
+  /** What the cell gets, where the choice comes from a cell. */
+  value?: ScalarValue;
+  format?: NumberFormatFields | undefined;
+};
+
+export function offeredChoices(
+  rule: ListValidation,
+  address: string,
+  evaluate: ValidationEvaluator,
+  { sheets, date1904 = false }: WorkbookModel,
+): { choices: OfferedChoice[]; error: string } {
+  const { formula, items = [] } = rule;
+  if (formula === undefined)
+    return { choices: items.map((item) => ({ item, shown: item })), error: "" };
+  try {
+    const source = sourceOf({ ...rule, formula }, address, evaluate);
+    const rows = evaluate.referenceMatrix(source, address);
+    const { sheet: name, start } = evaluate.referenceLocation(source, address);
+    const sheet = sheets.find((each) => isSameName(each.name, name));
+    const choices = choicesFrom(rows).map(({ item, value, place }): OfferedChoice => {
+      const [down, right] = rows.length > 1 ? [place, 0] : [0, place];
+      const format = sheet?.cells[cellName(start.row + down, start.col + right)]?.format;
+      if (typeof value !== "number") return { item, shown: item, value };
+      return { item, shown: formatCellValue(value, format, { date1904 }), value, format };
+    });
+    return { choices, error: "" };
+  } catch (error) {
+    return { choices: [], error: unavailable(error) };
+  }
+}
+
+const unavailable = (error: unknown) => `The allowed list is unavailable. ${advice(error)}`;
 
 function advice(error: unknown): string {
   const message = error instanceof Error ? error.message : "";
@@ -35,17 +78,26 @@ function advice(error: unknown): string {
   return message || "Check its source.";
 }
 
-function sourceRows(
+/** The reference to the cells that the list comes from, as it stands for the address. */
+function sourceOf(
+  rule: { ref: string; formula: string },
+  address: string,
+  evaluate: ValidationEvaluator,
+): string {
+  return selectedSource(formulaAt(rule, address).replace(/^=/, ""), address, evaluate, 0);
+}
+
+function selectedSource(
   source: string,
   address: string,
   evaluate: ValidationEvaluator,
   depth: number,
-): FormulaValue[][] {
+): string {
   if (depth > mostSelections)
     throw new Error("Dependent lists can contain up to 16 nested IF selections.");
   const text = source.trim();
   const selection = /^IF\s*\((.*)\)$/is.exec(text);
-  if (!selection) return evaluate.referenceMatrix(text, address);
+  if (!selection) return text;
 
   const choices = evaluate.parseArguments(selection[1]);
   if (choices.length !== 3 || choices.includes(""))
@@ -53,21 +105,24 @@ function sourceRows(
   const [condition, whenTrue, whenFalse] = choices;
   const answer = evaluate(`=IF(${condition},TRUE,FALSE)`, address);
   if (typeof answer !== "boolean") throw new Error("The list condition could not be calculated.");
-  return sourceRows(answer ? whenTrue : whenFalse, address, evaluate, depth + 1);
+  return selectedSource(answer ? whenTrue : whenFalse, address, evaluate, depth + 1);
 }
 
-function choicesFrom(rows: FormulaValue[][]): string[] {
+/** `place` counts the cells of the source. */
+type Choice = { item: string; value: ScalarValue; place: number };
+
+function choicesFrom(rows: ScalarValue[][]): Choice[] {
   if (rows.length === 0 || (rows.length > 1 && rows.some((row) => row.length !== 1)))
     throw new Error("Choose one column or one row for the list.");
   const values = rows.flat();
   if (values.length > mostSourceCells) throw new Error("Use up to 1,000 source cells.");
 
   // The first spelling of a value stays.
-  const choices = new Map<string, string>();
-  for (const value of values) {
-    const text = choiceText(value);
-    const key = text.toLowerCase();
-    if (text !== "" && !choices.has(key)) choices.set(key, text);
+  const choices = new Map<string, Choice>();
+  for (const [place, value] of values.entries()) {
+    const item = choiceText(value);
+    const key = item.toLowerCase();
+    if (item !== "" && !choices.has(key)) choices.set(key, { item, value, place });
   }
   if (choices.size === 0) throw new Error("The source list is empty.");
   return [...choices.values()];
@@ -85,7 +140,8 @@ const calculationErrors = new Set([
   "#ERROR!",
 ]);
 
-function choiceText(value: FormulaValue): string {
+/** The text that stands for a value among the items. */
+export function choiceText(value: FormulaValue): string {
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "number" && Number.isFinite(value)) return String(value);
   if (typeof value !== "string") throw new Error("The source contains an invalid value.");

@@ -1,7 +1,8 @@
 // The choices of a cell whose validation rule is a list.
 
 import type { KeyboardEvent } from "react";
-import { dependentListItems, type ListChoices } from "../../../../workbook/look/list-choices";
+import { enterChoice } from "../../../../workbook/edits/cells/enter-choice";
+import { choiceText, offeredChoices } from "../../../../workbook/look/list-choices";
 import type { ListValidation } from "../../../../workbook/model/data-rules";
 import { inDataRange } from "../../../../workbook/rules/rule-range";
 import type { OpenWorkbook } from "../open-workbook";
@@ -24,16 +25,15 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
   const activeCell = useWorkbook((workbook) => workbook.activeCell);
   const values = useWorkbook((workbook) => workbook.values);
   const { formula, value = "" } = values.cell(activeCell) ?? {};
-  const content = formula || String(value);
-  const { items, error } = choices();
+  const content = formula || (typeof value === "boolean" ? choiceText(value) : String(value));
+  const { choices, error } = offeredChoices(rule, activeCell, values.validation, values.model);
 
-  function choices(): ListChoices {
-    return dependentListItems(rule, activeCell, values.validation);
-  }
-
-  function choose(text: string) {
-    workbook.beginCellEdit(text);
-    if (workbook.leaveCellEdit()) workbook.focusGrid();
+  function choose(item: string) {
+    const choice = choices.find((each) => each.item === item) ?? { item, shown: item };
+    void workbook.queueEdit((model, { sheetIndex }) =>
+      enterChoice(model, sheetIndex, activeCell, choice),
+    );
+    workbook.focusGrid();
   }
 
   /** Closed, the list would take the next choice with each arrow key. */
@@ -53,15 +53,15 @@ function ChoiceList({ rule }: { rule: ListValidation }) {
         onChange={({ target }) => choose(target.value)}
         onKeyDown={openByKey}
       >
-        {!items.includes(content) && (
+        {!choices.some(({ item }) => item === content) && (
           <option value={content} disabled={content !== "" || !rule.allowBlank}>
-            {content || "Choose a value"}
+            {values.text(activeCell) || "Choose a value"}
           </option>
         )}
         {rule.allowBlank && content !== "" && <option value="">Empty cell</option>}
-        {items.map((item) => (
+        {choices.map(({ item, shown }) => (
           <option key={item} value={item}>
-            {item}
+            {shown}
           </option>
         ))}
       </select>

@@ -1,0 +1,36 @@
+// Puts a choice of a cell's list into the cell: the value itself, and where the cell has no number
+// format of its own, the one by which the list showed it.
+
+import { isGeneral } from "../../formats/number-format";
+import type { OfferedChoice } from "../../look/list-choices";
+import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
+import { parseCellInput } from "./cell-input";
+import { withEnteredCells } from "./entered-cells";
+import { emptiedCell } from "./with-cells";
+
+export function enterChoice(
+  model: WorkbookModel,
+  sheetIndex: number,
+  address: string,
+  choice: OfferedChoice,
+): WorkbookModel {
+  const cell = choiceCell(choice, model.sheets[sheetIndex]?.cells[address]);
+  return withEnteredCells(model, sheetIndex, new Map([[address, cell]]));
+}
+
+function choiceCell(
+  { item, value, format }: OfferedChoice,
+  before: WorksheetCell | undefined,
+): WorksheetCell {
+  if (typeof value === "string") return { ...emptiedCell(before), value, type: "text" };
+  if (value === undefined) return parseCellInput(item, before);
+  const { numberFormat, formatCode } = format ?? {};
+  const shownBy = { ...(numberFormat && { numberFormat }), ...(formatCode && { formatCode }) };
+  return {
+    ...emptiedCell(before),
+    ...(isGeneral(before?.format) &&
+      !isGeneral(format) && { format: { ...before?.format, ...shownBy } }),
+    value,
+    type: typeof value === "number" ? "number" : "boolean",
+  };
+}
