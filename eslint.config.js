@@ -20,4 +20,18 @@ export default typescript.config(
       "@typescript-eslint/no-explicit-any": "error",
     },
   },
+  {
+    files: ["src/screens/**/*.tsx"],
+    ignores: ["src/screens/look/text-area.tsx", "src/**/*.test.tsx"],
+    rules: {
+      "no-restricted-syntax": [
+        "error",
+        {
+          selector: "JSXOpeningElement[name.name='textarea']",
+          message:
+            "Use TextArea of screens/look: the browser keeps the text of others on the disk.",
+        },
+      ],
+    },
+  },
 );

@@ -45,6 +45,8 @@ export async function prepareProfile(profile: string) {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
   if (process.platform === "linux") await endOldBrowser(profile);
   removeOldPrintProfiles(profile);
+  // The pages of the last time, which nobody will open again, with texts that were typed there.
+  rmSync(path.join(profile, "Default", "Sessions"), { recursive: true, force: true });
   forgetZoom(path.join(profile, "Default", "Preferences"));
 }
 

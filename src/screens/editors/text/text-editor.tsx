@@ -4,6 +4,7 @@
 
 import { useLayoutEffect, useRef, type InputEvent, type KeyboardEvent } from "react";
 import type { TextModel } from "../../../core/model/document-model";
+import { TextArea } from "../../look/text-area";
 import type { EditorProps } from "../editor-props";
 import { keepKeyboard } from "../keep-keyboard";
 import { editedText, takeEdit } from "./edited-text";
@@ -70,11 +71,9 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
           Export PDF…
         </button>
       </div>
-      <textarea
+      <TextArea
         ref={area}
         aria-label="Plain text document"
-        // Or the browser copies all texts into its history a second after each change.
-        autoComplete="off"
         spellCheck
         readOnly={!session.editable}
         onInput={takeInput}

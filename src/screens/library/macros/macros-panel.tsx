@@ -3,6 +3,7 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from "react";
 import { ChoiceField, TextField } from "../../editors/dialogs/form-fields";
 import { Modal } from "../../editors/dialogs/modal";
+import { TextArea } from "../../look/text-area";
 import { FileMacros, type SourceKind } from "./file-macros";
 import "./macros-panel.css";
 
@@ -206,7 +207,7 @@ function Source({ macros }: Part) {
   return (
     <label>
       VBA source
-      <textarea
+      <TextArea
         className="macro-source"
         aria-label="VBA source"
         rows={10}

@@ -3,6 +3,7 @@
 // from there; so does whatever takes the keyboard away. Escape leaves the cell as it was.
 
 import { useLayoutEffect, useRef, type KeyboardEvent, type TextareaHTMLAttributes } from "react";
+import { TextArea } from "../../../look/text-area";
 import type { CellEdit } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 
@@ -72,7 +73,7 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
   }
 
   return (
-    <textarea
+    <TextArea
       {...rest}
       ref={field}
       rows={1}
