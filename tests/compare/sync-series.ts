@@ -18,6 +18,9 @@ for (let seed = first; seed < first + count; seed += 1) {
     isOlder: seed % 11 === 0,
     hasRules: seed % 7 === 0,
     hasTabs: seed % 3 === 0,
+    hasOthers: seed % 4 === 1,
+    hasPairings: seed % 5 === 0,
+    hasBackups: seed % 6 === 1,
   };
   try {
     await playSeries(server, seed, { actions: 10 + (seed % 5) * 10, ...kind, onStep });

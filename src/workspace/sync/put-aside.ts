@@ -18,26 +18,38 @@ import type { WorkspaceSync } from "./workspace-sync";
 /** The editors list the earlier versions of these. */
 const hasVersionList = /\.(docx|xlsx|txt)$/i;
 
-/** Gives the workspace path of the copy. Nothing where no file was. */
-export function conflictCopy(
-  client: WorkspaceSync,
-  relative: string,
-  why: "changed" | "removed" = "changed",
-): string | undefined {
+/**
+ * For a file whose place the server's version takes, with all earlier ones. Gives the workspace
+ * path of the copy; nothing where no file was.
+ */
+export function conflictCopy(client: WorkspaceSync, relative: string): string | undefined {
   client.assertLocalCommit();
   const file = safePath(client.root, relative);
   if (!entryAt(file)) return undefined;
   const copy = conflictName(relative);
   renameSync(file, safePath(client.root, copy));
   client.fingerprints.delete(relative);
-  const name = path.posix.basename(copy);
   client.memory.tell(
-    why === "changed"
-      ? `“${relative}” was changed here and on the server. Your version is beside it, as “${name}”.`
-      : `“${relative}” was removed on the server after you had changed it. Your version is kept as “${name}”.`,
+    `“${relative}” was changed here and on the server. Your version is beside it, as “${path.posix.basename(copy)}”.`,
   );
   return copy;
 }
+
+/** For a file that only has to leave its place: its earlier versions go along. */
+export async function giveOtherName(
+  client: WorkspaceSync,
+  relative: string,
+  why: string,
+): Promise<void> {
+  const { localFileMove } = client.options;
+  if (!localFileMove) throw aboutOneEntry(`${why} Rename it here, and it is synced.`);
+  const copy = conflictName(relative);
+  await asFileAction(client, (check) => localFileMove(relative, copy, check));
+  client.fingerprints.delete(relative);
+  client.memory.tell(`${why} Your version of “${relative}” is now “${path.posix.basename(copy)}”.`);
+}
+
+export const removedMeanwhile = "A file that you had changed was removed on the server.";
 
 /**
  * Makes room for the server's newer version of a file, which is here as `there` tells. Gives the
@@ -68,7 +80,8 @@ export async function takeAway(client: WorkspaceSync, relative: string): Promise
   const file = safePath(client.root, relative);
   if (!entryAt(file)) return;
   const known = client.fingerprints.get(relative);
-  if (!known || !isStill(file, known.stamp)) conflictCopy(client, relative, "removed");
+  if (!known || !isStill(file, known.stamp))
+    await giveOtherName(client, relative, removedMeanwhile);
   else {
     await intoTrash(client, relative);
     client.takenAway.push(relative);

@@ -2,19 +2,24 @@
 // Where the two sides have one each, the server's stays, and ours goes on from another place.
 
 import { validBase } from "./local-operations";
-import { conflictCopy } from "./put-aside";
+import { isAboutOneEntry } from "./one-entry";
+import { giveOtherName } from "./put-aside";
 import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
-export function settleSpellings(client: WorkspaceSync, sides: BothSides): void {
+export async function settleSpellings(client: WorkspaceSync, sides: BothSides): Promise<void> {
   const { local, remote } = sides;
   const onlyHere = [...local.keys()].filter((path) => !remote.has(path));
   if (onlyHere.length === 0) return;
   const spellings = new Map([...remote.keys()].map((path) => [path.toLowerCase(), path]));
-  const others = onlyHere.filter((path) => spellings.has(path.toLowerCase()));
+  const { files, localOperations } = client.memory;
+  const others = onlyHere.filter((path) => {
+    const there = spellings.get(path.toLowerCase());
+    // What was only renamed on the server is renamed here next.
+    return there !== undefined && files.get(path)?.id !== remote.get(there)!.id;
+  });
   if (others.length === 0) return;
 
-  const { files, localOperations } = client.memory;
   const operation = crypto.randomUUID();
   for (const path of others) {
     const there = spellings.get(path.toLowerCase())!;
@@ -30,9 +35,15 @@ export function settleSpellings(client: WorkspaceSync, sides: BothSides): void {
       // Another program has renamed it here. The next cycle tells the server as if it had been us.
       localOperations.set(there, { operation, kind: "move", destination: path, base: { ...base } });
       client.waiting.add([path, there]);
-    } else {
-      conflictCopy(client, path);
+      continue;
+    }
+    try {
+      const why = `The server has another file with this name, spelled “${there}”.`;
+      await giveOtherName(client, path, why);
       local.delete(path);
+    } catch (error) {
+      if (!isAboutOneEntry(error)) throw error;
+      client.waiting.addInDoubt(path, (error as Error).message, [there]);
     }
   }
   client.memory.save();

@@ -22,7 +22,7 @@ import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-fo
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveCycle } from "./move-phase";
 import { isAboutOneEntry, named } from "./one-entry";
-import { conflictCopy, takeAway } from "./put-aside";
+import { giveOtherName, removedMeanwhile, takeAway } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
@@ -150,9 +150,9 @@ async function bringSidesTogether(
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
+  await settleSpellings(client, sides);
   await adoptMovedFiles(client, sides);
   if (syncsFolders) await trashRemovedFolders(folders);
-  settleSpellings(client, sides);
   const moveIssues = await moveCycle(client, sides);
   passByMassDeletion(client, sides, authorized);
   const issues = [...client.waiting.issues, ...moveIssues, ...replayIssues];
@@ -274,7 +274,7 @@ async function decide(
     else {
       // What was written here since then stays as a copy.
       if (local.hash === base.hash) await takeAway(client, path);
-      else conflictCopy(client, path, "removed");
+      else await giveOtherName(client, path, removedMeanwhile);
       forget(client, path);
     }
     return;

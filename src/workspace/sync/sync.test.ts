@@ -47,7 +47,8 @@ test("files and folders reach the other computer, and so do their moves", async 
 
 test.each([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])("random series %i ends in agreement", async (seed) => {
   const server = await serverForTest();
-  await playSeries(server, seed, { actions: 25, hasFaults: seed % 2 === 0 });
+  const kind = { hasOthers: seed % 3 === 0, hasPairings: seed % 4 === 0, hasBackups: seed > 6 };
+  await playSeries(server, seed, { actions: 25, hasFaults: seed % 2 === 0, ...kind });
 });
 
 test.each([

@@ -41,17 +41,21 @@ export class Computer {
   /** Texts that were written over here: the application keeps them as earlier versions. */
   readonly versions: string[] = [];
   client: WorkspaceSyncClient;
+  /** What another program does in the middle of the next file action. */
+  meanwhile: (() => void) | undefined;
 
   #config: SyncConfig;
   readonly #options: SyncOptions;
   readonly #recoveryDirectory: string;
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
+  isPaired = true;
 
   /** `folder` is its disk. */
   constructor(server: Reachable, folder: string, { interfaces, ...settings }: Given = {}) {
     this.workspace = path.join(folder, "Tamwick");
     mkdirSync(this.workspace, { recursive: true });
+    const dataDirectory = path.join(folder, "data");
     const { token, deviceId } = server.pairing.pair("sync");
     this.#config = {
       origin: server.origin,
@@ -65,9 +69,8 @@ export class Computer {
       token,
       deviceId,
       scope: "sync",
-      statePath: path.join(folder, "data", `sync-${"0".repeat(24)}.json`),
+      statePath: statePathOf(dataDirectory, deviceId),
     };
-    const dataDirectory = path.join(folder, "data");
     const recoveryDirectory = path.join(dataDirectory, "recovery");
     this.#recoveryDirectory = recoveryDirectory;
     this.#options = {
@@ -86,8 +89,34 @@ export class Computer {
     mkdirSync(recoveryDirectory, { recursive: true });
     this.#actions = new WorkspaceActions(
       { dataDirectory, recoveryDirectory, workspace: this.workspace, sessions: this.#tabs },
-      { coordinate: (operation) => this.#whileSyncWaits(operation), move: moveInProcess },
+      {
+        coordinate: (operation) => this.#whileSyncWaits(operation),
+        move: (...move) => {
+          this.meanwhile?.();
+          this.meanwhile = undefined;
+          return moveInProcess(...move);
+        },
+      },
     );
+    this.client = new WorkspaceSyncClient(this.#config, this.#options);
+  }
+
+  get deviceId(): string {
+    return this.#config.deviceId!;
+  }
+
+  /** Once the server has ended the pairing, until there is a new one. */
+  unpair(): void {
+    this.client.close();
+    this.isPaired = false;
+  }
+
+  pairAgain(server: Reachable): void {
+    const { token, deviceId } = server.pairing.pair("sync");
+    const dataDirectory = path.dirname(this.#config.statePath);
+    const statePath = statePathOf(dataDirectory, deviceId);
+    this.#config = { ...this.#config, token, deviceId, statePath };
+    this.isPaired = true;
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
   }
 
@@ -181,6 +210,21 @@ export class Computer {
     );
   }
 
+  /** Every text that people can get at here: in a file, an earlier version of one, or the Trash. */
+  async textsOnScreens(): Promise<string[]> {
+    const contents = Object.entries(this.contents());
+    const files = contents.filter(([, text]) => text !== null);
+    const { items, issues } = await this.trashList();
+    if (issues.length > 0) throw new Error(`The Trash can't show ${issues.join(", ")}.`);
+    const trashed = items.flatMap(({ id }) => {
+      const folder = `.tamwick-fileop-${id}`;
+      const texts = this.#tree(this.#place(folder), () => true).flatMap(({ text }) => text ?? []);
+      return [...texts, ...this.earlierVersions(`${folder}/payload`)];
+    });
+    const earlier = files.flatMap(([place]) => this.earlierVersions(place));
+    return [...files.map(([, text]) => text!), ...earlier, ...trashed, ...this.versions];
+  }
+
   /** Every text that can still be found here, in whatever place. */
   texts(): string[] {
     const found = this.#tree(this.workspace, () => true).flatMap(({ text }) => text ?? []);
@@ -203,26 +247,32 @@ export class Computer {
 
   /** As the connection does it. */
   async #whileSyncWaits<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
-    const before = this.client;
+    const { client: before, isPaired } = this;
     before.close();
-    const remember = Object.assign(before.recordLocalOperation.bind(before), {
-      stateKey: path.basename(this.#config.statePath),
+    const record = isPaired ? before.recordLocalOperation.bind(before) : () => {};
+    const remember = Object.assign(record, {
+      stateKey: isPaired ? path.basename(this.#config.statePath) : null,
       assertFollows(change: LocalSyncChange) {
         const { kind, source } = change;
         if (kind !== "restore") assertNoRuleLeftBehind({ kind, source }, before.selections);
-        before.assertFollows(change);
+        if (isPaired) before.assertFollows(change);
       },
     });
     try {
       return await operation(() => {}, remember);
     } finally {
-      this.client = new WorkspaceSyncClient(this.#config, this.#options, before);
+      if (isPaired) this.client = new WorkspaceSyncClient(this.#config, this.#options, before);
     }
   }
 
   #place(relative: string): string {
     return path.join(this.workspace, relative);
   }
+}
+
+/** Each pairing has a state of its own. */
+function statePathOf(dataDirectory: string, deviceId: string): string {
+  return path.join(dataDirectory, `sync-${deviceId.padEnd(24, "0")}.json`);
 }
 
 /** `null` for a folder. */

@@ -1,5 +1,6 @@
-// Plays everyday actions at random on two computers and in the web app of the server, which
-// now and then fails, and looks whether everybody agrees in the end and nothing that was ever written is lost.
+// Plays everyday actions at random on two computers and in the web app of the server, which now
+// and then fails, ends a pairing or returns from a backup, while other programs save in between. In
+// the end everybody must agree, file actions must work, and each text must be where people find it.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -20,6 +21,12 @@ type SeriesOptions = {
   hasRules?: boolean;
   /** Files are open in tabs now and then, and closed in the end. */
   hasTabs?: boolean;
+  /** Other programs save files in the middle of a cycle or a file action. */
+  hasOthers?: boolean;
+  /** The server ends pairings now and then, and they begin anew. */
+  hasPairings?: boolean;
+  /** The server returns from a backup. */
+  hasBackups?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -51,6 +58,9 @@ export async function playSeries(
     isOlder = false,
     hasRules = false,
     hasTabs = false,
+    hasOthers = false,
+    hasPairings = false,
+    hasBackups = false,
     onStep = () => {},
   }: SeriesOptions,
 ): Promise<void> {
@@ -68,6 +78,8 @@ export async function playSeries(
   const saved = new Set<string>();
   const faults: { lift(): void }[] = [];
   const older = isOlder ? server.inject({ kind: "older server" }) : undefined;
+  let restore: (() => void) | undefined;
+  let wasMovedOutside = false;
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
     try {
@@ -128,15 +140,48 @@ export async function playSeries(
     if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
     // What sync hasn't seen where it is can't be followed further.
     const isOutside = !hasFaults && !isOlder && !hasRules && random() < 0.15;
+    wasMovedOutside ||= isOutside;
     if (isOutside) computer.moveOutside(source, destination);
     else await computer.move(source, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
     return isOutside && sync({ name, computer, trashed });
 
     function write(place: string) {
-      const text = `text ${saved.size} of series ${seed}`;
-      saved.add(text);
-      computer.write(place, text);
+      writeText(computer, place);
+    }
+  }
+
+  function writeText(computer: Computer, place: string) {
+    const text = `text ${saved.size} of series ${seed}`;
+    saved.add(text);
+    computer.write(place, text);
+    onStep(`“${text}” is in ${place}`);
+  }
+
+  /** Saves at the worst moment: while sync asks the server, or while a file is moved. */
+  function letOthersSave({ name, computer }: (typeof computers)[number]) {
+    const save = () => {
+      const files = Object.entries(computer.contents()).filter(([, text]) => text !== null);
+      if (files.length === 0) return;
+      const [place] = pick(files);
+      writeText(computer, place);
+      onStep(`another program saves ${place} on ${name}`);
+    };
+    if (random() < 0.5) computer.meanwhile = save;
+    else faults.push(server.inject({ kind: "meanwhile", on: pick(routes), run: save }));
+  }
+
+  function changeServer({ name, computer }: (typeof computers)[number]) {
+    if (hasBackups && random() < 0.5) {
+      if (restore) restore();
+      onStep(restore ? "the server returns from its backup" : "the server makes a backup");
+      restore = restore ? undefined : server.files.backup();
+    } else if (hasPairings) {
+      if (computer.isPaired) {
+        server.pairing.disconnect(computer.deviceId);
+        computer.unpair();
+      } else computer.pairAgain(server);
+      onStep(`${name} is ${computer.isPaired ? "paired again" : "no longer paired"}`);
     }
   }
 
@@ -169,7 +214,9 @@ export async function playSeries(
     for (const { computer } of computers) await computer.sync();
     for (let step = 0; step < actions; step += 1) {
       const at = pick(computers);
-      if (random() < 0.3) await sync(at);
+      if (hasOthers && random() < 0.2) letOthersSave(at);
+      if ((hasBackups || hasPairings) && random() < 0.1) changeServer(at);
+      else if (random() < 0.3) await sync(at);
       else if (random() < 0.15) actInWebApp();
       else if (hasFaults && random() < 0.1) await Promise.all(computers.map(sync));
       else await act(at).catch((error: Error) => onStep(`${at.name} may not: ${error.message}`));
@@ -192,7 +239,11 @@ export async function playSeries(
       }
     }
     for (const fault of faults) fault.lift();
-    for (const { computer } of computers) computer.closeTabs();
+    for (const { computer } of computers) {
+      computer.closeTabs();
+      computer.meanwhile = undefined;
+      if (!computer.isPaired) computer.pairAgain(server);
+    }
 
     let agreement = "";
     for (let round = 0; agreement !== "whole"; round += 1) {
@@ -204,8 +255,17 @@ export async function playSeries(
       }
       if (agreement === "whole") agreement = difference();
     }
-    const found = new Set(computers.flatMap(({ computer }) => computer.texts()));
+    // Earlier versions lose sight of a file that another program moves.
+    const texts = computers.map(({ computer }) =>
+      wasMovedOutside ? computer.texts() : computer.textsOnScreens(),
+    );
+    const found = new Set((await Promise.all(texts)).flat());
     for (const text of saved) if (!found.has(text)) throw new Error(`Lost: ${text}`);
+    for (const { name, computer } of computers) {
+      writeText(computer, "last.txt");
+      await computer.move("last.txt", `last of ${name}.txt`);
+      await computer.trash(`last of ${name}.txt`);
+    }
   } finally {
     older?.lift();
     for (const { computer } of computers) computer.client.close();
