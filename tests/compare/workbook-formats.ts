@@ -1,7 +1,7 @@
 // A workbook with every function goes to LibreOffice and back in several formats.
 //
 // There, each formula gives what it gives in XLSX, but for those that LibreOffice reads
-// otherwise itself. Here, each formula of a file that LibreOffice wrote gives what it gave before.
+// otherwise itself. Here, each cell of a file that LibreOffice wrote shows what it shows there.
 
 import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
@@ -10,11 +10,12 @@ import {
   writeSpreadsheetFormat,
 } from "../../src/conversions/workbooks/spreadsheet-formats";
 import type { FormulaValue } from "../../src/formula/types";
+import { isWorksheetErrorText } from "../../src/formula/values/worksheet-errors";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { formulas, formulaWorkbook } from "./lib/formula-workbook";
 import { convertedByLibreOffice } from "./lib/other-programs";
-import { cellValues, recalculated } from "./lib/recalculated";
+import { cellValues, recalculated, withoutResults } from "./lib/recalculated";
 
 const texts = Object.values(formulas).flat();
 await loadCodePages();
@@ -54,21 +55,25 @@ for (const [format, patterns] of Object.entries(otherReadings)) {
   }
 }
 
-/** Where it finds a value and we an error, its value stays. It also drops empty texts. */
-const otherResults = [/\(-(?:0\.5|1)\b/, /^SYD\(/, /^COUNTIF\(Data!C1:C10,"<>"\)/];
-const otherFormulas: Record<string, RegExp[]> = {
-  xls: [...otherResults, /Sales\[/i, /^ERROR\.TYPE\(#NUM!\)/], // it writes these as #N/A
-  ods: otherResults,
-};
+type Values = ReadonlyMap<string, FormulaValue>;
 
-for (const [format, patterns] of Object.entries(otherFormulas)) {
+for (const format of ["xls", "ods"]) {
   const model = formulaWorkbook(texts);
-  const file = convertedByLibreOffice(writeWorkbook(model), "xlsx", format);
+  const file = convertedByLibreOffice(withoutResults(writeWorkbook(model)), "xlsx", format);
   const copy = readSpreadsheetFormat(file, format).model as WorkbookModel;
-  compare(`in ${format} of LibreOffice`, resultsHere(copy), resultsHere(model), patterns);
+  const expected = recalculated(model).get("Formulas")!;
+  compare(`in ${format} of LibreOffice`, anyError(resultsHere(copy)), anyError(expected), []);
 }
 
-type Values = ReadonlyMap<string, FormulaValue>;
+/** It has errors of its own, and stores most of them as "#VALUE!". */
+function anyError(values: Values): Values {
+  return new Map(
+    [...values].map(([address, value]) => [
+      address,
+      isWorksheetErrorText(value) ? "an error" : value,
+    ]),
+  );
+}
 
 function resultsHere(model: WorkbookModel): Values {
   const engine = createWorkbookEngine(model.sheets, "Formulas", model);
