@@ -5,7 +5,12 @@ import type { WorksheetPages } from "../page/print-document";
 import { headingIndex, type WorksheetPrintConfiguration } from "../page/worksheet-configuration";
 import { fitCells } from "./fit-cells";
 import { mostPages } from "./most-pages";
-import { planWorksheetPages, type PlannedPage, type Row } from "./plan-worksheet-pages";
+import {
+  planWorksheetPages,
+  type PlannedPage,
+  type Row,
+  type RowPart,
+} from "./plan-worksheet-pages";
 
 const mostCells = 150_000;
 const spare = 2; // pixels of a chart's page that stay free
@@ -19,7 +24,7 @@ export function buildWorksheetPrintPages(content: HTMLElement): WorksheetPages |
   const table = sheet.querySelector("table")!;
   fitCells(table, configuration);
 
-  const rows = measuredRows(table.tBodies[0]!);
+  const rows = measuredRows(table.tBodies[0]!).map((row) => withGaps(row, configuration));
   const titleRows = table.tHead ? measuredRows(table.tHead) : [];
   const title = sheet.querySelector<HTMLElement>(".sheet-title")!;
   const titleHeight = heightWithMargins(title);
@@ -64,6 +69,40 @@ function measuredRows({ rows }: HTMLTableSectionElement): MeasuredRow[] {
     cells: new Map(Array.from(element.cells, (cell) => [Number(cell.dataset.printColumn), cell])),
   }));
 }
+
+const largestScale = 4;
+
+/** A row that may be higher than a page is cut where no line of its texts is. */
+function withGaps(
+  row: MeasuredRow,
+  { pageHeight }: Pick<WorksheetPrintConfiguration, "pageHeight">,
+): MeasuredRow {
+  if (row.height * largestScale < pageHeight) return row;
+  const { top } = row.element.getBoundingClientRect();
+  const lines = linesIn(row.element)
+    .map((line) => ({ top: line.top - top, bottom: line.bottom - top - lineOverlap }))
+    .sort((one, other) => one.top - other.top);
+  const gaps: number[] = [];
+  let end = Infinity; // of the lines so far
+  for (const line of lines) {
+    if (line.top >= end) gaps.push(line.top);
+    end = end === Infinity ? line.bottom : Math.max(end, line.bottom);
+  }
+  return { ...row, gaps };
+}
+
+function linesIn(element: Element): DOMRect[] {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  const lines: DOMRect[] = [];
+  while (texts.nextNode()) {
+    range.selectNodeContents(texts.currentNode);
+    lines.push(...range.getClientRects());
+  }
+  return lines;
+}
+
+const lineOverlap = 2; // pixels by which the letters of two lines may reach into one another
 
 function heightWithMargins(element: Element): number {
   const { marginTop, marginBottom } = getComputedStyle(element);
@@ -127,8 +166,34 @@ function tableCopy(page: PlannedPage, columns: number[], pieces: Pieces): HTMLEl
   table.append(group);
   const { head, body } = rowsInOrder(page);
   if (head.length > 0) table.createTHead().append(...head.map((row) => rowCopy(row, page, pieces)));
-  table.createTBody().append(...body.map((row) => rowCopy(row, page, pieces)));
+  const parts = new Map(page.parts.map((part) => [part.row, part]));
+  table.createTBody().append(
+    ...body.map((row) => {
+      const part = parts.get(row);
+      const copy = rowCopy(row, page, pieces);
+      return part ? partOfRow(copy, part, table) : copy;
+    }),
+  );
   return table;
+}
+
+/** The whole row in a table of its own, of which only the part is in sight. */
+function partOfRow(row: HTMLElement, { top, height }: RowPart, around: HTMLTableElement) {
+  const table = around.cloneNode() as HTMLTableElement;
+  const columns = around.querySelector("colgroup")!;
+  table.style.marginTop = `${-top}px`;
+  table.append(columns.cloneNode(true));
+  table.createTBody().append(row);
+  const window = document.createElement("div");
+  window.style.cssText = `height:${height}px;overflow-y:clip`; // not the border at its right
+  window.append(table);
+
+  const copy = document.createElement("tr");
+  const cell = copy.insertCell();
+  cell.colSpan = columns.childElementCount;
+  cell.style.cssText = "padding:0;border:0";
+  cell.append(window);
+  return copy;
 }
 
 /** What stands above the title rows in the worksheet, such as its heading, does so on paper. */

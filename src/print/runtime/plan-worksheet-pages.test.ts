@@ -101,6 +101,26 @@ test("the title stands on the first page, and its room stays free beside it", ()
   expect(pages[0]).toMatchObject({ offsetX: 1, offsetY: (402 - 350) / 2 });
 });
 
+test("a row that is higher than a page begins where it stands and goes on between its lines", () => {
+  const rows = [
+    { index: 0, height: 150 },
+    { index: 1, height: 900, gaps: [100, 240, 380, 660] },
+    { index: 2, height: 50 },
+  ];
+  const part = (top: number, height: number) => ({ row: 1, top, height });
+  const expected = [
+    [[0, 1], [part(0, 240)]],
+    [[1], [part(240, 140)]],
+    [[1], [part(380, 280)]],
+    [[1, 2], [part(660, 240)]],
+  ];
+  for (const scaling of [percent(100), fit(1, 0)]) {
+    const { pages, scale } = plan({ rows, columns: [{ index: 0, width: 100 }], scaling });
+    expect([scale, pages.map(({ rows, parts }) => [rows, parts])]).toEqual([1, expected]);
+  }
+  expect(plan({ rows, scaling: fit(0, 1) }).pages[0]!.parts).toEqual([]); // asked to fit
+});
+
 const tooLarge =
   "This scale cannot fit the print titles and individual rows/columns within the 200-page limit. Reduce the scale or print area.";
 
@@ -127,7 +147,7 @@ test.each<[string, Partial<PageMeasurements>]>([
     "A repeated column or page boundary cuts through a merged cell. Change the titles or scale.",
     { merges: [{ first: 0, last: 2 }], repeatColumns: [0] },
   ],
-  [tooLarge, { scaling: percent(400), rows: [{ index: 0, height: 101 }] }],
+  [tooLarge, { titleRows: [{ index: 0, height: 400 }], rows: [{ index: 1, height: 9 }] }],
   [tooLarge, { rows: Array.from({ length: 401 }, (_, index) => ({ index, height: 100 })) }],
   [
     "The worksheet cannot fit the chosen pages at the minimum 10% scale. Choose more pages or a smaller print area.",

@@ -14,7 +14,15 @@ export type PageMeasurements = Pick<
     titleHeight?: number; // of the worksheet's name, on the first page
   };
 
-export type Row = { index: number; height: number };
+export type Row = {
+  index: number;
+  height: number;
+  /** Where a row that is higher than a page may be cut: between lines, from its top. */
+  gaps?: number[];
+};
+
+/** The part of a row that stands on a page. */
+export type RowPart = { row: number; top: number; height: number };
 
 type WorksheetPagePlan = {
   scale: number; // 0.1 to 4
@@ -26,6 +34,7 @@ type WorksheetPagePlan = {
 export type PlannedPage = {
   columns: number[]; // indexes, with the repeated ones at the left
   rows: number[];
+  parts: RowPart[]; // of those rows that are on several pages
   titleRows: number[];
   showTitle: boolean;
   reserveTitle: boolean; // its room stays empty: the page beside has it
@@ -211,7 +220,7 @@ const heightOf = (rows: Row[]) => sum(rows.map(({ height }) => height));
 
 // ── A plan at one scale ──────────────────────────────────────────────────────
 
-type Chunk = { rows: number[]; height: number; hasTitle: boolean };
+type Chunk = { rows: number[]; parts: RowPart[]; height: number; hasTitle: boolean };
 
 /** Nothing when something is larger than a page, or when there are too many pages. */
 function planAt(sheet: Sheet, scale: number): WorksheetPagePlan | undefined {
@@ -245,6 +254,7 @@ function pageOf(
   return {
     columns: columns.indexes,
     rows: chunk.rows,
+    parts: chunk.parts,
     titleRows: sheet.titleRows.map(({ index }) => index),
     showTitle: chunk.hasTitle && band === 0,
     reserveTitle: chunk.hasTitle && band > 0,
@@ -283,7 +293,10 @@ function bandsAt(sheet: Sheet, scale: number): Columns[] | undefined {
   return bands.length > 0 ? bands : [repeated];
 }
 
-/** The rows of the pages below one another. Title rows are part of the height only. */
+/**
+ * The rows of the pages below one another. Title rows are part of the height only. A row that is
+ * higher than a page begins where it stands, and goes on over the next ones.
+ */
 function chunksAt(sheet: Sheet, scale: number, most: number): Chunk[] | undefined {
   const { rows, titleRows, titleHeight, rowBreaks, pageHeight } = sheet;
   const room = (pageHeight - spare) / scale;
@@ -292,21 +305,41 @@ function chunksAt(sheet: Sheet, scale: number, most: number): Chunk[] | undefine
 
   const breaks = rowBreaks.toSorted((one, other) => one - other);
   let nextBreak = 0;
-  let chunk: Chunk = { rows: [], height: titles + titleHeight, hasTitle: true };
+  let chunk: Chunk = { rows: [], parts: [], height: titles + titleHeight, hasTitle: true };
   const chunks = [chunk];
-  for (const { index, height } of rows) {
+  /** False where there may be no more. */
+  const beginNextPage = () => {
+    if (chunks.length === most) return false;
+    chunk = { rows: [], parts: [], height: titles, hasTitle: false };
+    chunks.push(chunk);
+    return true;
+  };
+  for (const { index, height, gaps = [] } of rows) {
     let isBroken = false;
     for (; nextBreak < breaks.length && breaks[nextBreak]! <= index; nextBreak += 1)
       isBroken = true;
-    if (titles + height > room + tolerance) return undefined;
-    if (chunk.rows.length > 0 && (isBroken || chunk.height + height > room + tolerance)) {
-      if (chunks.length === most) return undefined;
-      chunk = { rows: [], height: titles, hasTitle: false };
-      chunks.push(chunk);
+    const isTooHigh = titles + height > room + tolerance;
+    const isFull = !isTooHigh && chunk.height + height > room + tolerance;
+    if (chunk.rows.length > 0 && (isBroken || isFull) && !beginNextPage()) return undefined;
+
+    let top = 0; // of what is left of the row
+    while (isTooHigh && chunk.height + height - top > room + tolerance) {
+      const end = top + room - chunk.height;
+      const gap = gaps.findLast((place) => place > top && place <= end + tolerance);
+      const isOnFreshPage = chunk.rows.length === 0 && !chunk.hasTitle;
+      const cut = gap ?? (isOnFreshPage ? end : top);
+      if (cut > top) {
+        chunk.rows.push(index);
+        chunk.parts.push({ row: index, top, height: cut - top });
+        chunk.height += cut - top;
+      } else if (isOnFreshPage) return undefined; // titles take the whole page
+      top = cut;
+      if (!beginNextPage()) return undefined;
     }
-    if (chunk.height + height > room + tolerance) return undefined;
+    if (chunk.height + height - top > room + tolerance) return undefined;
     chunk.rows.push(index);
-    chunk.height += height;
+    if (top > 0) chunk.parts.push({ row: index, top, height: height - top });
+    chunk.height += height - top;
   }
   return chunks;
 }

@@ -87,6 +87,25 @@ test("charts have pages of their own, and titles stand on every page of the tabl
   }
 });
 
+test("a cell higher than a page goes on over the next, at its full size and with all its lines", async () => {
+  const lines = Array.from({ length: 150 }, (_, i) => `line ${i + 1} of the text`);
+  const { pages, pagination } = await print({
+    cells: {
+      A1: { value: "above" },
+      A2: { value: lines.join("\n"), format: { wrap: true } },
+      B2: { value: "beside" },
+      A3: { value: "below" },
+    },
+    columnWidths: { A: 40 },
+  });
+  expect(pagination!.worksheet).toMatchObject({ scale: 1, tablePages: pages.length });
+  expect(pages[0]!.text).toContain("line 1 of");
+  const text = pages.map((page) => page.text).join("\n");
+  const numbers = [...text.matchAll(/line (\d+) of the text/g)].map(([, number]) => Number(number));
+  expect(numbers).toEqual(lines.map((_, i) => i + 1));
+  expect(pages.at(-1)!.text).toContain("below");
+});
+
 test("a heading above the title rows stays above them", async () => {
   const texts = ["Budget", "Month", "May"];
   const { pages } = await print({
