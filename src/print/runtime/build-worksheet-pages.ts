@@ -185,7 +185,8 @@ function partOfRow(row: HTMLElement, { top, height }: RowPart, around: HTMLTable
   table.append(columns.cloneNode(true));
   table.createTBody().append(row);
   const window = document.createElement("div");
-  window.style.cssText = `height:${height}px;overflow-y:clip`; // not the border at its right
+  // A pixel wider than its cell, for the border at its right.
+  window.style.cssText = `height:${height}px;margin-right:-1px;padding-right:1px;overflow:hidden`;
   window.append(table);
 
   const copy = document.createElement("tr");
