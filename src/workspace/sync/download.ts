@@ -17,6 +17,8 @@ import { hashedAs, hashedFile } from "./hashed-file";
 import { aboutOneEntry, isDiskFull } from "./one-entry";
 import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
+import { isEarlier } from "./sync-memory";
+import type { FileBase } from "./sync-state";
 import type { WorkspaceSync } from "./workspace-sync";
 
 const videoName =
@@ -25,12 +27,12 @@ const videoType = /^(video\/.*|application\/(vnd\.apple\.mpegurl|x-mpegurl|dash\
 
 /**
  * Gives the hash of what is there now, or `null` for a video: those stay on the server, to be
- * streamed. `expectedHash` is what both sides had last; a file that still has it is replaced.
+ * streamed. `agreed` is what both sides had last; a file that is still like that is replaced.
  */
 export async function download(
   client: WorkspaceSync,
   row: ServerFileRow,
-  expectedHash?: string,
+  agreed?: Agreed,
 ): Promise<string | null> {
   if (!isServerId(row.id) || !isRevision(row.revision) || !isRevision(row.size))
     throw aboutOneEntry("Invalid sync download metadata; local file retained");
@@ -50,7 +52,7 @@ export async function download(
     const hash = await received(answer, temporary, row.size, (file) => {
       if (entryAt(target)) keepAccess(target, file);
     });
-    await publishDownload(client, row.path, { temporary, hash, expectedHash });
+    await publishDownload(client, row.path, { temporary, hash, agreed });
     return hash;
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
@@ -143,12 +145,15 @@ async function received(
   }
 }
 
-type Downloaded = { temporary: string; hash: string; expectedHash?: string | undefined };
+/** With `earlier`, the server may also have gone back to something older. */
+type Agreed = Pick<FileBase, "hash" | "earlier">;
+
+type Downloaded = { temporary: string; hash: string; agreed?: Agreed | undefined };
 
 async function publishDownload(
   client: WorkspaceSync,
   relative: string,
-  { temporary, hash, expectedHash }: Downloaded,
+  { temporary, hash, agreed }: Downloaded,
 ): Promise<void> {
   const { root, fingerprints } = client;
   client.assertLocalCommit();
@@ -162,8 +167,8 @@ async function publishDownload(
     client.assertLocalCommit();
     safePath(root, relative);
     // Where the server still has what both sides had, only ours is newer: it goes there next.
-    if (there.hash === hash || hash === expectedHash) return;
-    if (there.hash === expectedHash) copy = await makeRoom(client, relative, there);
+    if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
+    if (there.hash === agreed?.hash) copy = await makeRoom(client, relative, there);
     else {
       const conflict = conflictCopy(client, relative);
       copy = conflict && path.join(root, conflict);
@@ -185,6 +190,10 @@ async function publishDownload(
   // Otherwise, after a power cut, the file could be gone here and count as deleted.
   syncFolder(path.dirname(target));
   fingerprints.set(relative, hashedAs(hash, lstatSync(target)));
+}
+
+function isOld(hash: string, agreed: Agreed): boolean {
+  return hash === agreed.hash || isEarlier(hash, agreed);
 }
 
 /** Found out before anything is put aside. */

@@ -3,7 +3,7 @@
 // newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
-import { renameSync } from "node:fs";
+import { readdirSync, renameSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { defaultMaxBytes } from "../../core/files/read-regular-file";
@@ -86,6 +86,16 @@ export async function takeAway(client: WorkspaceSync, relative: string): Promise
     await intoTrash(client, relative);
     client.takenAway.push(relative);
   }
+}
+
+const earlierTrash = ".tamwick-trash";
+
+/** Until lately, all that sync took away went into a folder that no screen shows. */
+export function tellOfEarlierTrash({ memory, root, config }: WorkspaceSync): void {
+  const folder = path.join(root, earlierTrash);
+  if (!entryAt(folder)?.isDirectory() || readdirSync(folder).length === 0) return;
+  const sentence = `What sync took away in earlier times is in the hidden folder “${path.join(config.root, earlierTrash)}”. Copy from there what you miss.`;
+  if (![...memory.news.values()].includes(sentence)) memory.tell(sentence);
 }
 
 async function intoTrash(client: WorkspaceSync, relative: string): Promise<void> {

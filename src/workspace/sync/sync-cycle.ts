@@ -22,7 +22,7 @@ import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-fo
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { moveCycle } from "./move-phase";
 import { isAboutOneEntry, named } from "./one-entry";
-import { giveOtherName, removedMeanwhile, takeAway } from "./put-aside";
+import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
@@ -48,6 +48,7 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   client.waiting = new WaitingPlaces();
   client.takenAway = [];
+  tellOfEarlierTrash(client);
   const before = foundInStep.get(client);
   foundInStep.delete(client);
   const { rows, local, here } = await lookAtBothSides(client);
@@ -59,6 +60,8 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   if (!isQuiet) {
     const sides = { local, remote: await remoteFiles(client, rows) };
     issues = await bringSidesTogether(client, sides, here).finally(() => tellOfTrash(client));
+    // All is compared under this pairing now.
+    if (issues.length === 0 && memory.former.size > 0) memory.former.clear();
   }
   await memory.tidy(takeTurns(client.assertOpen));
   return {
@@ -307,6 +310,7 @@ function send(client: WorkspaceSync, path: string, local: LocalEntry, replaced?:
 
 async function receive(client: WorkspaceSync, row: ServerFileRow, base?: FileBase): Promise<void> {
   const { id, revision, path } = row;
-  const hash = await client.transferring(path, () => download(client, row, base?.hash));
+  const agreed = base ? { hash: base.hash } : client.memory.former.get(path);
+  const hash = await client.transferring(path, () => download(client, row, agreed));
   if (hash !== null) client.memory.agree(path, { id, revision, hash });
 }

@@ -64,7 +64,7 @@ class NotedTable<Entry> extends Map<string, Entry> {
   }
 }
 
-type Places = {
+export type Places = {
   statePath: string;
   origin: string;
   /** The real path of the workspace. */
@@ -72,7 +72,7 @@ type Places = {
   selections: SyncRule[];
 };
 
-const tableNames = ["files", "moved", "localOperations", "folders", "news"] as const;
+const tableNames = ["files", "moved", "localOperations", "folders", "former", "news"] as const;
 /** So many earlier contents of a file are known again, each by the beginning of its hash. */
 const mostEarlier = 300;
 const knownDigits = 8;
@@ -86,6 +86,8 @@ export class SyncMemory {
   readonly localOperations = new NotedTable<LocalOperationReceipt>();
   /** The folders that both sides have. */
   readonly folders = new NotedTable<FolderReceipt>();
+  /** What both sides had under an earlier pairing, until they are compared under this one. */
+  readonly former = new NotedTable<FileBase>();
   /** What sync did that people want to know, as sentences by the time: milliseconds since 1970. */
   readonly news = new NotedTable<string>();
 
@@ -116,7 +118,8 @@ export class SyncMemory {
 
   /** Notes what both sides now have. What they had until then counts as older from here on. */
   agree(path: string, base: FileBase): void {
-    const before = this.files.get(path);
+    const before = this.files.get(path) ?? this.former.get(path);
+    if (this.former.has(path)) this.former.delete(path);
     const isOther = before !== undefined && before.hash !== base.hash;
     const digits = isOther ? [before.hash.slice(0, knownDigits)] : [];
     const earlier = [...digits, ...(before?.earlier ?? [])].slice(0, mostEarlier);
@@ -182,7 +185,7 @@ export class SyncMemory {
   *#pieces(): Generator<string> {
     const { origin, root, selections } = this.#places;
     yield JSON.stringify({ origin, root, selections }).slice(0, -1);
-    for (const name of ["files", "moved", "localOperations", "news"] as const) {
+    for (const name of ["files", "moved", "localOperations", "former", "news"] as const) {
       yield `,"${name}":`;
       yield* tablePieces(this[name]);
     }
@@ -206,6 +209,7 @@ export class SyncMemory {
     this.files.take(files as Record<string, FileBase>);
     this.moved.take(moved as Record<string, FileBase>);
     this.localOperations.take(readLocalOperations(saved.localOperations, root));
+    if (isRecord(saved.former)) this.former.take(saved.former as Record<string, FileBase>);
     if (isRecord(saved.news)) this.news.take(saved.news as Record<string, string>);
     if (folderState !== undefined) {
       const { entries, ...head } = folderState as FolderState;
@@ -247,7 +251,7 @@ export function folderStateNeedsAttention(): Error {
 }
 
 /** Whether both sides had this content earlier, so that all others are newer. */
-export function isEarlier(hash: string, { earlier = [] }: FileBase): boolean {
+export function isEarlier(hash: string, { earlier = [] }: Pick<FileBase, "earlier">): boolean {
   return earlier.includes(hash.slice(0, knownDigits));
 }
 

@@ -79,6 +79,8 @@ export type SyncState = {
   /** Files that were moved to the server. */
   moved: Record<string, FileBase>;
   localOperations: Record<string, LocalOperationReceipt>;
+  /** What both sides had under an earlier pairing. */
+  former?: Record<string, FileBase>;
   /** What sync did, as sentences by their time in milliseconds since 1970. */
   news?: Record<string, string>;
   folderState?: FolderState;

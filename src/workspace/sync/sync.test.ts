@@ -448,6 +448,29 @@ test("what another computer wrote on a returned server stays in sight, too", asy
   expect(Object.values(computer.contents()).sort()).toEqual(["evening", "written elsewhere"]);
 });
 
+test("a pairing that ends and comes back leaves only real conflicts", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["here", "there", "both", "none"]) computer.write(`${name}.txt`, "first");
+  await computer.sync();
+  server.pairing.disconnect(computer.deviceId);
+  await expect(computer.sync()).rejects.toMatchObject({ status: 401 });
+  computer.unpair();
+  for (const name of ["here", "both"]) computer.write(`${name}.txt`, "edited here");
+  for (const name of ["there", "both"]) server.files.save(`${folder}/${name}.txt`, "edited there");
+  computer.pairAgain(server);
+  await computer.sync();
+  await computer.restart();
+  await computer.sync();
+  expect(Object.entries(computer.contents())).toEqual([
+    [expect.stringMatching(/^both \(conflict .*\)\.txt$/), "edited here"],
+    ["both.txt", "edited there"],
+    ["here.txt", "edited here"],
+    ["none.txt", "first"],
+    ["there.txt", "edited there"],
+  ]);
+  expect(server.files.text(`${folder}/here.txt`)).toBe("edited here");
+});
+
 test.each([
   ["into a folder that stays away from here", `${folder}/Away/a.txt`],
   ["out of the workspace", "Elsewhere/a.txt"],

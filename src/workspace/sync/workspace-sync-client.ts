@@ -2,7 +2,7 @@
 // as nothing interrupts it: a file action closes it, and the next one goes on with all that
 // it had found out.
 
-import { lstatSync, realpathSync } from "node:fs";
+import { existsSync, lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { syncRoute, validOrigin } from "../connection/network-route";
@@ -20,6 +20,7 @@ import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
 import { assertRemoteSelectionSpelling, SelectionSpelling } from "./selection-spelling";
+import { rememberFormerPairing } from "./former-pairing";
 import { aboutOneEntry } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import { SetAside } from "./set-aside";
@@ -213,7 +214,11 @@ export class WorkspaceSyncClient implements WorkspaceSync {
 
   #savedMemory(): SyncMemory {
     const { statePath, origin } = this.config;
-    return new SyncMemory({ statePath, origin, root: this.root, selections: this.selections });
+    const places = { statePath, origin, root: this.root, selections: this.selections };
+    const isNew = !existsSync(statePath);
+    const memory = new SyncMemory(places);
+    if (isNew) rememberFormerPairing(memory, places, this.config.remoteFolder);
+    return memory;
   }
 
   /** A file must not end up in a folder that has taken the place of the synced one. */
