@@ -210,8 +210,11 @@ export class AppWindow {
 
   /** Whoever is in a dialog stays there, and so does the place that it belongs to. */
   #showAfterDialogs(name: string, show: () => void) {
-    if (isDialogOpen()) this.report(`“${name}” opens when you close this dialog.`, "news");
     whenNoDialog(show);
+    const tell = () => {
+      if (isDialogOpen()) this.report(`“${name}” opens when you close this dialog.`, "news");
+    };
+    if (isDialogOpen()) setTimeout(tell); // the one that opened it may be closing
   }
 
   /** `show` follows when the file is open. */

@@ -3,7 +3,9 @@
 import { act, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { WindowReport } from "../../look/window-notice";
 import { button, dialog, fill } from "../../testing/dialog-controls";
+import { FormDialog } from "./form-dialog";
 import { CloseButton, Modal } from "./modal";
 import { leaveDialogs, makeWay, whenNoDialog } from "./open-dialogs";
 
@@ -83,6 +85,28 @@ test("what comes meanwhile waits for words, and not for an empty dialog", async 
   await escape();
   await vi.runAllTimersAsync();
   expect(letter).toHaveBeenCalledOnce();
+});
+
+test("a refusal that comes after the dialog was closed is told by the window", async () => {
+  const root = createRoot(document.createElement("div"));
+  onTestFinished(() => act(async () => root.unmount()));
+  const report = vi.fn();
+  let refuse!: (sentence: string) => void;
+  const create = () => new Promise<string>((resolve) => (refuse = resolve));
+  await act(async () =>
+    root.render(
+      <WindowReport value={report}>
+        <FormDialog title="New" action="Create" onApply={create} onClose={() => root.render(null)}>
+          {fields.Name}
+        </FormDialog>
+      </WindowReport>,
+    ),
+  );
+  await press("Create");
+  await escape();
+  expect(titles()).toEqual([]);
+  await act(async () => refuse("The server is full."));
+  expect(report.mock.lastCall).toEqual(["The server is full."]);
 });
 
 test("the window doesn't close over words that would be lost", async () => {

@@ -45,6 +45,7 @@ async function attach(...ids: string[]) {
 }
 
 test("words are saved when the user pauses, and once", async () => {
+  expect(letter.isUntouched).toBe(true); // so that it leaves no empty draft
   letter.change({ body: "Dear" });
   await vi.advanceTimersByTimeAsync(449);
   letter.change({ body: "Dear Ada" });
@@ -52,6 +53,7 @@ test("words are saved when the user pauses, and once", async () => {
   expect(drafts).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(drafts).toMatchObject([{ body: "Dear Ada" }]);
+  expect(letter.isUntouched).toBe(false);
   await letter.keep();
   expect(asked("mailDraft")).toHaveLength(1);
 });

@@ -23,6 +23,7 @@ export class LetterInWork {
   readonly #save: SaveLetter;
   readonly #listeners = new Set<() => void>();
   #state: LetterState;
+  readonly #givenText: string;
   #savedText: string;
   /** The latest save. The next one begins when it has ended, either way. */
   #last: Promise<void> = Promise.resolve();
@@ -36,7 +37,12 @@ export class LetterInWork {
   constructor(initial: MailDraftView, save: SaveLetter) {
     this.#save = save;
     this.#state = { draft: initial, problem: "", lostFiles: [] };
-    this.#savedText = textOf(initial);
+    this.#givenText = this.#savedText = textOf(initial);
+  }
+
+  /** Nobody has written anything, and nothing was saved. */
+  get isUntouched(): boolean {
+    return this.#savedText === this.#givenText && textOf(this.#state.draft) === this.#givenText;
   }
 
   get state(): LetterState {

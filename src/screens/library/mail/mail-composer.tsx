@@ -59,7 +59,7 @@ export function MailComposer(props: MailComposerProps) {
       wide
       staysWhileBusy
       onSubmit={() => canSend && setConfirming(true)}
-      onClose={() => void saveAndClose()}
+      onClose={() => (letter.isUntouched ? onClose() : void saveAndClose())}
       isUnsaved={false}
       actions={
         <>

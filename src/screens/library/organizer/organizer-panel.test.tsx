@@ -194,6 +194,27 @@ test("what is being written outlives the panel, which goes with its connection",
   await last.close();
 });
 
+test("a half-written task and a half-written contact wait side by side", async () => {
+  const forms = { tasks: { Title: "Sweep" }, contacts: { Name: "Ada" } } as const;
+  for (const [kind, one] of [
+    ["tasks", "task"],
+    ["contacts", "contact"],
+  ] as const) {
+    const { close } = await panel(kind, []);
+    await press(`New ${one}`);
+    await fill(forms[kind]);
+    await close();
+  }
+  for (const kind of ["tasks", "contacts"] as const) {
+    const { close } = await panel(kind, []);
+    const [[name, text]] = Object.entries(forms[kind]) as [[string, string]];
+    expect(fieldValue(name)).toBe(text);
+    await press("Cancel");
+    await press("Discard");
+    await close();
+  }
+});
+
 test("a form opens again with which the application ended, until it is saved", async () => {
   const shown = { id: "a", name: "Ada", email: "", notes: "Sings" };
   const item = { ...shown, notes: "Sings in the" };

@@ -16,6 +16,7 @@ import { IconButton } from "../../../look/icon-button";
 import { DialogForm } from "../../dialogs/dialog-form";
 import { useDialogWork } from "../../dialogs/dialog-work";
 import { ChoiceField, TextField } from "../../dialogs/form-fields";
+import { CloseButton } from "../../dialogs/modal";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 
@@ -42,6 +43,7 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
   const newName: NameDraft = { name: "", scope: "", sheet: sheetName, ref: range, comment: "" };
   const work = useDialogWork();
   const [draft, setDraft] = useState(newName);
+  const [kept, setKept] = useState(draft); // as it was loaded or defined
   const [startCount, setStartCount] = useState(0);
   const { name, originalName, scope, sheet, ref, comment } = draft;
   const isComplete = name.trim() !== "" && ref.trim() !== "";
@@ -51,6 +53,7 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
 
   function load(draft: NameDraft) {
     setDraft(draft);
+    setKept(draft);
     work.forgetRefusal();
   }
 
@@ -62,7 +65,7 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
   async function define() {
     if (!isComplete) return;
     const entry = { ...draft, name: name.trim(), ref: ref.trim(), origin: activeCell };
-    if (await work.run(() => onApply(entry))) edit({ originalName: entry.name });
+    if (await work.run(() => onApply(entry))) load({ ...draft, originalName: entry.name });
   }
 
   async function remove(entry: WorkbookName) {
@@ -77,14 +80,13 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
       work={work}
       onSubmit={() => void define()}
       onClose={onClose}
+      isUnsaved={draft !== kept}
       actions={
         <>
           <button type="button" disabled={work.isBusy} onClick={startNew}>
             New name
           </button>
-          <button type="button" onClick={onClose}>
-            Close
-          </button>
+          <CloseButton>Close</CloseButton>
           <button type="submit" className="primary" disabled={work.isBusy || !isComplete}>
             {originalName === undefined ? "Define name" : "Update name"}
           </button>
