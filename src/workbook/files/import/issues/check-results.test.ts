@@ -56,6 +56,11 @@ test.each([
   expect(reasonFor(row)).toBe("");
 });
 
+test("half an emoji, which no model can hold, is no reason", () => {
+  const cell = '<c r="A1" t="str"><f>REPLACE("😀",1,1,"")</f><v>_xDE00_</v></c>';
+  expect(reasonFor(`<row r="1">${cell}</row>`)).toBe("");
+});
+
 test("results that the file calls old are no reason", () => {
   const row = '<row r="1"><c r="A1"><f>1+1</f><v>0</v></c></row>';
   expect(reasonFor(row)).toContain(others);

@@ -2,6 +2,7 @@
 
 import { cellAddress, gridColumns } from "../../../../core/model/cell-address";
 import { rememberEntryNames } from "../../../../core/model/entry-names";
+import { isWellFormed } from "../../../../core/model/text/unicode";
 import { failOverLimits, limits } from "../../../../core/office/limits";
 import {
   type CellMarkup,
@@ -12,6 +13,7 @@ import {
 import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
 import { safeZezavavFormula } from "../../../../formula/formula-policy";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
+import { isPlainText } from "../../../model/checks";
 import type { WorksheetCell } from "../../../model/workbook-model";
 import { formulaFromFile } from "../formula-from-file";
 import type { ImportIssues } from "../issues/import-issues";
@@ -91,13 +93,21 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
 
 function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
   if (formula !== null) {
-    const imported: WorksheetCell = importValue(cell, value, type);
+    const imported = isCellText(value) ? importValue(cell, value, type) : {};
     // The cells that share a formula leave it out. They show what was saved.
     if (formula !== "") imported.formula = formulaFromFile(formula);
     return imported;
   }
   const isEmpty = value === "" && cell.value === undefined && !cell.inline;
   return isEmpty ? {} : importValue(cell, value, type);
+}
+
+/**
+ * Formulas may cut an emoji in two, which no model can hold. Such a result is left out: the
+ * formula gives it again.
+ */
+function isCellText(value: string): boolean {
+  return isPlainText(value) && isWellFormed(value);
 }
 
 function importValue(cell: CellMarkup, value: string, type: StoredCell["type"]): WorksheetCell {
