@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SyncRule } from "../core/model/connection-view";
-import { assertNoRuleLeftBehind, modeFor } from "./sync-rules";
+import { modeFor, rulesAlong } from "./sync-rules";
 
 const rules: SyncRule[] = [
   { path: "", mode: "two-way" },
@@ -31,16 +31,25 @@ test("between equal paths the later rule decides, and without any sync stays awa
   expect(modeFor("a", [{ path: "b", mode: "two-way" }])).toBe("off");
 });
 
-test.each<["move" | "trash", string, boolean]>([
-  ["move", "Films", false], // would be uploaded under its new name
-  ["trash", "Films", true],
-  ["move", "Films/a.mp4", true],
-  ["trash", "Docs", false], // a rule below it has another action
-  ["move", "Docs/Keep/a", true],
-  ["move", "Same", true], // what its rule says holds without it
-  ["move", "Other", true],
-])("to %s %s leaves no rule behind: %s", (kind, source, expected) => {
-  const attempt = () => assertNoRuleLeftBehind({ kind, source }, rules);
-  if (expected) attempt();
-  else expect(attempt).toThrow("This folder contains an excluded or move-only selection.");
+const added = (source: string, destination: string) =>
+  rulesAlong(rules, source, destination)
+    .filter((rule) => !rules.includes(rule))
+    .map(({ path, mode }) => `${path}: ${mode}`);
+
+test.each([
+  ["Docs", "Papers", ["Papers: off", "Papers/Keep: two-way"]],
+  ["Docs/a.txt", "a.txt", ["a.txt: off"]],
+  ["Docs/a.txt", "Docs/b.txt", []],
+  ["Films", "Old/Films", ["Old/Films: move"]],
+  ["Films/a.mp4", "a.mp4", []], // it goes to the server either way
+  ["Docs/Keep", "Keep", []],
+  ["Same", "Other", []],
+  ["Other", "Docs/Other", []], // whoever puts something there wants it so
+])("what is moved from %s to %s takes along %j", (source, destination, expected) => {
+  expect(added(source, destination)).toEqual(expected);
+});
+
+test("a folder has one rule, however its letters change", () => {
+  const paths = rulesAlong(rules, "Docs", "DOCS").map(({ path }) => path);
+  expect(paths).toEqual(["", "Films", "Same", "DOCS", "DOCS/Keep"]);
 });

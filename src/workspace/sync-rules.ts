@@ -5,13 +5,18 @@ import type { SyncRule } from "../core/model/connection-view";
 
 export type SyncMode = SyncRule["mode"];
 
-/** The most specific rule decides, and a later one between equals. Without any, sync stays away. */
+/** Without any rule, sync stays away. */
 export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
+  return ruleFor(path, rules)?.mode ?? "off";
+}
+
+/** The most specific rule decides, and a later one between equals. */
+export function ruleFor(path: string, rules: readonly SyncRule[]): SyncRule | undefined {
   let deciding: SyncRule | undefined;
   for (const rule of rules)
     if (isAtOrBelow(path, rule.path) && rule.path.length >= (deciding?.path.length ?? 0))
       deciding = rule;
-  return deciding?.mode ?? "off";
+  return deciding;
 }
 
 /** Whether two lists of rules mean the same for a folder and all below it, however they put it. */
@@ -31,22 +36,26 @@ export function isAtOrBelow(path: string, folder: string): boolean {
 }
 
 /**
- * Refuses to take an entry away from its place when rules for that place would stay
- * behind. Rules outlast a pairing, so this holds without one too.
+ * The rules with which an entry takes part in sync at another place as it does at its own: what is
+ * kept on this computer stays there. The old rules stay, too, because the server may still have
+ * something at the old place. Those that are only there for that, the `left` ones, go nowhere.
+ * Gives the same list where it needs no more.
  */
-export function assertNoRuleLeftBehind(
-  { kind, source }: { kind: "move" | "trash"; source: string },
+export function rulesAlong(
   rules: readonly SyncRule[],
-): void {
-  const parent = source.slice(0, Math.max(0, source.lastIndexOf("/")));
-  const around = modeFor(parent, rules);
-  const own = modeFor(source, rules);
-  const hasOtherBelow = rules.some(
-    ({ path, mode }) => path !== source && isAtOrBelow(path, source) && mode !== own,
-  );
-  // A trashed folder needs no rule, and finds its own again when it is restored.
-  if (hasOtherBelow || (kind === "move" && own !== around))
-    throw new Error(
-      "This folder contains an excluded or move-only selection. Its tree is preserved; confirm the selected folders before renaming or removing it.",
-    );
+  source: string,
+  destination: string,
+  left: ReadonlySet<string> = new Set(),
+): readonly SyncRule[] {
+  const own = { path: source, mode: modeFor(source, rules) };
+  const named = rules.filter(({ path }) => path && isAtOrBelow(path, source) && !left.has(path));
+  let along = rules;
+  const all = own.mode === "off" ? [own, ...named] : named;
+  for (const { path, mode } of all.toSorted((one, other) => one.path.length - other.path.length)) {
+    const place = destination + path.slice(source.length);
+    if (modeFor(place, along) === mode) continue;
+    const isOther = (rule: SyncRule) => rule.path.toLowerCase() !== place.toLowerCase();
+    along = [...along.filter(isOther), { path: place, mode }];
+  }
+  return along;
 }

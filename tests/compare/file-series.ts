@@ -134,7 +134,11 @@ async function playSeries(disk: string, seed: number) {
     if (!texts.includes(text) && !removed.has(text)) fail(`Lost: ${text}`);
 }
 
-const noSync = Object.assign(() => {}, { stateKey: null, assertFollows: () => {} });
+const noSync = Object.assign(() => {}, {
+  stateKey: null,
+  assertFollows: () => {},
+  takeRulesAlong: () => () => {},
+});
 
 function isPrivateFolder(relative: string): boolean {
   return path.basename(relative).startsWith(".tamwick-fileop-");

@@ -103,7 +103,11 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(
         () => {},
-        Object.assign(() => {}, { stateKey: null, assertFollows: () => {} }),
+        Object.assign(() => {}, {
+          stateKey: null,
+          assertFollows: () => {},
+          takeRulesAlong: () => () => {},
+        }),
       ),
   };
   const workspaceActions = {

@@ -19,13 +19,27 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     return listFolder(place, folder ?? "");
   },
 
-  workspaceList: ({ services }, request) => services.workspaceFiles.list(request),
+  async workspaceList({ services }, request) {
+    const { workspaceFiles, connection } = services;
+    const { items, ...page } = await workspaceFiles.list(request);
+    const withRules = items.map((entry) => {
+      const hasSyncRules = entry.path !== null && connection.hasSyncRules(entry.path);
+      return { ...entry, hasSyncRules };
+    });
+    return { ...page, items: withRules };
+  },
 
   workspaceAction: ({ services }, request) => services.workspaceActions.perform(request),
 
   async workspaceTrash(zezavav) {
     await tryFileRecovery(zezavav);
-    return zezavav.services.workspaceActions.trash();
+    const { connection, workspaceActions } = zezavav.services;
+    const { items, issues } = await workspaceActions.trash();
+    const withRules = items.map((entry) => ({
+      ...entry,
+      hasSyncRules: connection.hasSyncRules(entry.original),
+    }));
+    return { items: withRules, issues };
   },
 
   tasks: (zezavav) => openTasks(zezavav),

@@ -30,6 +30,8 @@ export type WorkspaceEntry = {
   selection: string | null;
   /** One of the workspace's own folders. */
   managed: boolean;
+  /** Sync rules name it, or something in it, or keep it on this computer. */
+  hasSyncRules?: boolean;
 };
 
 export type WorkspaceListing = {
@@ -63,6 +65,8 @@ export type TrashEntry = {
   incomplete: boolean;
   /** Another program has taken its files away. */
   isGone: boolean;
+  /** As it was where it came from. */
+  hasSyncRules?: boolean;
 };
 
 export type TrashList = {

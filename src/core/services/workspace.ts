@@ -36,6 +36,11 @@ export type Remember = {
    * not follow the change later. Once it is made, it is noted whatever the rules say.
    */
   assertFollows(change: LocalSyncChange): void;
+  /**
+   * Run before an entry, or its copy, appears at another place: what sync rules keep on this
+   * computer stays there. Throws where they can't go along. Gives the way back.
+   */
+  takeRulesAlong(source: string, destination: string): () => void;
 };
 
 /** `check` throws once the connection has changed since the operation was asked for. */
@@ -65,6 +70,8 @@ export interface ConnectionManager {
   start(): Promise<unknown>;
   configure(settings: Partial<ConnectionSettings>): Promise<ConnectionView>;
   pair(code: string, deviceName: string): Promise<ConnectionView>;
+  /** Whether sync rules name an entry, or something in it, or keep it on this computer. */
+  hasSyncRules(path: string): boolean;
   syncNow(): { scheduled: boolean };
   disconnect(): ConnectionView;
   /** Runs one such operation at a time, while sync waits. */

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
@@ -236,4 +236,33 @@ test("unreadable settings start with the defaults, and are replaced by the next 
   expect(manager.view()).toMatchObject({ origin: "", status: { state: "attention" } });
   await manager.configure({ origin });
   expect(open().settings.origin).toBe(origin);
+});
+
+test("rules go along with what another program moves, also while the application is closed", async () => {
+  const { clients, open, paired, workspace } = await testConnection();
+  const at = (place: string) => path.join(workspace, place);
+  const rule = (path: string) => ({ path, mode: "off" as const });
+  const first = await paired();
+  mkdirSync(at("Home/Private"), { recursive: true });
+  const rules = [{ path: "", mode: "two-way" }, rule("Home/Private")];
+  await first.configure({ ...first.settings, selections: rules });
+  clients.at(-1)!.end(upToDate);
+  await first.close();
+
+  renameSync(at("Home"), at("House"));
+  const second = open();
+  await second.start();
+  second.syncNow();
+  await vi.waitFor(() => expect(clients.at(-1)!.cycles).toBe(1));
+  expect(clients.at(-1)!.selections).toEqual([...rules, rule("House/Private")]);
+
+  // While the cycle runs, nothing more is sent until the rule is where the folder is.
+  const { assertRulesHold } = clients.at(-1)!.options;
+  assertRulesHold!();
+  renameSync(at("House/Private"), at("Secret"));
+  expect(assertRulesHold).toThrow("Another program has just moved “House/Private”.");
+  clients.at(-1)!.end(upToDate);
+  await settled();
+  second.syncNow();
+  await vi.waitFor(() => expect(clients.at(-1)!.selections.at(-1)).toEqual(rule("Secret")));
 });

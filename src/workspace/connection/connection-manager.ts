@@ -14,6 +14,7 @@ import { explained } from "../../core/files/explained";
 import type {
   ConnectionSettings,
   ConnectionView,
+  SyncRule,
   SyncStatus,
 } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
@@ -25,9 +26,15 @@ import type {
   WorkspaceMutation,
 } from "../../core/services/workspace";
 import type { ConnectedSync, MakeSync, SyncConfig, SyncOptions } from "../sync/workspace-sync";
-import { assertNoRuleLeftBehind } from "../sync-rules";
+import { RuledEntries } from "../ruled-entries";
+import { isAtOrBelow, modeFor, rulesAlong } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
-import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
+import {
+  connectionSettings,
+  mostRules,
+  syncRules,
+  type GivenSettings,
+} from "./connection-settings";
 import { passingStatus, statusAfterCycle, statusAfterFailure, statuses } from "./connection-status";
 import {
   CredentialFile,
@@ -84,6 +91,7 @@ export class ConnectionManager implements ConnectionService {
   readonly #https: HttpsClients;
   readonly #settingsFile: string;
   readonly #credentialFile: CredentialFile;
+  readonly #ruledEntries: RuledEntries;
   /** Of the pairing, also while its client is being replaced. */
   #credential: Credential | null = null;
   #pairing: AbortController | null = null;
@@ -114,6 +122,7 @@ export class ConnectionManager implements ConnectionService {
     };
     this.#settingsFile = path.join(dataDirectory, "connection.json");
     this.#credentialFile = new CredentialFile(dataDirectory, { seal, unseal });
+    this.#ruledEntries = new RuledEntries(dataDirectory, workspace);
     try {
       this.settings = connectionSettings(savedSettings(this.#settingsFile), workspace);
     } catch {
@@ -178,6 +187,7 @@ export class ConnectionManager implements ConnectionService {
     );
     this.#credential = credential;
     this.settings = next;
+    this.#noteRuledEntries();
     this.status = passingStatus("applying", this.status);
     this.#changed();
 
@@ -267,6 +277,12 @@ export class ConnectionManager implements ConnectionService {
         { ...this.#https, interfaces: this.interfaces },
       ) ?? null;
     this.status = passingStatus("ready", { ...this.status, issues: undefined });
+  }
+
+  hasSyncRules(path: string): boolean {
+    const { selections } = this.settings;
+    const isKept = modeFor(path, selections) === "off" && modeFor("", selections) !== "off";
+    return isKept || selections.some((rule) => rule.path && isAtOrBelow(rule.path, path));
   }
 
   syncNow(): { scheduled: boolean } {
@@ -408,17 +424,68 @@ export class ConnectionManager implements ConnectionService {
 
   #makeClient(config: SyncConfig, before: ConnectedSync | null = null): ConnectedSync {
     const { clientOptions, makeSync } = this.#options;
-    const options = { ...clientOptions, ...this.#https, interfaces: this.interfaces };
+    const options = {
+      ...clientOptions,
+      ...this.#https,
+      interfaces: this.interfaces,
+      assertRulesHold: () => this.#assertRulesHold(),
+    };
     return makeSync(config, options, before);
   }
 
-  async #runCycle(client: ConnectedSync): Promise<void> {
+  async #runCycle(paired: ConnectedSync): Promise<void> {
+    let client = paired;
     try {
+      this.#ruledEntries.note(this.settings.selections);
+      if (this.#ruledEntries.moved().length > 0) client = await this.#withRulesAlong(paired);
       const result = await client.cycle();
       if (this.#isCurrent(client)) this.status = statusAfterCycle(result, this.status);
     } catch (error) {
       if ((error as StatusError).status === 401 && client === this.client) this.#unpair();
       else if (this.#isCurrent(client)) this.status = statusAfterFailure(error, this.status);
+    }
+  }
+
+  /** What another program has moved takes its rules along before anything is synced. */
+  async #withRulesAlong(client: ConnectedSync): Promise<ConnectedSync> {
+    const { selections } = this.settings;
+    const along = await this.#ruledEntries.follow(selections);
+    if (!this.#isCurrent(client) || selections !== this.settings.selections) return client;
+    if (along !== selections) {
+      this.#saveRules(along);
+      client.close();
+      this.#isInterrupted = true;
+      if (!this.#replaceClient(client)) return client;
+    }
+    this.#ruledEntries.noteAnew(along);
+    return this.client!;
+  }
+
+  /** Nothing else of the connection changes. Rules of places that were left make room for others. */
+  #saveRules(selections: readonly SyncRule[]) {
+    const settingsWith = (selections: readonly SyncRule[]) =>
+      connectionSettings({ ...this.settings, selections }, this.settings.workspace);
+    const needed = selections.filter((rule) => !this.#ruledEntries.left.has(rule.path));
+    let next: ConnectionSettings;
+    try {
+      next = settingsWith(selections.length > mostRules ? needed : selections);
+    } catch (cause) {
+      const { path } = selections.at(-1)!;
+      throw new Error(
+        `“${path}” would need a sync rule of its own to stay as it is, and there is no room for it. Remove rules that you no longer need in the connection settings, and try again.`,
+        { cause },
+      );
+    }
+    atomicFile(this.#settingsFile, JSON.stringify(next));
+    this.settings = next;
+  }
+
+  /** For a moment without sync. Each cycle does the same. */
+  #noteRuledEntries() {
+    try {
+      this.#ruledEntries.note(this.settings.selections);
+    } catch (error) {
+      console.error(error);
     }
   }
 
@@ -447,6 +514,7 @@ export class ConnectionManager implements ConnectionService {
       check();
       return await operation(check, this.#rememberWith(client));
     } finally {
+      this.#noteRuledEntries();
       if (client && client === this.client)
         this.status = status.state === "syncing" ? passingStatus("ready", status) : status;
     }
@@ -462,17 +530,34 @@ export class ConnectionManager implements ConnectionService {
     return Object.assign(note, {
       stateKey: statePath === undefined ? null : path.basename(statePath),
       assertFollows: (change: LocalSyncChange) => {
-        const { kind, source } = change;
-        if (kind !== "restore") assertNoRuleLeftBehind({ kind, source }, this.settings.selections);
         client?.assertFollows(change);
       },
+      takeRulesAlong: (source: string, destination: string) => {
+        const before = this.settings.selections;
+        const along = rulesAlong(before, source, destination, this.#ruledEntries.left);
+        if (along !== before) this.#saveRules(along);
+        const stay = this.#ruledEntries.leave(source, before);
+        return () => {
+          stay();
+          if (along !== before) this.#saveRules(before);
+        };
+      },
     });
+  }
+
+  #assertRulesHold() {
+    const [moved] = this.#ruledEntries.moved();
+    if (moved !== undefined)
+      throw new Error(
+        `Another program has just moved “${moved}”. Its sync rule goes along, and sync goes on in a moment.`,
+      );
   }
 
   /** Where that fails, the next tick tries again. What the file action did stands. */
   #replaceClient(closed: ConnectedSync): boolean {
     try {
-      this.client = this.#makeClient(closed.config, closed);
+      const { selections } = this.settings;
+      this.client = this.#makeClient({ ...closed.config, selections }, closed);
       this.#isInterrupted = false;
       return true;
     } catch (error) {

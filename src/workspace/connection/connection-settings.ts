@@ -11,7 +11,7 @@ import { privateAddress, syncRoute } from "./network-route";
 const longestOrigin = 4_096; // in UTF-16 units, as the next two
 const longestAddress = 64;
 const longestFolder = 100;
-const mostRules = 64;
+export const mostRules = 64;
 const largestRules = 32_768; // bytes, as JSON
 
 const modes: readonly unknown[] = ["two-way", "move", "off"] satisfies SyncRule["mode"][];

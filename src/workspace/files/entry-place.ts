@@ -6,7 +6,7 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { passesLink } from "../../core/files/safe-path";
 import { entryIdentity } from "../entry-identity";
-import { findFolder } from "../find-folder";
+import { findEntry } from "../find-entry";
 import { exactEntry } from "../folder-names";
 import type { WorkspaceOperation } from "./workspace-operation";
 
@@ -49,7 +49,7 @@ export async function heldPlace(
     const folder = path.posix.dirname(container);
     if (folder === "." || statusAt(workspace, folder)) continue; // it is where it was, and empty
     const name = path.posix.basename(container);
-    const found = await findFolder(workspace, (folder) => path.posix.basename(folder) === name);
+    const found = await findEntry(workspace, (_, entry) => entry.name === name);
     if (found && statusAt(workspace, `${found}/payload`)) return `${found}/payload`;
   }
   return undefined;

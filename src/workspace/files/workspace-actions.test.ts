@@ -171,7 +171,7 @@ test("sync hears of each change once, and only under its own pairing", async () 
     () => {
       throw new Error("killed");
     },
-    { stateKey, assertFollows: () => {} },
+    { stateKey, assertFollows: () => {}, takeRulesAlong: () => () => {} },
   );
   await expect(
     start({ move: moveInProcess, remember: dying }).perform("trash", "d.txt"),

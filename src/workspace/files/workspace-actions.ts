@@ -282,7 +282,25 @@ export class WorkspaceActions implements WorkspaceActionsService {
       created: Date.now(),
       ...(stateKey && { syncStateKey: syncStateKey ?? stateKey, syncChange }),
     };
-    return this.#moves.commit(record, tree, check, remember);
+    const commit = () => this.#moves.commit(record, tree, check, remember);
+    return kind === "trash"
+      ? commit()
+      : this.#withRules(remember, { source: original, destination }, commit);
+  }
+
+  /** What sync rules keep on this computer stays there at its new place, too. */
+  async #withRules<Result>(
+    remember: Remember | undefined,
+    { source, destination }: Pick<Move, "source" | "destination">,
+    act: () => Promise<Result>,
+  ): Promise<Result> {
+    const takeBack = remember?.takeRulesAlong(source, destination);
+    try {
+      return await act();
+    } catch (error) {
+      if (!entryAt(path.join(this.#documents.workspace, destination))) takeBack?.();
+      throw error;
+    }
   }
 
   // Copies and new folders are made in a private folder, and then move like anything else.
@@ -323,7 +341,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
       await assertTree(tree, check);
     };
     const directory = status.isDirectory();
-    return this.#build({ kind: "copy", destination, directory, make }, context);
+    return this.#withRules(context.remember, { source, destination }, () =>
+      this.#build({ kind: "copy", destination, directory, make }, context),
+    );
   }
 
   async #build(

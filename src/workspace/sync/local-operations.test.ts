@@ -63,9 +63,11 @@ test.each([
 test("what can’t be followed is refused before it is made, and taken as it is afterwards", () => {
   const noted = notes();
   const leaving = change("a.txt > Private/a.txt");
-  expect(() => assertFollows(noted, leaving)).toThrow("Keep both sides of this move inside");
+  expect(() => assertFollows(noted, leaving)).toThrow(
+    "the sync rule for “Private” doesn’t allow that",
+  );
   rememberLocalOperation(noted, change("a.txt > b.txt"));
-  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"))).toThrow("Keep both sides");
+  expect(() => assertFollows(noted, change("b.txt > Private/b.txt"))).toThrow("doesn’t allow that");
   expect(() => assertFollows(noted, change(`b.txt > ${"F/".repeat(40)}b.txt`))).toThrow(
     "Choose a shorter name",
   );

@@ -7,7 +7,7 @@ import type { SyncRule } from "../../core/model/connection-view";
 import { isRecord } from "../../core/model/is-record";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { isFolderPath } from "../folder-path";
-import { isAtOrBelow, modeFor } from "../sync-rules";
+import { isAtOrBelow, modeFor, ruleFor } from "../sync-rules";
 import { isRevision, isServerId } from "./file-list";
 import { folderMoveRequestLimit, mostMovedRows } from "./folders/folder-move-request";
 import type { SyncMemory } from "./sync-memory";
@@ -97,7 +97,7 @@ export function assertFollows(notes: Notes, change: LocalSyncChange): void {
   for (const [source, { receipt, isCovered }] of receiptsAfter(notes, change)) {
     if (!isCovered || !receipt || receipt.destination === null) continue;
     if (!isTwoWay(notes, receipt.destination))
-      throw new Error("Keep both sides of this move inside the synchronized workspace.");
+      throw staysInSync(source, receipt.destination, notes.selections);
     if (!isFolderPath(notes.serverPath(receipt.destination)))
       throw new Error(
         "Choose a shorter name or fewer folder levels: your server can’t hold this path.",
@@ -165,6 +165,14 @@ function* receiptsAfter(
     const noted = after(receipt as LocalOperationReceipt, place);
     yield [file, { isCovered, ...(place !== file && { receipt: noted }) }];
   }
+}
+
+function staysInSync(source: string, destination: string, selections: readonly SyncRule[]): Error {
+  const { path } = ruleFor(destination, selections) ?? { path: "" };
+  const place = path ? `“${path}”` : "this place";
+  return new Error(
+    `“${source}” is synced with your server, and the sync rule for ${place} doesn’t allow that. Change the rule in the connection settings, or copy the file instead of moving it.`,
+  );
 }
 
 function isTwoWay({ selections }: Notes, path: string): boolean {

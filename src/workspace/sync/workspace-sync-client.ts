@@ -136,6 +136,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       throw new Error(
         `Sync folder is unavailable or changed. Put “${this.config.root}” back, and sync goes on.`,
       );
+    this.options.assertRulesHold?.();
     this.#spelling.assertLocal();
     const { folderHead } = this.memory;
     const proof =

@@ -35,6 +35,8 @@ export type SyncOptions = HttpsClients & {
   interfaces: () => NetworkInterfaces;
   /** Whether a file, or one in this folder, is open in a tab: it stays where it is. */
   isOpen?: (filename: string) => boolean;
+  /** Throws when another program has just moved something away from its sync rules. */
+  assertRulesHold?: () => void;
   // How a change that the server asks for reaches the workspace: through the file actions.
   localCaseRename?: RemoteAdoptions["adoptRemoteCasePath"];
   localCaseDirectoryRename?: RemoteAdoptions["adoptRemoteCaseDirectory"];

@@ -88,6 +88,12 @@ export function FileActionDialog(props: FileActionDialogProps) {
           Copies saved file contents. Unsaved editor changes stay in their tabs.
         </p>
       )}
+      {kind !== "trash" && (row ?? trashed)?.hasSyncRules && (
+        <p className="field-hint">
+          Its sync rules go along: what they keep on this computer stays here. You can change them
+          in the connection settings.
+        </p>
+      )}
       {trashed?.incomplete && (
         <p className="field-hint">
           This is an incomplete copy. Verify its contents before using it.

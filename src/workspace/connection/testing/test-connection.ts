@@ -9,7 +9,7 @@ import type { LocalSyncChange } from "../../../core/services/workspace";
 import type { Answer } from "../../../testing/server/answers";
 import { serverForTest } from "../../../testing/server/server-for-test";
 import { TestServer } from "../../../testing/server/test-server";
-import type { ConnectedSync, CycleResult } from "../../sync/workspace-sync";
+import type { ConnectedSync, CycleResult, SyncOptions } from "../../sync/workspace-sync";
 import { ConnectionManager } from "../connection-manager";
 import { httpsClients } from "../https-client";
 import { serverOfRoutes } from "./server-of-routes";
@@ -27,6 +27,7 @@ class PlayedSync implements ConnectedSync {
 
   constructor(
     readonly config: ConnectedSync["config"],
+    readonly options: SyncOptions,
     readonly before: ConnectedSync | null,
   ) {
     this.selections = config.selections;
@@ -83,9 +84,9 @@ export async function testConnection(receipt?: Answer) {
       seal: (text) => sealed(() => Buffer.from(text).map((byte) => byte ^ 0x55)),
       unseal: (bytes) => sealed(() => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString()),
       ...httpsClients({ ca: server.certificate }),
-      makeSync(config, _, before) {
+      makeSync(config, options, before) {
         if (!play.syncCanStart) throw new Error("The saved sync state is not valid UTF-8 JSON.");
-        const client = new PlayedSync(config, before);
+        const client = new PlayedSync(config, options, before);
         clients.push(client);
         return client;
       },

@@ -68,7 +68,11 @@ export function workFolder(folder = scratchFolder()) {
 export function noted(stateKey: string | null = null) {
   const changes: LocalSyncChange[] = [];
   const note = (change: LocalSyncChange) => void changes.push(change);
-  const remember: Remember = Object.assign(note, { stateKey, assertFollows: () => {} });
+  const remember: Remember = Object.assign(note, {
+    stateKey,
+    assertFollows: () => {},
+    takeRulesAlong: () => () => {},
+  });
   return { changes, remember };
 }
 

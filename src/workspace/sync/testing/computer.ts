@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
-import type { ConnectionSettings } from "../../../core/model/connection-view";
+import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
 import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
 import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
@@ -22,7 +22,7 @@ import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { assertNoRuleLeftBehind } from "../../sync-rules";
+import { rulesAlong } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -159,6 +159,11 @@ export class Computer {
     await this.#act({ kind, source, folder, name });
   }
 
+  async copy(source: string, destination: string): Promise<void> {
+    const { dir: folder, base: name } = path.posix.parse(destination);
+    await this.#act({ kind: "copy", source, folder, name });
+  }
+
   /** As another program does it: nobody tells sync. */
   moveOutside(source: string, destination: string): void {
     renameSync(this.#place(source), this.#place(destination));
@@ -253,9 +258,14 @@ export class Computer {
     const remember = Object.assign(record, {
       stateKey: isPaired ? path.basename(this.#config.statePath) : null,
       assertFollows(change: LocalSyncChange) {
-        const { kind, source } = change;
-        if (kind !== "restore") assertNoRuleLeftBehind({ kind, source }, before.selections);
         if (isPaired) before.assertFollows(change);
+      },
+      takeRulesAlong: (source: string, destination: string) => {
+        const { selections } = this.#config;
+        const take = (rules: readonly SyncRule[]) =>
+          void (this.#config = { ...this.#config, selections: [...rules] });
+        take(rulesAlong(selections, source, destination));
+        return () => take(selections);
       },
     });
     try {

@@ -1,0 +1,40 @@
+// Looks for a file or folder that has left its place, in the whole workspace.
+
+import { opendirSync, type Dirent } from "node:fs";
+import path from "node:path";
+import { isReservedName } from "../core/model/workspace-path";
+import { takeTurns } from "./turns";
+
+/**
+ * The first entry that is wanted, by its workspace path, those further up first. Hidden folders
+ * of the application are offered, too, but not what is in them. Links lead nowhere.
+ */
+export async function findEntry(
+  workspace: string,
+  isWanted: (relative: string, entry: Dirent) => boolean,
+): Promise<string | undefined> {
+  const turn = takeTurns();
+  const folders = [""];
+  for (const folder of folders)
+    for (const entry of entriesIn(path.join(workspace, folder))) {
+      const relative = path.posix.join(folder, entry.name);
+      if (isWanted(relative, entry)) return relative;
+      if (entry.isDirectory() && !isReservedName(entry.name)) folders.push(relative);
+      await turn();
+    }
+  return undefined;
+}
+
+function* entriesIn(folder: string): Generator<Dirent> {
+  let open;
+  try {
+    open = opendirSync(folder, { bufferSize: 1_000 });
+  } catch {
+    return; // it has just gone, or is closed to this user: nothing is found in it
+  }
+  try {
+    for (let entry = open.readSync(); entry; entry = open.readSync()) yield entry;
+  } finally {
+    open.closeSync();
+  }
+}

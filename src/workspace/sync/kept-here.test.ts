@@ -1,0 +1,57 @@
+// What a sync rule keeps on this computer never reaches the server, whichever way its folder, or
+// one around it, comes to another place. All other files go on being synced.
+
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import type { SyncRule } from "../../core/model/connection-view";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "./testing/computer";
+
+const selections: SyncRule[] = [
+  { path: "", mode: "two-way" },
+  { path: "Home/Private", mode: "off" },
+];
+
+type Ways = [string, (computer: Computer) => Promise<unknown>, files: string[]][];
+
+test.each<Ways[number]>([
+  ["copied with its folder", (one) => one.copy("Home", "Home 2"), ["Home", "Home 2"]],
+  ["copied", (one) => one.copy("Home/Private", "Copy"), ["Home"]],
+  ["renamed", (one) => one.move("Home/Private", "Home/Secret"), ["Home"]],
+  ["moved with its folder", (one) => one.move("Home", "House"), ["House"]],
+  [
+    "restored to another place",
+    async (one) => one.restore(await one.trash("Home/Private"), "Private"),
+    ["Home"],
+  ],
+  [
+    "restored with its folder",
+    async (one) => {
+      const id = await one.trash("Home");
+      await one.sync();
+      await one.restore(id, "Restored");
+    },
+    ["Restored"],
+  ],
+  ["a single file that leaves it", (one) => one.move("Home/Private/a.txt", "a.txt"), ["Home"]],
+])("%s", async (_, act, folders) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder(), { selections });
+  const two = new Computer(server, scratchFolder());
+  one.write("Home/Private/a.txt", "private");
+  one.write("Home/b.txt", "shared");
+  const syncAll = async () => {
+    for (const computer of [one, two, one, two]) expect((await computer.sync()).issues).toEqual([]);
+  };
+  await syncAll();
+  await act(one);
+  await syncAll();
+  two.write(`${folders[0]!}/c.txt`, "from the other computer");
+  await syncAll();
+  expect(one.read(`${folders[0]!}/c.txt`)).toBe("from the other computer");
+  const files = server.files.files().map(({ path }) => path.replace("Tamwick Zezavav/", ""));
+  expect(files.sort()).toEqual(
+    [`${folders[0]!}/c.txt`, ...folders.map((folder) => `${folder}/b.txt`)].sort(),
+  );
+  expect(one.texts()).toContain("private");
+});
