@@ -2,12 +2,20 @@
 // is Debian or Ubuntu and the user may do that. Otherwise says what to install.
 
 import { spawnSync } from "node:child_process";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+
+/** Whoever starts without a network shall not wait each time for what is not needed. */
+const askedFor = "build/asked-for-packages";
 
 /** With `virtualDisplay`, windows can also be tried where there is no screen. */
 export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
   const { missingPrograms } = await import("../build/system-programs.js");
-  const missing = missingPrograms({ virtualDisplay });
+  const asked = existsSync(askedFor) ? readFileSync(askedFor, "utf8").split("\n") : [];
+  const findMissing = () =>
+    missingPrograms({ virtualDisplay }).filter(
+      (program) => !program.isOptional || !asked.includes(program.package),
+    );
+  const missing = findMissing();
   if (missing.length === 0) return;
 
   const packages = missing.map((program) => program.package);
@@ -19,10 +27,10 @@ export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
       // One by one, because a system may lack one of them.
       for (const name of packages) install(asRoot, [name]);
   }
-  const stillMissing = missingPrograms({ virtualDisplay });
-  if (stillMissing.length === 0) return;
+  const stillMissing = findMissing();
+  writeFileSync(askedFor, [...asked, ...packages].join("\n"));
   for (const { advice } of stillMissing) console.error(advice);
-  process.exit(1);
+  if (stillMissing.some((program) => !program.isOptional)) process.exit(1);
 }
 
 /** What to put before a command that only root may run, or nothing if the user may not. */

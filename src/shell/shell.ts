@@ -42,6 +42,7 @@ export type Shell<Handover = unknown> = {
   dialogs: Dialogs;
   credentials: CredentialStore;
   pictures: Pictures;
+  spelling: Spelling;
 
   /** Opens a web or mail address with the user's own program for it. */
   openAddress(address: string): Promise<void>;
@@ -87,6 +88,8 @@ export type AppWindow = {
   setOnTop(onTop: boolean): Promise<void>;
   /** The window takes no input until every caller has called what it got back. */
   ignoreInput(): () => void;
+  /** Cuts, copies or pastes in the page, as its key does: with all formats of the clipboard. */
+  press(key: ClipboardKey): Promise<void>;
   /** Sends to the page's `on`. Dropped when the page is not there. */
   send(name: string, value?: unknown): void;
   /** Closes the window without asking anyone. */
@@ -100,6 +103,8 @@ export type AppWindow = {
   onCrashed(listener: () => void): void;
   onFullScreen(listener: (isFullScreen: boolean) => void): void;
 };
+
+export type ClipboardKey = "cut" | "copy" | "paste";
 
 /** Who sent a message. */
 export type Sender = {
@@ -210,6 +215,13 @@ export type CredentialStore = {
   seal(text: string): Promise<Uint8Array>;
   /** Fails for bytes that this store has not sealed. */
   unseal(bytes: Uint8Array): Promise<string>;
+};
+
+export type Spelling = {
+  /** Whether windows mark wrong words: the system has a dictionary of a language of the user. */
+  isAvailable(): Promise<boolean>;
+  /** Other spellings of a wrong word, the likeliest first. `undefined` when it is right. */
+  suggestions(word: string): Promise<string[] | undefined>;
 };
 
 export type PictureSize = { width: number; height: number };

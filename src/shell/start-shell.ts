@@ -13,6 +13,7 @@ import { openOutside } from "./open-outside";
 import { pictures } from "./pictures";
 import type { Sender, Start, StartOptions } from "./shell";
 import { claimInstance } from "./single-instance";
+import { SystemSpelling } from "./spelling/spelling";
 import { dataFolder, documentsFolder } from "./system-folders";
 import { letProgramsReadUtf8 } from "./utf8-programs";
 
@@ -49,7 +50,8 @@ export async function startShell<Handover>(
   }
 
   const profile = profileFolder(ownFolder);
-  const browser = new Browser(profile, receive);
+  const spelling = new SystemSpelling();
+  const browser = new Browser(profile, receive, () => spelling.languages(profile));
   let quitting: Promise<void> | undefined;
 
   return {
@@ -60,6 +62,7 @@ export async function startShell<Handover>(
     onEndRequest: (listener) => endRequests.add(listener),
     quit() {
       closeDialogs();
+      spelling.end();
       instance.endHandovers();
       quitting ??= browser.end().finally(() => instance.release());
       return quitting;
@@ -76,6 +79,7 @@ export async function startShell<Handover>(
     dialogs,
     credentials,
     pictures,
+    spelling,
     openAddress: openOutside,
     openPath: openOutside,
   };

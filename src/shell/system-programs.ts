@@ -4,12 +4,17 @@
 import { spawnSync } from "node:child_process";
 import { findBrowser } from "./browser/find-browser";
 import { findProgram } from "./find-program";
+import { dictionaryConverter } from "./spelling/browser-dictionaries";
+import { systemDictionaries, userLanguages } from "./spelling/system-dictionaries";
+import { spellChecker } from "./spelling/word-checker";
 
 type MissingProgram = {
   /** Of Debian and Ubuntu, and of most others by the same name. */
   package: string;
   /** What to do where it can't be installed for the user. */
   advice: string;
+  /** Application and tests start without it. */
+  isOptional?: true;
 };
 
 const programsOfTests = [
@@ -47,7 +52,40 @@ export function missingPrograms({ virtualDisplay = false } = {}): MissingProgram
     for (const [program, name] of programsOfTests)
       if (!isThere(program))
         missing.push({ package: name, advice: `Install ${name}, which the tests need.` });
+  if (isLinux) missing.push(...missingForSpelling());
   return missing;
+}
+
+function missingForSpelling(): MissingProgram[] {
+  const missing: MissingProgram[] = [];
+  const isOptional = true;
+  if (!dictionaryConverter())
+    missing.push({
+      package: "qt6-webengine-dev-tools",
+      advice: "To have wrong words marked, install convert-bdic (in Qt’s WebEngine tools).",
+      isOptional,
+    });
+  if (!spellChecker())
+    missing.push({
+      package: "hunspell",
+      advice: "To be offered other spellings of a wrong word, install hunspell.",
+      isOptional,
+    });
+  const nameOf = (language: string) => language.split("-")[0]!;
+  const known = systemDictionaries().map(({ language }) => nameOf(language));
+  for (const language of userLanguages(process.env).filter((each) => !known.includes(nameOf(each))))
+    missing.push({
+      package: dictionaryPackage(language),
+      advice: `To check the spelling of “${language}”, install its dictionary for hunspell.`,
+      isOptional,
+    });
+  return missing;
+}
+
+/** Only languages that differ between countries have a package for each. */
+function dictionaryPackage(language: string): string {
+  const byCountry = /^(de|en|pt)-/.test(language);
+  return `hunspell-${byCountry ? language.toLowerCase() : language.split("-")[0]}`;
 }
 
 /** The smallest Python lacks the module that speaks with the system. */

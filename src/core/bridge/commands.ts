@@ -268,7 +268,18 @@ export type MacroCommands = {
   >;
 };
 
+/** For text anywhere in the window. */
+export type TextCommands = {
+  /** As by its key, with all formats of the system's clipboard. */
+  clipboard: Command<{ key: "cut" | "copy" | "paste" }, true>;
+  /** Whether the system has a dictionary of any of the user's languages. */
+  canCheckSpelling: Command<Nothing, boolean>;
+  /** What a wrong word could be, the likeliest first. `null` when the word is right. */
+  spellings: Command<{ word: string }, string[] | null>;
+};
+
 export type Commands = DocumentCommands &
+  TextCommands &
   ExportCommands &
   WorkspaceCommands &
   OrganizerCommands &
@@ -282,6 +293,9 @@ export type CommandResult<Name extends CommandName> = Commands[Name]["result"];
 
 // Written as a record, so that the compiler misses a forgotten name.
 const names: Record<CommandName, true> = {
+  clipboard: true,
+  canCheckSpelling: true,
+  spellings: true,
   state: true,
   fullscreen: true,
   new: true,

@@ -11,10 +11,12 @@ import { macroCommands } from "./macro-commands";
 import { mediaCommands } from "./media-commands";
 import { organizerCommands } from "./organizer-commands";
 import { templateCommands } from "./template-commands";
+import { textCommands } from "./text-commands";
 import { workspaceCommands } from "./workspace-commands";
 
 const handlers: Handlers<Commands> = {
   ...documentCommands,
+  ...textCommands,
   ...exportCommands,
   ...workspaceCommands,
   ...organizerCommands,

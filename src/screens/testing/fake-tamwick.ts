@@ -86,6 +86,9 @@ export function fakeTamwick(given: Answers = {}): FakeTamwick {
 
   const answers: Answers = {
     state: () => fake.status,
+    clipboard: () => true,
+    canCheckSpelling: () => true,
+    spellings: () => null,
     fullscreen: ({ enabled }) => {
       fake.sendStatus({ fullScreen: enabled });
       return { enabled };

@@ -2,7 +2,7 @@
 // the browser.
 
 import { Listeners } from "../listeners";
-import type { AppWindow, WindowOptions } from "../shell";
+import type { AppWindow, ClipboardKey, WindowOptions } from "../shell";
 import { keepBrowserOutScript, reportTo, type PdfReport, type Report } from "./keep-browser-out";
 import { toLoadable, type Space } from "./private-addresses";
 import { BrowserGone, type Session } from "./protocol";
@@ -145,6 +145,19 @@ export class BrowserWindow implements AppWindow {
       hasEnded = true;
       if (--this.#ignoring === 0) this.#tellIgnoring(false);
     };
+  }
+
+  async press(key: ClipboardKey) {
+    const { page } = await this.#ready;
+    const letter = { cut: "x", copy: "c", paste: "v" }[key];
+    const event = {
+      key: letter,
+      code: `Key${letter.toUpperCase()}`,
+      windowsVirtualKeyCode: letter.toUpperCase().charCodeAt(0),
+      modifiers: 2, // Ctrl
+    };
+    await page.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...event });
+    await page.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
   }
 
   send(name: string, value?: unknown) {

@@ -37,6 +37,8 @@ export class Browser {
   constructor(
     readonly profile: string,
     readonly receive: (message: FromPage, sender: Sender) => Promise<unknown>,
+    /** Those whose spelling it can check. */
+    readonly languages: () => Promise<string[]>,
   ) {}
 
   openWindow(options: WindowOptions): AppWindow {
@@ -79,7 +81,7 @@ export class Browser {
   }
 
   async #start(arguments_: string[]) {
-    await prepareProfile(this.profile);
+    await prepareProfile(this.profile, await this.languages());
     const running = startBrowser(this.profile, arguments_, () => void this.#endWindows());
     const { browser } = running.protocol;
     browser.on<{ sessionId: string; targetInfo: TargetInfo }>(

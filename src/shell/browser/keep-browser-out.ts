@@ -65,7 +65,8 @@ function keepBrowserOut(reportTo: string) {
   function isBrowserShortcut(event: Key) {
     const { ctrlKey, metaKey, altKey, shiftKey } = event;
     const key = nameOf(event);
-    if (/^(F1|F3|F6|F7|F10|F11|F12|Browser.*)$/.test(key)) return true;
+    if (key === "F10") return !shiftKey; // with Shift it asks for the menu of a text
+    if (/^(F1|F3|F6|F7|F11|F12|Browser.*)$/.test(key)) return true;
     if (altKey && !ctrlKey) return /^(ArrowLeft|ArrowRight|Home|[a-z])$/i.test(key);
     if (key === "Escape") return shiftKey;
     if (!ctrlKey && !metaKey) return false;

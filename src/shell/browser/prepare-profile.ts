@@ -41,13 +41,14 @@ export function printProfiles(profile: string): string {
 
 const shortHash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 16);
 
-export async function prepareProfile(profile: string) {
+/** `languages` are those whose spelling the browser can check. */
+export async function prepareProfile(profile: string, languages: string[] = []) {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
   if (process.platform === "linux") await endOldBrowser(profile);
   removeOldPrintProfiles(profile);
   // The pages of the last time, which nobody will open again, with texts that were typed there.
   rmSync(path.join(profile, "Default", "Sessions"), { recursive: true, force: true });
-  forgetZoom(path.join(profile, "Default", "Preferences"));
+  changeSettings(path.join(profile, "Default", "Preferences"), languages);
 }
 
 async function endOldBrowser(profile: string) {
@@ -103,19 +104,22 @@ function isBrowserOf(profile: string, pid: number) {
   }
 }
 
-/** Enlarging the page helps for the moment; a slip of the hand shall not last for ever. */
-function forgetZoom(file: string) {
+function changeSettings(file: string, languages: string[]) {
   const settings = readSettings(file);
-  const isKept = settings.partition?.per_host_zoom_levels;
-  if (settings.credentials_enable_service === false && !isKept) return;
+  const before = JSON.stringify(settings);
+  // Enlarging the page helps for the moment; a slip of the hand shall not last for ever.
   delete settings.partition?.per_host_zoom_levels;
   settings.credentials_enable_service = false; // no offer to keep passwords
-  writeFileSync(file, JSON.stringify(settings), { mode: 0o600 });
+  if (languages.length > 0)
+    settings.spellcheck = { ...settings.spellcheck, dictionaries: languages };
+  const after = JSON.stringify(settings);
+  if (after !== before) writeFileSync(file, after, { mode: 0o600 });
 }
 
 type Settings = {
   credentials_enable_service?: boolean;
   partition?: { per_host_zoom_levels?: unknown };
+  spellcheck?: { dictionaries?: string[] };
 };
 
 function readSettings(file: string): Settings {

@@ -144,6 +144,7 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
       },
     },
     pictures,
+    spelling: { isAvailable: async () => true, suggestions: async () => undefined },
     openAddress: async (address) => void shell.opened.push(address),
     openPath: async (target) => void shell.opened.push(target),
 
@@ -219,6 +220,7 @@ class FakeWindow implements AppWindow {
       ended = true;
     };
   }
+  async press() {}
   send(name: string, value?: unknown) {
     if (this.isOpen) this.sent.push({ name, value: travelled(value) });
   }

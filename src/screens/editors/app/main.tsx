@@ -4,6 +4,7 @@ import { createRoot } from "react-dom/client";
 import "../../look/look.css";
 import "./app.css";
 import "./work-area/section-pages.css";
+import { offerTextMenu } from "../../text-menu/text-menu";
 import { AppRoot } from "./app-root";
 import { AppWindow } from "./app-window";
 import { FaultBoundary } from "./fault-boundary";
@@ -17,6 +18,8 @@ createRoot(document.getElementById("root")!).render(
     <AppRoot app={app} />
   </FaultBoundary>,
 );
+
+offerTextMenu();
 
 // Nobody waits for the code of a screen when it first opens.
 setTimeout(() => requestIdleCallback(loadScreens), quietStart);

@@ -7,6 +7,7 @@ import { documentListCss } from "../../../documents/model/list-style";
 import { documentTextCss } from "../../../documents/model/text-look";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
+import { zezavavRequest } from "../../zezavav-request";
 import type { DocumentEditorProps } from "../editor-props";
 import "./document-editor.css";
 import { documentParts } from "./document-parts";
@@ -47,6 +48,12 @@ const textCss = [
 /** Not drawn again for new properties: its parts know what they depend on. */
 const DocumentScreen = memo(function DocumentScreen({ document }: { document: OpenDocument }) {
   const { Ribbon, Page, ReviewPanel, StatusBar } = documentParts;
+
+  useEffect(() => {
+    void zezavavRequest("canCheckSpelling").then((canCheckSpelling) => {
+      if (!canCheckSpelling) document.setView({ canCheckSpelling });
+    });
+  }, [document]);
 
   return (
     <DocumentContext value={document}>

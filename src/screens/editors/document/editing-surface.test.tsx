@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { act } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { documentOf, paragraph } from "../../../documents/testing/documents";
+import { fakeTamwick } from "../../testing/fake-tamwick";
 import { type } from "./testing/check-edit";
 import { openScreen } from "./testing/document-screen";
 
@@ -21,4 +22,18 @@ test("a read-only document has the keyboard, and Ctrl+A selects its text alone",
     new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }),
   );
   expect(getSelection()!.toString()).toBe("text");
+});
+
+test("without a dictionary, the box for spelling says so instead of being ticked", async () => {
+  const tamwick = fakeTamwick({ canCheckSpelling: () => false });
+  const before = window.tamwick;
+  Object.assign(window, { tamwick });
+  onTestFinished(() => void Object.assign(window, { tamwick: before }));
+  const { click } = await openScreen(documentOf(paragraph("text")));
+  await click("Review");
+  const box = [...document.querySelectorAll("label")].find((label) =>
+    label.textContent.startsWith("Spell check"),
+  )!;
+  expect((box.control as HTMLInputElement).checked).toBe(false);
+  expect(box.parentElement!.textContent).toContain("No dictionary is installed.");
 });

@@ -18,6 +18,8 @@ type DocumentView = {
   fitWidth: boolean; // in full screen
   scrollWidth: number; // pixels that the page has, 0 until they are known
   spellCheck: boolean;
+  /** The system has a dictionary for it. */
+  canCheckSpelling: boolean;
   reviewPanel: boolean;
   /** At most one is open. Whoever opens it makes it. */
   dialog: ReactNode;
@@ -32,6 +34,7 @@ export class OpenDocument {
     fitWidth: true,
     scrollWidth: 0,
     spellCheck: true,
+    canCheckSpelling: true,
     reviewPanel: false,
     dialog: null,
   };

@@ -9,7 +9,7 @@ import { EditingSurface } from "../editing-surface";
 import { reviewOf } from "../model/review";
 import { useDocument, useOpenDocument, type OpenDocument } from "../open-document";
 import { PageNotes } from "../references/page-notes";
-import { pressBesideText } from "../selection/reach-across-page";
+import { askForMenu, pressBesideText } from "../selection/reach-across-page";
 import "./document-page.css";
 import { PageFolios } from "./page-folios";
 import { sheetStyle } from "./page-style";
@@ -26,6 +26,7 @@ export function DocumentPage() {
       ref={scrollArea}
       className={`document-scroll review-display-${display}`}
       onMouseDown={(event) => pressBesideText(editor.view, event)}
+      onContextMenu={(event) => askForMenu(editor.view, event)}
       onScroll={keepPlace}
     >
       <OfficeFonts />

@@ -398,8 +398,13 @@ export const ribbonTabs: RibbonTable<OpenDocument, TabName> = {
         { button: "Find / replace", does: showFind },
         {
           check: "Spell check",
-          value: ({ view }) => view.spellCheck,
+          value: ({ view }) => view.spellCheck && view.canCheckSpelling,
+          enabled: ({ view }) => view.canCheckSpelling,
           chosen: setSpellCheck,
+        },
+        {
+          hint: () => "No dictionary is installed.",
+          shown: ({ view }) => !view.canCheckSpelling,
         },
       ],
     },

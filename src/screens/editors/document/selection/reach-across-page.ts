@@ -2,7 +2,7 @@
 // the last line puts the cursor to the nearest place in the text, and a selection that is
 // drawn beyond the text goes on in it.
 
-import { NodeSelection } from "@tiptap/pm/state";
+import { NodeSelection, Selection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { MouseEvent as PageEvent } from "react";
 
@@ -41,13 +41,36 @@ function besideChosen({ state }: EditorView, place: Place): Place {
   return node?.isAtom && NodeSelection.isSelectable(node) ? { ...place, inside: -1 } : place;
 }
 
+const buttons = { left: 0, right: 2 };
+
 /** Hands on a press of the mouse beside the text. */
-export function pressBesideText({ dom }: EditorView, event: PageEvent): void {
+export function pressBesideText(view: EditorView, event: PageEvent): void {
   const { currentTarget: area, target, nativeEvent } = event;
-  const { offsetX, offsetY } = nativeEvent;
+  const { offsetX, offsetY, clientX, clientY } = nativeEvent;
   const isOnScrollbar =
     target === area && (offsetX >= area.clientWidth || offsetY >= area.clientHeight);
-  if (event.button !== 0 || isOnScrollbar || dom.contains(target as Node)) return;
+  if (isOnScrollbar || view.dom.contains(target as Node)) return;
   event.preventDefault(); // or the browser would select words of the window
-  dom.dispatchEvent(new MouseEvent("mousedown", nativeEvent));
+  if (event.button === buttons.left)
+    view.dom.dispatchEvent(new MouseEvent("mousedown", nativeEvent));
+  if (event.button !== buttons.right) return;
+  const { doc, selection, tr } = view.state;
+  const { pos } = view.posAtCoords({ left: clientX, top: clientY }) ?? selection.$head;
+  const isSelected = !selection.empty && pos >= selection.from && pos <= selection.to;
+  if (!isSelected) view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos))));
+  view.focus();
+}
+
+/** The menu is for the text, also when it was asked for beside it, and for the picture there. */
+export function askForMenu(view: EditorView, event: PageEvent): void {
+  const target = event.target as Element;
+  if (event.defaultPrevented) return;
+  if (!view.dom.contains(target)) {
+    event.preventDefault();
+    view.dom.dispatchEvent(new MouseEvent("contextmenu", event.nativeEvent));
+  } else if (target.matches(".document-picture")) {
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, view.posAtDOM(target, 0))));
+    view.focus();
+  }
 }

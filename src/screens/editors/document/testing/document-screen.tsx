@@ -9,6 +9,7 @@ import type { DocumentView } from "../../../../core/model/document-session";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { actAndDraw } from "../../../testing/act-and-draw";
 import { button, dialog, fill } from "../../../testing/dialog-controls";
+import { fakeTamwick } from "../../../testing/fake-tamwick";
 import type { DocumentEditorProps } from "../../editor-props";
 import { DocumentEditor } from "../document-editor";
 import { checkEdit } from "./check-edit";
@@ -24,6 +25,7 @@ class Observer {
   disconnect() {}
 }
 globalThis.ResizeObserver ??= Observer;
+if (!window.tamwick) Object.assign(window, { tamwick: fakeTamwick() });
 globalThis.IntersectionObserver ??= Observer as unknown as typeof IntersectionObserver;
 
 export async function openScreen(model: RichDocument, view: Partial<DocumentView> = {}) {

@@ -7,6 +7,7 @@ import { headings } from "./geometry/headings";
 import type { useLineSizing } from "./use-line-sizing";
 
 const fastest = 60; // pixels in one frame
+const rightButton = 2;
 
 export function useGridPointer(
   grid: RefObject<HTMLElement | null>,
@@ -46,7 +47,9 @@ export function useGridPointer(
     onPointerDown(event: PointerEvent) {
       sizing.take(event);
       const address = cellOf(event);
-      if (!address || event.button !== 0) return;
+      if (!address) return;
+      if (event.button === rightButton && !isSelected(event)) workbook.pressCell(address);
+      if (event.button !== 0) return;
       workbook.pressCell(address, event.shiftKey);
       selectBeyondEdges();
     },
@@ -72,6 +75,11 @@ export function useGridPointer(
 /** In an editor, the pointer belongs to the editor. */
 function cellOf({ target }: MouseEvent): string | undefined {
   return (target as Element).matches("input, textarea") ? undefined : addressAt(target as Element);
+}
+
+/** The menu is for all selected cells, or for the one under the pointer. */
+function isSelected({ target }: MouseEvent): boolean {
+  return (target as Element).closest("[data-cell]")?.ariaSelected === "true";
 }
 
 function addressAt(element: Element | null): string | undefined {

@@ -1,0 +1,35 @@
+// Where somebody asks for the menu over a text, and what can be done with the text there.
+
+export type TextPlace = {
+  /** Has the keyboard while the text is in work. */
+  owner: HTMLElement;
+  canChange: boolean;
+  hasSelection: boolean;
+};
+
+const fields = "textarea, input:not([type]), input:is([type=text], [type=search], [type=url])";
+const otherFields = "input:is([type=email], [type=password], [type=number], [type=tel])";
+
+/** Nothing where there is no text to be changed and none selected. */
+export function textPlace(element: Element): TextPlace | undefined {
+  const field = element.closest<HTMLInputElement>(`${fields}, ${otherFields}`);
+  if (field) {
+    const { selectionStart, selectionEnd, value } = field;
+    // Numbers and addresses tell nothing about their selection.
+    const hasSelection = selectionStart === null ? value !== "" : selectionStart !== selectionEnd;
+    return { owner: field, canChange: !field.readOnly && !field.disabled, hasSelection };
+  }
+  const cells = element.closest<HTMLElement>("[role=grid]");
+  if (cells?.contains(document.activeElement))
+    return { owner: cells, canChange: cells.ariaReadOnly !== "true", hasSelection: true };
+  const text = element.closest<HTMLElement>("[contenteditable=true]");
+  const selection = getSelection();
+  // Pictures and cells are selected in a way that the browser doesn't know.
+  const hasSelection =
+    selection?.isCollapsed === false ||
+    text?.querySelector(".ProseMirror-selectednode, .selectedCell") != null;
+  if (text) return { owner: text, canChange: true, hasSelection };
+  const isSelected = hasSelection && selection!.containsNode(element, true);
+  const owner = document.activeElement as HTMLElement;
+  return isSelected ? { owner, canChange: false, hasSelection } : undefined;
+}

@@ -1,0 +1,51 @@
+// Asks the system's spell checker about single words, in one language. It runs as long as the
+// application, because reading its dictionary takes longer than any answer.
+
+import { spawn } from "node:child_process";
+import { createInterface } from "node:readline";
+import { findProgram } from "../find-program";
+
+export const spellChecker = () => findProgram(["hunspell"]);
+
+export class WordChecker {
+  readonly #process;
+  readonly #waiting: ((lines: string[]) => void)[] = []; // in the order of their questions
+
+  /** `dictionary` is the path of its two files, without ".aff" and ".dic". */
+  constructor(program: string, dictionary: string) {
+    this.#process = spawn(program, ["-a", "-i", "utf-8", "-d", dictionary], {
+      stdio: ["pipe", "pipe", "ignore"],
+    });
+    let lines: string[] = [];
+    createInterface(this.#process.stdout).on("line", (line) => {
+      if (line.startsWith("@")) return; // its own name, once
+      if (line) lines.push(line);
+      else {
+        this.#waiting.shift()?.(lines);
+        lines = [];
+      }
+    });
+    // Who asks a program that has gone learns nothing new.
+    const giveUp = () => this.#waiting.splice(0).forEach((answer) => answer([]));
+    for (const part of [this.#process, this.#process.stdin]) part.on("error", giveUp);
+    this.#process.on("close", giveUp);
+  }
+
+  /** Other spellings of a wrong word, the likeliest first. `undefined` when it is right. */
+  async suggestions(word: string): Promise<string[] | undefined> {
+    const lines = await new Promise<string[]>((resolve) => {
+      this.#waiting.push(resolve);
+      this.#process.stdin.write(`^${word}\n`); // the sign says that no command follows
+    });
+    for (const line of lines) {
+      // "& wrold 2 1: world, wold", or "# xqzz 1" when it knows none.
+      const [, part, list] = /^[&#] (\S+) [\d ]+(?:: (.*))?$/.exec(line) ?? [];
+      if (part) return list ? list.split(", ").map((other) => word.replace(part, other)) : [];
+    }
+    return undefined;
+  }
+
+  end() {
+    this.#process.kill();
+  }
+}
