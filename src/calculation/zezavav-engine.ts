@@ -16,7 +16,6 @@ import { argumentText } from "../formula/formula-text";
 import { argumentTree, xlsbFormulaAst } from "../formula/formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
 import { nameKey } from "../formula/identifiers";
-import { refuse, severalValues } from "../formula/refusal";
 import type {
   EvaluationResult,
   FormulaAstNode,
@@ -115,7 +114,7 @@ export class ZezavavEngine implements WorkbookEngine {
 
   // --- Formulas ---------------------------------------------------------------
 
-  evaluate(formula: string, id: string): FormulaValue {
+  evaluate(formula: string, id: string): ScalarValue {
     return this.evaluateResult(formula, id).value;
   }
 
@@ -126,7 +125,7 @@ export class ZezavavEngine implements WorkbookEngine {
     return { value, error, refusal };
   }
 
-  evaluateForDisplay(formula: string, id: string): FormulaValue {
+  evaluateForDisplay(formula: string, id: string): ScalarValue {
     try {
       return this.evaluateResult(formula, id).value;
     } catch (failure) {
@@ -172,8 +171,7 @@ export class ZezavavEngine implements WorkbookEngine {
     order.run.place = { currentCell: id.startsWith(rulePrefix) ? id.slice(rulePrefix.length) : id };
     try {
       const text = formula.slice(1).trim();
-      const found = this.evaluateExpression(text);
-      const value = isUnread(found) ? this.listValue(text) : found;
+      const value = singleValue(this.evaluateExpression(text));
       const isBlank = value === "" && this.comparisonOperand(text, value).blank;
       budget.check();
       return { value: isBlank || value === 0 ? 0 : value, error: false };
@@ -291,7 +289,7 @@ export class ZezavavEngine implements WorkbookEngine {
     if (stored?.formula) {
       const result = this.evaluateResult(stored.formula, address);
       if (result.error) throw this.readFailure(result, address);
-      value = singleValue(result.value);
+      value = result.value;
     } else value = storedValue(stored);
     if (typeof value === "string") this.calculationBudget.charge(value.length, "text");
     return value;
@@ -315,12 +313,6 @@ export class ZezavavEngine implements WorkbookEngine {
   private areaValue(area: CellRectangle): FormulaValue {
     this.calculationBudget.charge();
     return cellCount(area) > 1 ? [] : this.cellValue(cellName(area.start.row, area.start.col));
-  }
-
-  /** The cells of a formula that is nothing but a reference. */
-  private listValue(text: string): ScalarValue[] {
-    const node = referringNode(text) ?? refuse(severalValues);
-    return this.referenceMatrix(argumentText(node)).flat();
   }
 
   private valuesIn(area: CellRectangle): ScalarValue[] {
@@ -413,10 +405,6 @@ export class ZezavavEngine implements WorkbookEngine {
         };
     }
   }
-}
-
-function isUnread(value: FormulaValue): boolean {
-  return typeof value === "object" && value.length === 0;
 }
 
 /** Their values change without any cell having changed. */

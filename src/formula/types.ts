@@ -155,7 +155,7 @@ export type FunctionEngine = {
 // --- Calculators ------------------------------------------------------------
 
 export type EvaluationResult = {
-  value: FormulaValue;
+  value: ScalarValue;
   error: boolean; // the formula failed, and `value` is its error text
   refusal?: Refusal | undefined; // why it can't be calculated at all, where that is "#ERROR!"
 };
@@ -173,10 +173,10 @@ export type WorkbookEngine = FunctionEngine & {
    * spent. The id is the cell's address, or "validation:" and the address for a rule,
    * which may read its own cell.
    */
-  evaluate(formula: string, id: string): FormulaValue;
+  evaluate(formula: string, id: string): ScalarValue;
   evaluateResult(formula: string, id: string): EvaluationResult;
   /** Gives "Calculation paused" once the budget is spent. */
-  evaluateForDisplay(formula: string, id: string): FormulaValue;
+  evaluateForDisplay(formula: string, id: string): ScalarValue;
   /**
    * `unresolvedName` tells whether the formula met a name that is defined nowhere, and
    * `isVolatile` whether its result depends on the clock or on chance.

@@ -73,6 +73,7 @@ export function listedItems(engine: FunctionEngine, text: string): OperandResult
 
 /** The values of an argument that takes several. Fails with the first error among them. */
 export function listedValues(engine: FunctionEngine, text: string): ScalarValue[] {
+  if (text === "") return [""];
   return worksheetOperandRows(engine, text).map(({ error, value }) =>
     error ? failWith(error) : value,
   );

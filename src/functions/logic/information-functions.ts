@@ -24,7 +24,7 @@ const informationFunctions = new Map<string, InformationFunction>([
   ["ISNONTEXT", { takes: 1, compute: (...arg) => singleContent(...arg) !== "text" }],
   ["ISREF", { takes: 1, compute: isReference }],
   ["ERROR.TYPE", { takes: 1, compute: errorType }],
-  ["TYPE", { takes: 1, compute: (...arg) => typeCodes[contentOf(...arg)] }],
+  ["TYPE", { takes: 1, compute: typeCode }],
 ]);
 
 export const worksheetInformationFunction = functionFamily(
@@ -76,6 +76,10 @@ function isReference(engine: FunctionEngine, text: string): boolean {
     passSignals(failure);
     return false;
   }
+}
+
+function typeCode(engine: FunctionEngine, text: string): number {
+  return engine.asList(() => typeCodes[contentOf(engine, text)]);
 }
 
 function errorType(engine: FunctionEngine, text: string): number {

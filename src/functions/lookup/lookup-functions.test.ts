@@ -80,11 +80,11 @@ test.each([
 });
 
 test.each([
-  // The expression 1 and the call 5; the key 1; 6 cells 6 + 6; the index and the order 1 + 1.
-  ["=VLOOKUP(3,A1:B3,2,FALSE)", 21 + 3],
-  ["=VLOOKUP(3,A1:B3,2,TRUE)", 21 + 3 + 2],
+  // The expression 1 and the call 5; the key 1; 6 cells 6 + 6; the index 1 and the order 2.
+  ["=VLOOKUP(3,A1:B3,2,FALSE)", 22 + 3],
+  ["=VLOOKUP(3,A1:B3,2,TRUE)", 22 + 3 + 2],
   // The pattern's letter 1, two entries and their one letter each.
-  ['=VLOOKUP("b",B1:B3,1,FALSE)', 15 + 1 + 2 + 2],
+  ['=VLOOKUP("b",B1:B3,1,FALSE)', 16 + 1 + 2 + 2],
   // The expression 1, the call 4, three arguments 3, three cells 3 + 3.
   ["=MATCH(3,A1:A3,0)", 14],
 ])("%s costs %d", (formula, work) => {

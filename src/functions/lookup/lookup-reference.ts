@@ -8,7 +8,7 @@ import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formul
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
-import { handedValue } from "../arguments/operands";
+import { handedValue, worksheetScalarOperand } from "../arguments/operands";
 import { functionFamily } from "../function-family";
 import { entriesOf, lookupPlace } from "./line-lookup";
 
@@ -66,5 +66,5 @@ function referencedCells(engine: FunctionEngine, text: string): OperandResult[] 
 function approximate(engine: FunctionEngine, text: string | undefined): boolean {
   if (text === undefined) return true;
   if (text === "") return false;
-  return logical({ value: singleValue(engine.evalArg(text)), blank: false, reference: false });
+  return logical(worksheetScalarOperand(engine, text));
 }

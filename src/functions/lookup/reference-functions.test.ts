@@ -21,7 +21,7 @@ test.each([
   ['ADDRESS(1,1,,"true")', "$A$1"],
   ['ADDRESS(1,1,1,"yes")', "#VALUE!"],
   ["OFFSET(A1,1,1)", 5],
-  ["OFFSET(A1,1,0,2,2)", [4, 5, 0, 8]], // row by row, a blank cell as 0
+  ["CONCAT(OFFSET(A1,1,0,2,2))", "458"], // row by row
   ["SUM(OFFSET(B3,0,0,-2,1))", 13],
   ["SUM(OFFSET(C3,0,0,1,-3))", 17],
   ["OFFSET(A1,-1,0)", "#REF!"],

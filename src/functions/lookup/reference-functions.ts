@@ -45,7 +45,7 @@ function sizeOf(engine: FunctionEngine, text: string): { height: number; width: 
     return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
   } catch (failure) {
     passSignals(failure);
-    singleValue(engine.evalArg(text));
+    engine.asList(() => singleValue(engine.evalArg(text)));
     return { height: 1, width: 1 };
   }
 }

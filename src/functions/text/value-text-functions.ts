@@ -7,7 +7,12 @@ import { worksheetCoerceNumber, worksheetText } from "../../formula/values/works
 import { formatExcelCode } from "../../workbook/formats/format-excel-code";
 import { outsideCalendar } from "../../workbook/formats/number-formatter";
 import { longestFormatCode } from "../../workbook/formats/validate-number-format-code";
-import { operandValue, worksheetScalarOperand, worksheetScalarValue } from "../arguments/operands";
+import {
+  handedValue,
+  operandValue,
+  worksheetScalarOperand,
+  worksheetScalarValue,
+} from "../arguments/operands";
 import { functionFamily } from "../function-family";
 
 type ConversionFunction = {
@@ -32,7 +37,7 @@ function numberOf(engine: FunctionEngine, text: string): number {
 
 function formatted(engine: FunctionEngine, text: string, format: string): string {
   const value = operandValue(worksheetScalarOperand(engine, text));
-  const code = worksheetText(worksheetScalarValue(engine, format));
+  const code = format && worksheetText(handedValue(worksheetScalarOperand(engine, format)));
   const number = typeof value === "boolean" ? undefined : numberIn(value);
   const result = worksheetText(number === undefined ? value : shown(engine, number, code));
   engine.calculationBudget.charge(result.length, "text");

@@ -74,7 +74,7 @@ test("a number that can't be calculated here stays, and so do the formulas that 
       B6: { type: "error", value: "#NAME?", formula: "Unknown*2" },
       B9: number(2, 'COUNTIF(A1:A2,">5%")'),
       B10: number(0, 'COUNTIF(A1:A2,"1-2")'),
-      B8: { type: "error", value: "#VALUE!", formula: "INDEX(A1:B2,,1)" }, // a list here
+      B8: { type: "error", value: "#VALUE!", formula: "INDEX(A1:B2,,1)" },
       B7: { type: "text", value: "", formula: 'IF(A1=1,\r\n"",\tA1)' },
     }),
     "ods",
@@ -88,11 +88,11 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     "Data!B6 #NAME? =Unknown*2",
     "Data!B9 2",
     'Data!B10 0 =COUNTIF(A1:A2,"1-2")',
-    "Data!B8 #VALUE!",
+    "Data!B8 #VALUE! =INDEX(A1:B2,,1)",
     'Data!B7 "" =IF(A1=1, "", A1)',
   ]);
   expect(reason).toContain(
-    " 6 unsupported formulas were imported as values. The original file is unchanged.",
+    " 5 unsupported formulas were imported as values. The original file is unchanged.",
   );
 });
 

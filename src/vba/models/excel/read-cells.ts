@@ -1,7 +1,6 @@
 // What a range reads as: the value of its only cell, or a table of all.
 
 import { parseCellRef } from "../../../formula/cell-address";
-import { valueText } from "../../../workbook/analysis/value-text";
 import { formatCellValue } from "../../../workbook/formats/format-cell-value";
 import { numberFormatCode } from "../../../workbook/formats/number-format";
 import { a1ToR1c1 } from "../../../formula/rewriting/r1c1";
@@ -95,7 +94,7 @@ function cellContents(run: WorkbookRun, { sheet }: RangeObject) {
     if (!cell?.formula) return { value: storedValue(cell), isError: cell?.type === "error" };
     calculate ??= run.calculator(sheet);
     const { value, error } = calculate(cell.formula, address);
-    return { value: Array.isArray(value) ? valueText(value) : value, isError: error };
+    return { value, isError: error };
   };
 }
 

@@ -32,7 +32,6 @@ function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): V
   const calculate = run.calculator(run.activeSheet);
   const { value, error, refusal } = calculate(formula, `validation:${run.activeCell}`);
   if (error) throw vbaFailure(`Worksheet function failed: ${refusal?.reason ?? String(value)}`);
-  if (Array.isArray(value)) throw vbaFailure("Unsupported worksheet-function result.");
   return value;
 }
 

@@ -16,7 +16,6 @@ export function givesOtherResult(place: FormulaPlace, result: ImportResult): boo
   const { value: stored, type } = place.sheet.cells[place.address]!;
   const { value, error } = result;
   if (stored === undefined || (stored === "" && type !== "text")) return false;
-  if (typeof value === "object") return true;
   // Today's date may be in no list any more, but no date makes a number of a wrong text.
   if (result.isVolatile) return error && (value === "#NUM!" || value === "#VALUE!");
   // The other program may know less functions and names than we do.
