@@ -62,9 +62,10 @@ export async function prepareWorkspaceHistory(
 
   const turn = takeTurns();
   const [from, to] = [source, destination].map((place) => path.join(store.workspace, place));
+  const isBelow = (file: string, folder: string) => file.startsWith(folder + path.sep);
   /** Where a file is after the move. */
   const moved = (file: string) =>
-    file === from || file.startsWith(from + path.sep) ? to + file.slice(from!.length) : file;
+    file === from || isBelow(file, from!) ? to + file.slice(from!.length) : file;
   const planned = new Set<string>();
   const relocate = (target: string) => {
     const newTarget = moved(target);
@@ -77,7 +78,9 @@ export async function prepareWorkspaceHistory(
     const entries = readVersionEntries(store, target, { complete: true }).map((entry) =>
       relocatedRecord(entry, { id, key, newTarget, placeOf, store }),
     );
-    plan.plans.push({ target, newTarget, key, newKey, stamp, entries });
+    // Once another program has moved the folder, the versions in it have lost sight of their file.
+    const follows = newTarget !== target || entries.some(({ previous }) => isBelow(previous, to!));
+    if (follows) plan.plans.push({ target, newTarget, key, newKey, stamp, entries });
   };
 
   for (const file of files) {

@@ -391,6 +391,18 @@ test("a file that is renamed elsewhere keeps its earlier versions and what is wr
   expect(computer.earlierVersions("Notes/b.txt")).toEqual(["first"]);
 });
 
+test("a folder with earlier versions that another program moved can still be renamed", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("Notes/a.txt", "first");
+  await computer.sync();
+  server.files.save(`${folder}/Notes/a.txt`, "second");
+  await computer.sync();
+  computer.moveOutside("Notes", "Letters");
+  await computer.move("Letters", "Papers");
+  await computer.sync();
+  expect(server.files.text(`${folder}/Papers/a.txt`)).toBe("second");
+});
+
 test("what is removed on the server lies in the Trash, a folder as one, and can be restored", async () => {
   const { server, computer } = await serverAndComputer();
   for (const place of ["a.txt", "Notes/b.txt", "Notes/Old/c.txt"]) computer.write(place, place);
