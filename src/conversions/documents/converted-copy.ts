@@ -10,6 +10,8 @@ import { withShortRuns } from "./short-runs";
 /** Nobody may send it on by mistake. */
 export const hiddenTextNotice = "Hidden text was left out.";
 
+export const notesNotice = "Footnotes and endnotes were left out.";
+
 export type ImportedDocument = {
   doc: DocNode; // nobody has checked it yet
   layout?: DocumentLayout; // absent when the file says nothing about its pages

@@ -113,6 +113,9 @@ function documentDetail(format: string): string {
       return "Creates a separate Strict Open XML copy of supported document content. Macros and source-only features are not included. Keep your original.";
     case "flatopc":
       return "Flat Open XML keeps the document package in XML form. Keep your DOCX original.";
+    case "odt":
+    case "wordxml":
+      return "This format may omit unsupported layout, pictures, tables, footnotes, endnotes, references or review information. Keep your DOCX file as the editable original.";
     default:
       return "This format may omit unsupported layout, pictures, tables, references or review information. Keep your DOCX file as the editable original. Text exports contain text only.";
   }

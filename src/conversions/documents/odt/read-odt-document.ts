@@ -10,15 +10,16 @@ import {
   isElement,
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
-import type { BlockNode } from "../../../documents/model/rich-document";
-import type { ImportedDocument } from "../converted-copy";
+import type { BlockNode, DocNode } from "../../../documents/model/rich-document";
+import { hiddenTextNotice, notesNotice, type ImportedDocument } from "../converted-copy";
 import { odtAvailableWidth } from "./available-width";
-import { odtTextBudget, readOdtRuns } from "./read/inline-text";
+import { odtTextBudget, readOdtRuns, type OdtImportBudget } from "./read/inline-text";
 import { isOutsideBody } from "./read/outside-body";
 import { parseContent } from "./read/parse-content";
 import { readOdtPageLayout } from "./read/page-layout";
 import { odtTableReader, type TablePlace } from "./read/tables";
 import { readOdtStyles } from "./read/text-styles";
+import { hiddenMarks } from "./run-properties";
 import { ns } from "./vocabulary";
 
 const mostElements = 40_000;
@@ -33,10 +34,21 @@ export function readOdtDocument(bytes: Uint8Array): ImportedDocument {
   const stylesPart = files.get("styles.xml");
   const styles = stylesPart && parseLargeXml(stylesPart, "Document XML").root;
 
-  const readBlocks = blockReader(content, styles);
-  const page = readOdtPageLayout(content, styles);
-  const place = { availableTwips: odtAvailableWidth(page.layout), depth: 0 };
-  return { doc: { type: "doc", content: readBlocks(body, place) }, ...page };
+  const budget = odtTextBudget();
+  const readBlocks = blockReader(content, styles, budget);
+  const { layout, warning: pageWarning } = readOdtPageLayout(content, styles);
+  const place = { availableTwips: odtAvailableWidth(layout), depth: 0 };
+  const doc: DocNode = { type: "doc", content: readBlocks(body, place) };
+  const warnings = [
+    ...(pageWarning ? [pageWarning] : []),
+    ...(budget.hasNotes ? [notesNotice] : []),
+    ...(budget.hasHidden ? [hiddenTextNotice] : []),
+  ];
+  return {
+    doc,
+    ...(layout && { layout }),
+    ...(warnings.length > 0 && { warning: warnings.join(" ") }),
+  };
 }
 
 function textBody(content: XmlElement): XmlElement {
@@ -50,8 +62,7 @@ function textBody(content: XmlElement): XmlElement {
   return text;
 }
 
-function blockReader(content: XmlElement, styles: XmlElement | undefined) {
-  const budget = odtTextBudget();
+function blockReader(content: XmlElement, styles: XmlElement | undefined, budget: OdtImportBudget) {
   const marksFor = readOdtStyles(content, styles);
   const readTable = odtTableReader(content, styles, budget);
   let visited = 0;
@@ -60,6 +71,11 @@ function blockReader(content: XmlElement, styles: XmlElement | undefined) {
     if (++visited > mostElements || depth > deepestElement)
       throw new Error("This OpenDocument body is too complex.");
     if (isOutsideBody(element)) return [];
+    const isHiddenSection = attribute(element, ns.text, "display") === "none";
+    if (isHiddenSection || marksFor(element, []) === hiddenMarks) {
+      budget.hasHidden = true;
+      return [];
+    }
     if (isElement(element, ns.table, "table")) {
       const readCell = (cell: XmlElement, inner: TablePlace) => visitChildren(cell, depth, inner);
       return [readTable(element, readCell, place)];

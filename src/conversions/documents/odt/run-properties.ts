@@ -15,11 +15,16 @@ export type OdtRunProperties = {
   colorAutomatic?: boolean | null; // true wins over `color`
   backgroundColor?: string | null;
   href?: string;
+  hidden?: boolean;
 };
+
+/** Of text that isn't shown. */
+export const hiddenMarks: Mark[] = [];
 
 const switches = ["bold", "italic", "underline", "strike"] as const;
 
 export function toMarks(run: OdtRunProperties): Mark[] {
+  if (run.hidden) return hiddenMarks;
   const marks: Mark[] = switches.filter((type) => run[type]).map((type) => ({ type }));
   if (run.position) marks.push({ type: run.position });
   const attrs = textStyle(run);

@@ -12,6 +12,7 @@ export const ns = {
   fo: "urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0",
   svg: "urn:oasis:names:tc:opendocument:xmlns:svg-compatible:1.0",
   manifest: "urn:oasis:names:tc:opendocument:xmlns:manifest:1.0",
+  draw: "urn:oasis:names:tc:opendocument:xmlns:drawing:1.0",
   xlink: "http://www.w3.org/1999/xlink",
   loext: "urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0",
 };

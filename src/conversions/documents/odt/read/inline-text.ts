@@ -5,6 +5,7 @@ import { sameValue } from "../../../../core/model/same-value";
 import { utf8Length } from "../../../../core/model/text/text-length";
 import { givenAttribute, isElement, type XmlElement } from "../../../../core/office/xml/xml-tree";
 import type { InlineNode, Mark } from "../../../../documents/model/rich-document";
+import { hiddenMarks } from "../run-properties";
 import { ns } from "../vocabulary";
 import { typedBlank } from "./parse-content";
 import type { MarksFor } from "./text-styles";
@@ -22,10 +23,21 @@ export type OdtImportBudget = {
   tableElements: number;
   tableSlots: number;
   tableCells: number;
+  /** What of the text was left out, for the notice. */
+  hasHidden: boolean;
+  hasNotes: boolean;
 };
 
 export function odtTextBudget(): OdtImportBudget {
-  return { nodes: 0, bytes: 0, tableElements: 0, tableSlots: 0, tableCells: 0 };
+  return {
+    nodes: 0,
+    bytes: 0,
+    tableElements: 0,
+    tableSlots: 0,
+    tableCells: 0,
+    hasHidden: false,
+    hasNotes: false,
+  };
 }
 
 /** They show no text, or text that doesn't belong to the paragraph. */
@@ -60,7 +72,7 @@ export function readOdtRuns(
   marksFor: MarksFor = plain,
 ): InlineNode[] {
   const reader = new ParagraphReader(budget, marksFor);
-  reader.read(paragraph, marksFor(paragraph, []), 0);
+  reader.readVisible(paragraph, [], 0);
   return reader.runs;
 }
 
@@ -87,8 +99,15 @@ class ParagraphReader {
     this.#marksFor = marksFor;
   }
 
+  /** Reads an element unless its style hides it. */
+  readVisible(element: XmlElement, inherited: Mark[], depth: number): void {
+    const marks = this.#marksFor(element, inherited);
+    if (marks === hiddenMarks) this.#budget.hasHidden = true;
+    else this.#read(element, marks, depth);
+  }
+
   /** Reads the children of an element, which stand at the given depth. */
-  read({ children }: XmlElement, marks: Mark[], depth: number): void {
+  #read({ children }: XmlElement, marks: Mark[], depth: number): void {
     // Every blank is an element, and words stand between them. They don't count, or a few
     // chapters would use the budget up.
     for (const node of children) {
@@ -114,9 +133,9 @@ class ParagraphReader {
 
   #readElement(element: XmlElement, marks: Mark[], depth: number) {
     const isText = element.namespace === ns.text || isFormControl(element);
+    if (isElement(element, ns.text, "note")) this.#budget.hasNotes = true;
     if (!isText || leftOut.has(element.local)) this.#endStretch();
-    else if (!placeMarks.has(element.local))
-      this.read(element, this.#marksFor(element, marks), depth + 1);
+    else if (!placeMarks.has(element.local)) this.readVisible(element, marks, depth + 1);
   }
 
   /** Text of the file, in which typed blanks may stand as characters. */

@@ -12,18 +12,19 @@ const pageOf = (page: {
   body?: string;
   common?: string;
   automatic?: string;
+  headerHeight?: string;
 }) => {
   const { size = `fo:page-width="210mm" fo:page-height="297mm"`, properties = `fo:margin="1in"` } =
     page;
   const file = odtFile({
-    pages: `<style:page-layout style:name="L"><style:page-layout-properties ${size} ${properties}>${page.columns ?? ""}</style:page-layout-properties></style:page-layout>`,
+    pages: `<style:page-layout style:name="L"><style:page-layout-properties ${size} ${properties}>${page.columns ?? ""}</style:page-layout-properties>${page.headerHeight ? `<style:header-style><style:header-footer-properties fo:min-height="${page.headerHeight}"/></style:header-style>` : ""}</style:page-layout>`,
     masters: `<style:master-page style:name="M" style:page-layout-name="L" ${page.master ?? ""}>${page.running ?? ""}</style:master-page>${page.more ?? ""}`,
     body: page.body ?? "<text:p>a</text:p>",
     common: page.common,
     automatic: page.automatic,
   });
   const { layout, warning } = readOdtDocument(file);
-  return layout ?? warning;
+  return { ...layout, ...(warning && { warning }) };
 };
 
 const footer = (...paragraphs: string[]) =>
@@ -51,38 +52,71 @@ test.each([
     { header: "a b\nc" },
   ],
   [{ running: footer("a", number) }, { footer: "a", pageNumbers: true }],
+  [{ running: footer(`Page ${number}`) }, { footer: "Page", pageNumbers: true }],
   [{ running: `<style:header style:display="false"><text:list/></style:header>` }, { header: "" }],
   [{ more: second, automatic: naming("M"), body: named }, { paper: "A4" }],
+  [
+    // As LibreOffice writes it, with much that says nothing.
+    {
+      properties: `style:num-format="1" fo:margin="1in" fo:margin-top="0.5in" style:writing-mode="lr-tb" style:layout-grid-color="#c0c0c0" style:layout-grid-mode="none" style:footnote-max-height="0in" loext:margin-gutter="0in"`,
+      columns: `<style:footnote-sep style:width="0.0071in"/>`,
+      running: "<style:header><text:p>Top</text:p></style:header>",
+      more: `<style:master-page style:name="Standard" style:page-layout-name="L"/>`,
+      automatic: naming("M"),
+      body: named,
+      headerHeight: "0.4in",
+    },
+    { header: "Top", top: 0.9, bottom: 1 },
+  ],
 ])("reads the page %j", (page, layout) => {
-  expect(pageOf(page)).toMatchObject(layout);
+  const read = pageOf(page);
+  expect(read).toMatchObject(layout);
+  expect(read).not.toHaveProperty("warning");
 });
 
+const partOmitted = expect.stringContaining("have no counterpart here and were left out");
+
 test.each([
-  { size: `fo:page-width="210mm" fo:page-height="290mm"` },
-  { properties: `fo:margin="0.2in"` },
-  { properties: `fo:margin="-1in"` },
-  { properties: `fo:margin="1in" fo:background-color="#ffffff"` },
-  { columns: columns(line("#333333")) },
-  { columns: columns("<style:column/>") },
-  { master: `style:next-style-name="N"`, more: second },
-  { more: second },
-  {
-    more: second,
-    automatic: naming("M"),
-    body: named + `<text:p text:style-name="Q"/>`,
-    common: naming("N").replace(`"P"`, `"Q"`),
-  },
-  { automatic: naming("M"), common: naming("M") },
-  { running: footer(number, "a") },
-  { running: footer(`page ${number}`) },
-  { running: footer(number).replaceAll("footer", "header") },
-  { running: footer("a".repeat(501)) },
-  { running: footer(`<text:date>today</text:date>`) },
-])("opens the text without the page %j", (page) => {
-  expect(pageOf(page)).toBe(
-    "This OpenDocument page layout is outside the supported single-page-style conversion. Its page settings were omitted; the original is unchanged.",
-  );
+  [{ size: `fo:page-width="210mm" fo:page-height="290mm"` }, { paper: "Letter", top: 1 }],
+  [{ properties: `fo:margin="0.2in" fo:margin-left="2in"` }, { paper: "A4", left: 2, top: 1 }],
+  [{ properties: `fo:margin="2in" fo:background-color="#ffffff"` }, { top: 2 }],
+  [{ columns: columns(line("#333333")), running: footer("a") }, { footer: "a" }],
+  [{ columns: columns("<style:column/>") }, { paper: "A4" }],
+  [
+    {
+      master: `style:next-style-name="N"`,
+      more: second,
+      automatic: naming("M"),
+      body: named,
+    },
+    { paper: "A4" },
+  ],
+  [
+    {
+      more: second,
+      automatic: naming("M"),
+      body: named + `<text:p text:style-name="Q"/>`,
+      common: naming("N").replace(`"P"`, `"Q"`),
+    },
+    { paper: "A4" },
+  ],
+  [{ running: footer(number, "a") }, { footer: "", pageNumbers: false }],
+  [{ running: footer(number).replaceAll("footer", "header") }, { header: "" }],
+  [{ running: footer("a".repeat(501)) }, { footer: "" }],
+  [{ running: footer(`<text:date>today</text:date>`) }, { footer: "" }],
+])("keeps what it can of the page %.90j, and says so", (page, layout) => {
+  expect(pageOf(page)).toMatchObject({ ...layout, warning: partOmitted });
 });
+
+test.each([{ more: second }, { automatic: naming("M"), common: naming("M") }])(
+  "opens the text without the page %j",
+  (page) => {
+    expect(pageOf(page)).toEqual({
+      warning:
+        "This OpenDocument page layout is outside the supported single-page-style conversion. Its page settings were omitted; the original is unchanged.",
+    });
+  },
+);
 
 test("a file without page styles says nothing of its page", () => {
   const { layout, warning } = readOdtDocument(odtFile({ body: "<text:p>a</text:p>" }));

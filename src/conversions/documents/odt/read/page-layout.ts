@@ -1,5 +1,5 @@
-// Reads the page setup of a file that has one page style, if everything in it has an exact
-// counterpart here. Otherwise the user is told, and the text opens without it.
+// Reads the page on which a text begins: its size, margins and columns, its header and footer.
+// Whatever of it has no counterpart here is left out, and the user is told.
 
 import { paperSizes } from "../../../../core/model/paper";
 import {
@@ -9,6 +9,7 @@ import {
   elements,
   givenAttribute,
   isElement,
+  textContent,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
 import {
@@ -19,10 +20,13 @@ import {
 import { ns, odtAttributes, odtLength, odtName } from "../vocabulary";
 import { readOdtParagraph } from "./inline-text";
 import { isOutsideBody } from "./outside-body";
+import { saysNothing } from "./says-nothing";
 import { longestChain, styleGroups } from "./text-styles";
 
 const omission =
   "This OpenDocument page layout is outside the supported single-page-style conversion. Its page settings were omitted; the original is unchanged.";
+const partOmitted =
+  "Some page settings of this OpenDocument file have no counterpart here and were left out; the original is unchanged.";
 
 const mostPageStyles = 1_000;
 const mostParagraphStyles = 10_000;
@@ -43,7 +47,7 @@ export function readOdtPageLayout(
 ): OdtPageLayout {
   try {
     const page = styles && findPage(content, styles);
-    return page ? { layout: documentLayout(readPage(page)) } : {};
+    return page ? readPage(page) : {};
   } catch {
     return { warning: omission };
   }
@@ -58,9 +62,13 @@ function assert(condition: boolean): asserts condition {
   if (!condition) unsupported();
 }
 
-type Page = { master: XmlElement; layout: XmlElement };
+type Page = {
+  master: XmlElement;
+  layout: XmlElement;
+  isOnly: boolean; // no later page has another one
+};
 
-/** The one page style that the whole text uses. Nothing in a file without page styles. */
+/** The page style with which the text begins. Nothing in a file without page styles. */
 function findPage(content: XmlElement, styles: XmlElement): Page | undefined {
   assert(isElement(styles, ns.office, "document-styles"));
   const masterGroup = atMostOne(styles, ns.office, "master-styles");
@@ -70,13 +78,13 @@ function findPage(content: XmlElement, styles: XmlElement): Page | undefined {
   if (masters.size === 0 && layouts.size === 0) return undefined;
   assert(masters.size > 0);
 
-  const master = masters.get(masterName(content, styles, masters));
+  const { name, isOnly } = masterName(content, styles, masters);
+  const master = masters.get(name);
   assert(master !== undefined);
   const next = givenAttribute(master, ns.style, "next-style-name");
-  assert(next === undefined || next === attribute(master, ns.style, "name"));
   const layout = layouts.get(attribute(master, ns.style, "page-layout-name"));
   assert(layout !== undefined);
-  return { master, layout };
+  return { master, layout, isOnly: isOnly && (next === undefined || next === name) };
 }
 
 function atMostOne(parent: XmlElement, namespace: string, local: string): XmlElement | undefined {
@@ -96,7 +104,7 @@ function masterName(
   content: XmlElement,
   styles: XmlElement,
   masters: ReadonlyMap<string, XmlElement>,
-): string {
+): { name: string; isOnly: boolean } {
   const paragraphStyles = [styles, content]
     .flatMap(styleGroups)
     .flatMap((group) => childrenNamed(group, ns.style, "style"))
@@ -106,11 +114,11 @@ function masterName(
     masterOf(attribute(block, ns.text, "style-name")),
   );
   const [onlyMaster, ...otherMasters] = masters.keys();
-  const name = first ?? (otherMasters.length === 0 ? onlyMaster : undefined);
-  assert(name !== undefined);
-  // Any other page style would begin a page that looks different.
-  for (const other of others) assert(other === undefined || other === name);
-  return name;
+  const usual = otherMasters.length === 0 ? onlyMaster : masters.has("Standard") && "Standard";
+  const name = first ?? usual;
+  assert(typeof name === "string");
+  // Any other page style begins a page that looks different.
+  return { name, isOnly: others.every((other) => other === undefined || other === name) };
 }
 
 /** The page style that a paragraph style names, itself or through those it builds on. */
@@ -151,40 +159,69 @@ function blocksOf(content: XmlElement): XmlElement[] {
   return blocks;
 }
 
-function readPage({ master, layout }: Page): Record<string, unknown> {
+/** Part by part, so that one which has no counterpart takes no other along. */
+function readPage({ master, layout, isOnly }: Page): OdtPageLayout {
+  const [properties] = childrenNamed(layout, ns.style, "page-layout-properties");
+  assert(properties !== undefined);
+  let page = documentLayout();
+  let isWhole = isOnly;
+  const take = (read: () => object) => {
+    try {
+      page = documentLayout({ ...page, ...read() });
+    } catch {
+      isWhole = false;
+    }
+  };
+  take(() => readPaper(properties));
+  for (const side of margins) take(() => ({ [side]: readMargin(side, { master, layout }) }));
+  take(() => parseColumns(properties));
+  take(() => ({ header: simpleRunningText(master, "header").text }));
+  take(() => {
+    const { text, pageNumbers } = simpleRunningText(master, "footer");
+    return { footer: text, pageNumbers };
+  });
+  take(() => {
+    assertNothingElse(master, layout, properties);
+    return {};
+  });
+  return { layout: page, ...(isWhole ? {} : { warning: partOmitted }) };
+}
+
+function assertNothingElse(master: XmlElement, layout: XmlElement, properties: XmlElement): void {
   assertOnly(master, {
     attributes: [
       "style:name",
       "style:display-name",
       "style:page-layout-name",
       "style:next-style-name",
+      "draw:style-name", // says no more than the page's own properties
     ],
     children: ["style:header", "style:footer"],
   });
   assertOnly(layout, {
     attributes: ["style:name", "style:page-usage"],
-    children: ["style:page-layout-properties"],
+    children: ["style:page-layout-properties", "style:header-style", "style:footer-style"],
   });
   assert((givenAttribute(layout, ns.style, "page-usage") ?? "all") === "all");
-  const [properties, ...others] = elements(layout);
-  assert(properties !== undefined && others.length === 0);
-  const header = simpleRunningText(master, "header");
-  const footer = simpleRunningText(master, "footer");
-  return {
-    ...readPaper(properties),
-    ...parseColumns(properties),
-    header: header.text,
-    footer: footer.text,
-    pageNumbers: footer.pageNumbers,
-  };
+  assertOnly(properties, {
+    attributes: [
+      "fo:page-width",
+      "fo:page-height",
+      "fo:margin",
+      ...margins.map((side) => `fo:margin-${side}`),
+      "style:print-orientation",
+    ],
+    children: ["style:columns", "style:footnote-sep"],
+  });
 }
 
-/** Nothing else may stand in an element, but white space. */
+/** Nothing else may stand in an element, but white space and what says nothing. */
 function assertOnly(
   element: XmlElement,
   { attributes, children }: { attributes: string[]; children: string[] },
 ): void {
-  for (const name of odtAttributes(element).keys()) assert(attributes.includes(name));
+  for (const [name, value] of odtAttributes(element))
+    assert(attributes.includes(name) || saysNothing(name, value));
   for (const node of element.children) {
     if (node.kind === "element") assert(children.includes(odtName(node)));
     if (node.kind === "text" || node.kind === "cdata") assert(node.text.trim() === "");
@@ -193,20 +230,8 @@ function assertOnly(
 
 const margins = ["top", "right", "bottom", "left"] as const;
 
-function readPaper(properties: XmlElement): Record<string, unknown> {
-  assertOnly(properties, {
-    attributes: [
-      "fo:page-width",
-      "fo:page-height",
-      "fo:margin",
-      ...margins.map((side) => `fo:margin-${side}`),
-      "style:print-orientation",
-      "style:writing-mode",
-    ],
-    children: ["style:columns"],
-  });
+function readPaper(properties: XmlElement): DocumentLayout {
   const given = odtAttributes(properties);
-  assert((given.get("style:writing-mode") ?? "lr-tb") === "lr-tb");
   const width = lengthTwips(given.get("fo:page-width"));
   const height = lengthTwips(given.get("fo:page-height"));
   const orientation = given.get("style:print-orientation");
@@ -215,15 +240,34 @@ function readPaper(properties: XmlElement): Record<string, unknown> {
   const [across, along] = landscape ? [height, width] : [width, height];
   const paper = paperSizes.find(
     ({ widthTwips, heightTwips }) =>
-      Math.abs(widthTwips - across) <= 1 && Math.abs(heightTwips - along) <= 1,
+      Math.abs(widthTwips - across) <= rounding && Math.abs(heightTwips - along) <= rounding,
   );
   assert(paper !== undefined);
-  const sides = margins.map((side) => [
-    side,
-    lengthTwips(given.get(`fo:margin-${side}`) ?? given.get("fo:margin")) / 1440,
-  ]);
-  return { paper: paper.name, landscape, ...Object.fromEntries(sides) };
+  return { paper: paper.name, landscape };
 }
+
+/** Other programs write lengths with four decimals of an inch or three of a centimetre. */
+const rounding = 3; // twips
+
+/** In inches, to the text: a header or footer has its place between the margin and the text. */
+function readMargin(
+  side: (typeof margins)[number],
+  { master, layout }: Pick<Page, "master" | "layout">,
+): number {
+  const [properties] = childrenNamed(layout, ns.style, "page-layout-properties");
+  const given = odtAttributes(properties!);
+  const margin = lengthTwips(given.get(`fo:margin-${side}`) ?? given.get("fo:margin"));
+  const kind = side === "top" ? "header" : side === "bottom" ? "footer" : undefined;
+  const isShown = kind && isRunning(childrenNamed(master, ns.style, kind)[0]);
+  const [style] = isShown ? childrenNamed(layout, ns.style, `${kind}-style`) : [];
+  const [look] = childrenNamed(style, ns.style, "header-footer-properties");
+  const height =
+    givenAttribute(look, ns.svg, "height") ?? givenAttribute(look, ns.fo, "min-height");
+  return (margin + (height === undefined ? 0 : lengthTwips(height))) / 1440;
+}
+
+const isRunning = (element: XmlElement | undefined) =>
+  element !== undefined && givenAttribute(element, ns.style, "display") !== "false";
 
 function lengthTwips(text: string | undefined): number {
   const twips = odtLength(text);
@@ -231,7 +275,7 @@ function lengthTwips(text: string | undefined): number {
   return Math.round(twips);
 }
 
-function parseColumns(properties: XmlElement): Record<string, unknown> {
+function parseColumns(properties: XmlElement): DocumentLayout {
   const columns = atMostOne(properties, ns.style, "columns");
   if (!columns) return {};
   assertOnly(columns, {
@@ -268,7 +312,7 @@ function hasSeparator(columns: XmlElement): boolean {
 
 const simpleText = new Set(["p", "span", "a", "s", "tab", "line-break"]);
 
-/** A header or footer of one or two plain paragraphs. The last one of a footer may be the page number. */
+/** A header or footer of one or two plain paragraphs. A footer may end with the page number. */
 function simpleRunningText(master: XmlElement, name: "header" | "footer") {
   const nothing = { text: "", pageNumbers: false };
   const element = atMostOne(master, ns.style, name);
@@ -280,28 +324,24 @@ function simpleRunningText(master: XmlElement, name: "header" | "footer") {
 
   const paragraphs = elements(element);
   assert(paragraphs.length <= 2);
-  const hasNumber = (paragraph: XmlElement | undefined) =>
-    paragraph !== undefined && descendants(paragraph, ns.text, "page-number").length > 0;
-  const pageNumbers = name === "footer" && hasNumber(paragraphs.at(-1));
-  if (pageNumbers) assertPageNumber(paragraphs.pop()!);
-  const text = paragraphs.map(plainText).join("\n");
+  const [number, ...otherNumbers] = descendants(element, ns.text, "page-number");
+  assert(otherNumbers.length === 0 && (name === "footer" || number === undefined));
+  const lines = paragraphs.map((paragraph) => plainText(paragraph, number));
+  if (number) {
+    const shown = textContent(number);
+    assert(odtAttributes(number).get("text:select-page") === "current" && shown !== "");
+    assert(lines.at(-1)!.endsWith(shown));
+    const before = lines.pop()!.slice(0, -shown.length).trimEnd();
+    if (before) lines.push(before);
+  }
+  const text = lines.join("\n");
   assert(text.length <= longestHeader);
-  return { text, pageNumbers };
+  return { text, pageNumbers: number !== undefined };
 }
 
-function assertPageNumber(paragraph: XmlElement): void {
-  const [field, ...others] = elements(paragraph);
-  assert(others.length === 0 && isElement(field, ns.text, "page-number"));
-  assertOnly(paragraph, {
-    attributes: [...odtAttributes(paragraph).keys()],
-    children: ["text:page-number"],
-  });
-  const given = odtAttributes(field);
-  assert(given.size === 1 && given.get("text:select-page") === "current");
-}
-
-function plainText(paragraph: XmlElement): string {
+function plainText(paragraph: XmlElement, number: XmlElement | undefined): string {
   const assertSimple = (element: XmlElement) => {
+    if (element === number) return;
     assert(element.namespace === ns.text && simpleText.has(element.local));
     elements(element).forEach(assertSimple);
   };

@@ -60,6 +60,8 @@ export function tableStructure(table: XmlElement, budget: OdtImportBudget): Tabl
           onlyAttributes(element, []);
           enter(element, depth + 1, isHeader || name === "table:table-header-rows");
           break;
+        case "text:soft-page-break": // where a page ended when the file was saved
+          break;
         default:
           refuseTable();
       }

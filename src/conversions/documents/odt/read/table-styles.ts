@@ -7,9 +7,11 @@ import {
   isElement,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
+import { elementText } from "../../../../core/office/xml/write-xml";
 import { sides } from "../../../../documents/tables/cell-margins";
 import { parseDocumentCellPadding } from "../../../../documents/tables/cell-padding";
 import { ns, odtAttributes } from "../vocabulary";
+import { saysNothing } from "./says-nothing";
 import { longestChain, longestStyleName, styleGroups } from "./text-styles";
 
 const mostStyles = 10_000;
@@ -52,7 +54,7 @@ export function readTableStyles(content: XmlElement, styles: XmlElement | undefi
   const own = new Map<string, OwnStyle>(); // by family and name; a default style has no name
   let count = 0;
   for (const group of (styles ? [styles, content] : [content]).flatMap(styleGroups)) {
-    const keys = new Set<string>();
+    const known = new Map<string, string>(); // LibreOffice writes those of nested tables twice
     for (const element of elements(group)) {
       const isDefault = isElement(element, ns.style, "default-style");
       if (!isDefault && !isElement(element, ns.style, "style")) continue;
@@ -61,8 +63,9 @@ export function readTableStyles(content: XmlElement, styles: XmlElement | undefi
       const name = isDefault ? "" : attribute(element, ns.style, "name");
       const key = `${family}:${name}`;
       const isNamed = isDefault || (name !== "" && name.length <= longestStyleName);
-      if (++count > mostStyles || !isNamed || keys.has(key)) refuseTable();
-      keys.add(key);
+      const text = elementText(element);
+      if (++count > mostStyles || !isNamed || (known.get(key) ?? text) !== text) refuseTable();
+      known.set(key, text);
       own.set(key, readStyle(element, family));
     }
   }
@@ -85,7 +88,8 @@ function readStyle(element: XmlElement, family: TableFamily): OwnStyle {
     parent: attribute(element, ns.style, "parent-style-name"),
     values: family === "table-cell" ? withPadding(given) : given,
     isSupported:
-      elements(properties).length === 0 && [...given.keys()].every((n) => names.includes(n)),
+      elements(properties).length === 0 &&
+      [...given].every(([n, value]) => names.includes(n) || saysNothing(n, value)),
   };
 }
 

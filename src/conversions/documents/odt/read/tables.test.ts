@@ -97,6 +97,20 @@ test.each([
   expect(node?.attrs).toMatchObject({ wordTableWidth: width, wordTableGrid: [1440] });
 });
 
+test("reads a table as LibreOffice writes it: each line once, and much that says nothing", () => {
+  const automatic =
+    odtStyle("table", "T", `style:width="2in" table:align="margins" fo:margin-top="0in"`) +
+    odtStyle("table-row", "R", `fo:keep-together="auto"`) +
+    odtStyle("table-cell", "A", `${border} fo:border-right="none" style:writing-mode="lr-tb"`) +
+    odtStyle("table-cell", "B", border) +
+    odtStyle("table-cell", "C", `${border} fo:border-right="none" fo:border-top="none"`) +
+    odtStyle("table-cell", "D", `${border} fo:border-top="none" fo:background-color="transparent"`);
+  const styled = (...names: string[]) =>
+    `<table:table-row table:style-name="R">${names.map((name) => cell(name, `table:style-name="${name}"`)).join("")}</table:table-row>`;
+  const body = `<table:table table:style-name="T" table:template-name="Default Style">${inch}${inch}${styled("A", "B")}<text:soft-page-break/>${styled("C", "D")}</table:table>`;
+  expect(read(body, automatic)[0]).toContain("wordTableBorderMode=single-black");
+});
+
 const styledCell = (properties: string) => [
   table(inch, row(cell("a", `table:style-name="X"`))),
   odtStyle("table-cell", "X", properties),
@@ -129,7 +143,6 @@ test.each<[string, string, string?]>([
   ],
   ["a span beyond the last row", table(inch, row(cell("a", tall(2))))],
   ["a header row behind others", table(inch, row(cell("a")), header(row(cell("b"))))],
-  ["a page break between rows", table(inch, row(cell("a")), "<text:soft-page-break/>")],
   ["numbers", table(inch, row(cell("1", `office:value-type="float"`)))],
   [
     "hidden columns",
@@ -147,11 +160,11 @@ test.each<[string, string, string?]>([
   ["centred cells", ...(styledCell(`style:vertical-align="middle"`) as [string, string])],
   ["different borders", table(inch, inch, row(cell("a"), cell("b", `table:style-name="black"`)))],
   [
-    "any look of rows",
+    "rows of a height",
     table(inch, row(cell("a"))),
-    `<style:default-style style:family="table-row"><style:table-row-properties fo:keep-together="auto"/></style:default-style>`,
+    `<style:default-style style:family="table-row"><style:table-row-properties style:min-row-height="1in"/></style:default-style>`,
   ],
-  ["two styles of one name", "", odtStyle("table-cell", "X").repeat(2)],
+  ["two styles of one name", "", odtStyle("table-cell", "X") + odtStyle("table-cell", "X", border)],
   ["18 tables in one another", nested(17)],
   ["5,001 cells", many(1667, 3)],
 ])("refuses tables with %s", (_, body, automatic) => {

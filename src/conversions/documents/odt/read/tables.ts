@@ -20,6 +20,7 @@ import {
 import { ns, odtLength } from "../vocabulary";
 import { odtTextBudget, type OdtImportBudget } from "./inline-text";
 import { onlyAttributes, placeCells, tableStructure, type PlacedCell } from "./table-structure";
+import { saysNothing } from "./says-nothing";
 import { readTableStyles, refuseTable, type TableStyle } from "./table-styles";
 
 const deepestTable = 16; // tables around it
@@ -50,6 +51,7 @@ export function odtTableReader(
       "table:name",
       "table:style-name",
       "table:default-cell-style-name",
+      "table:template-name", // its look stands in the styles of the cells
     ]);
     const look = styleOf("table", given.get("table:style-name"));
     checkLook(look);
@@ -78,18 +80,16 @@ export function odtTableReader(
     };
 
     const placed = placeCells({ columns, rows }, budget);
-    const borders = new Set(placed.flat().map((cell) => borderMode(cellStyle(cell))));
-    if (borders.size > 1) refuseTable();
     const table: TableNode = {
       type: "table",
       attrs: {
         wordTableGrid: grid,
         wordTableWidth: tableWidth(look, grid),
         wordTableAutoFit: isAutoFit(columnStyles),
-        wordTableBorderMode: [...borders][0],
+        wordTableBorderMode: borderMode(placed, cellStyle),
       },
       content: rows.map(({ element: row, isHeader }, i) => {
-        styleOf("table-row", givenAttribute(row, ns.table, "style-name")); // refuses any look
+        styleOf("table-row", givenAttribute(row, ns.table, "style-name")); // refuses a look
         const type = isHeader ? "tableHeader" : "tableCell";
         return { type: "tableRow", content: placed[i]!.map((cell) => readCell(cell, type)) };
       }),
@@ -158,19 +158,42 @@ function isAutoFit(columns: TableStyle[]): boolean {
   return given.has("true");
 }
 
-function borderMode(style: TableStyle): BorderMode {
-  const lines = sides.map(
-    (side) => style.get(`fo:border-${side}`) ?? style.get("fo:border") ?? "none",
-  );
-  if (lines.every((line) => line === "none")) return "none";
-  return lines.every((line) => /^0?\.5pt solid #000000$/i.test(line))
-    ? "single-black"
-    : refuseTable();
+/**
+ * Whether there is a line on every side of each cell or on none. Between two cells, one of them
+ * has it: other programs leave it out of the other.
+ */
+function borderMode(rows: PlacedCell[][], styleOf: (cell: PlacedCell) => TableStyle): BorderMode {
+  const lines = new Map<string, boolean>(); // by their place in the grid
+  rows.forEach((cells, top) => {
+    for (const cell of cells) {
+      const style = styleOf(cell);
+      const { column: left, colspan, rowspan } = cell;
+      const add = (side: (typeof sides)[number], place: string) =>
+        lines.set(place, lines.get(place) || hasLine(style, side));
+      for (let column = left; column < left + colspan; column += 1) {
+        add("top", `${top} over ${column}`);
+        add("bottom", `${top + rowspan} over ${column}`);
+      }
+      for (let row = top; row < top + rowspan; row += 1) {
+        add("left", `${left} beside ${row}`);
+        add("right", `${left + colspan} beside ${row}`);
+      }
+    }
+  });
+  const drawn = new Set(lines.values());
+  if (drawn.size > 1) refuseTable();
+  return drawn.has(true) ? "single-black" : "none";
+}
+
+function hasLine(style: TableStyle, side: (typeof sides)[number]): boolean {
+  const line = style.get(`fo:border-${side}`) ?? style.get("fo:border") ?? "none";
+  if (line === "none") return false;
+  return /^0?\.5pt solid #000000$/i.test(line) || refuseTable();
 }
 
 /** Zero where the style says nothing. */
 function marginsOf(style: TableStyle): Record<(typeof sides)[number], number> {
-  if ((style.get("style:vertical-align") ?? "top") !== "top") refuseTable();
+  if (!saysNothing("style:vertical-align", style.get("style:vertical-align") ?? "")) refuseTable();
   const points = (side: string) => Number.parseFloat(style.get(`fo:padding-${side}`) ?? "0");
   return {
     top: points("top"),

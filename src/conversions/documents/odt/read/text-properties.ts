@@ -30,6 +30,7 @@ export function properties(element: XmlElement | undefined, fonts: OdtFonts): Od
     fontSize: fontSize(given.get("fo:font-size")),
     ...colors(given),
     backgroundColor: highlight(given.get("fo:background-color")),
+    hidden: choice(given.get("text:display"), { none: true, true: false }),
   };
   return stated(run);
 }
