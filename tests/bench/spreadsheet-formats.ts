@@ -31,7 +31,7 @@ const longestAnswer = 10_000; // ms
 if (measured && bookFormats.includes(measured)) {
   await writeLargest(measured);
 } else if (measured) {
-  readWorst(Number(measured));
+  await readWorst(Number(measured));
 } else {
   await buildPrograms();
   // First, since a process begins with the peak memory of the one that starts it.
@@ -141,14 +141,14 @@ function delimitedText() {
   printFigure("writing it", { time: write, comparison, mark: 3 });
 }
 
-function readWorst(index: number) {
+async function readWorst(index: number) {
   const { name, extension, file } = worstFiles[index]!;
   const bytes = file();
   const start = performance.now();
   let answer = "opened";
   try {
     if (extension === "csv") readDelimited(bytes);
-    else thread.readSpreadsheetFormat(bytes, extension);
+    else await thread.readSpreadsheetFormat(bytes, extension);
   } catch (error) {
     answer = (error as Error).message;
   }

@@ -79,7 +79,7 @@ async function compareAll(folder: string) {
 
 function open(name: string, bytes: Uint8Array): RichDocument | undefined {
   try {
-    const { model } = readDocument(name, bytes, {}, formats).result;
+    const { model } = readDocument(name, { bytes, options: {}, formats }).result;
     return model as RichDocument;
   } catch {
     return undefined; // refused, which foreign-documents tells

@@ -36,7 +36,7 @@ async function openAll(folder: string) {
     const start = performance.now();
     let answer = "opened";
     try {
-      const { model } = thread.readSpreadsheetFormat(readFileSync(file), extension);
+      const { model } = await thread.readSpreadsheetFormat(readFileSync(file), extension);
       printOtherResults(model as WorkbookModel, file);
     } catch (error) {
       answer = (error as Error).message;

@@ -29,14 +29,17 @@ export async function openLocal(
   try {
     if (path.extname(file).toLowerCase() === ".pdf") view = await openPdfText(zezavav, file);
     else {
-      await store.prepare(file, id);
+      await store.prepare(file, id, options);
       if (!zezavav.closing && !zezavav.closePending) view = store.open(file, options, id);
     }
     return view;
   } catch (error) {
     throw explainedRead(error, path.basename(file));
   } finally {
-    if (!view) store.firstLook?.end(id);
+    if (!view) {
+      store.forgetPrepared(id);
+      store.firstLook?.end(id);
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 // New files from templates, and templates from open files.
 
+import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
@@ -15,11 +16,15 @@ const galleryWaits = 250; // ms, for the next of many long templates
 export const templateCommands: Handlers<TemplateCommands> = {
   templates: ({ services }) => services.templateLibrary.list({ within: galleryWaits }),
 
-  newTemplate(zezavav, { id }) {
-    const templates = zezavav.services.templateLibrary;
-    if (id.startsWith("file:")) return zezavav.store.open(templates.fileTemplatePath(id));
+  async newTemplate({ services, store }, { id }) {
+    const templates = services.templateLibrary;
+    if (id.startsWith("file:")) {
+      const [file, opened] = [templates.fileTemplatePath(id), randomUUID()];
+      await store.prepare(file, opened);
+      return store.open(file, {}, opened);
+    }
     const { model, name } = templates.get(id);
-    return zezavav.store.createFromModel(model, name);
+    return store.createFromModel(model, name);
   },
 
   saveTemplate(zezavav, { id, model, name }) {

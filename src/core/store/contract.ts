@@ -28,6 +28,8 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   blank(): Model;
   /** Gives back the model itself, or throws a sentence for the user. */
   check(model: Model): Model;
+  /** The same for a draft that was valid once. What its formulas cost may depend on the day. */
+  checkDraft?(model: Model): Model;
   /** The same in steps, between which the process answers others. `check` is then short. */
   checkInSteps?(model: Model): Promise<unknown>;
   /** Throws where an edit changes what a save into the source package can't write. */
@@ -84,8 +86,11 @@ export type ConvertedReaders = {
   looksLikeWordXml(bytes: Uint8Array): boolean;
   /** csv, which tells its delimiter itself, tsv, and txt that is opened as a workbook */
   readDelimited(bytes: Uint8Array, delimiter?: "\t"): ModelReadResult<WorkbookContent>;
-  /** The formats of `spreadsheetImportFormats`. */
-  readSpreadsheetFormat(bytes: Uint8Array, extension: string): ModelReadResult<WorkbookContent>;
+  /** The formats of `spreadsheetImportFormats`. Others are answered meanwhile. */
+  readSpreadsheetFormat(
+    bytes: Uint8Array,
+    extension: string,
+  ): Promise<ModelReadResult<WorkbookContent>>;
 };
 
 export type StoreFormats = {

@@ -112,10 +112,11 @@ test.each([
   ["a.xml", "a word file", {}, "a.docx", false, "Converted from xml.", ".docx"],
   ["a.xml", "a sheet", {}, "a.xlsx", false, "Converted from xml.", ".xlsx"],
   ["a.xls", "text", {}, "a.xlsx", false, "Converted from xls.", ".xlsx"],
-])("%s %# opens as %4$s", (name, content, options, shown, keepsPlace, reason, extension) => {
+])("%s %# opens as %4$s", async (name, content, options, shown, keepsPlace, reason, extension) => {
   const { store, file } = openedStore();
   const source = file(name, content);
-  const view = store.open(source, options);
+  await store.prepare(source, "1", options);
+  const view = store.open(source, options, "1");
   expect(view).toMatchObject({ name: shown, reason, extension, path: keepsPlace ? source : "" });
   expect(store.session(view.id).sourcePath).toBe(keepsPlace ? undefined : source);
 });

@@ -39,7 +39,14 @@ import { kindFormat } from "./kind-format";
 import { OutsideChanges } from "./outside-changes";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
-import { readDocument, shownName, type OpenOptions } from "./read-document";
+import {
+  convertAhead,
+  mayBeConverted,
+  readDocument,
+  shownName,
+  type Converted,
+  type OpenOptions,
+} from "./read-document";
 import { recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
@@ -75,6 +82,8 @@ export class DocumentStore {
   /** The latest workbook that was prepared, and the ordinary package that it is or became. */
   #prepared:
     { bytes: Buffer; ordinary: ReturnType<OfficePackages["normalizeStrictOffice"]> } | undefined;
+  /** Those of other formats, by the id under which they open. */
+  readonly #converted = new Map<string, { bytes: Buffer; converted: Converted | undefined }>();
   /** Models never change, so each is checked once. */
   readonly #checked = new WeakSet<DocumentModel>();
 
@@ -147,11 +156,13 @@ export class DocumentStore {
   }
 
   /**
-   * To be awaited before a large workbook is opened under the same id, or nobody gets an answer
-   * meanwhile. It can then be looked at long before it is open.
+   * To be awaited before a file is opened under the same id. Workbooks of other formats open in
+   * no other way. For large ones, nobody would get an answer meanwhile; they can then be looked
+   * at long before they are open.
    */
-  async prepare(filename: string, id: string): Promise<void> {
+  async prepare(filename: string, id: string, options: OpenOptions = {}): Promise<void> {
     const { packages, workbook } = this.#formats;
+    if (mayBeConverted(filename)) return this.#convert(filename, id, options);
     if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
     try {
       const file = path.resolve(filename);
@@ -174,13 +185,31 @@ export class DocumentStore {
     }
   }
 
+  async #convert(filename: string, id: string, options: OpenOptions): Promise<void> {
+    const bytes = readRegularFile(path.resolve(filename));
+    const file = { bytes, options, formats: this.#formats };
+    this.#converted.set(id, { bytes, converted: await convertAhead(filename, file) });
+  }
+
+  /** What was prepared under this id won't be opened any more. */
+  forgetPrepared(id: string): void {
+    this.#converted.delete(id);
+  }
+
   open(filename: string, options: OpenOptions = {}, id: string = randomUUID()): DocumentView {
     const file = path.resolve(filename);
     const status = entryAt(file);
     if (status && (!status.isFile() || status.size > defaultMaxBytes))
       throw new Error("Choose a regular supported document or spreadsheet up to 10 MiB.");
     const bytes = readRegularFile(file, { expected: status });
-    const read = readDocument(file, bytes, options, this.#formatsFor(bytes));
+    const ahead = this.#converted.get(id);
+    this.forgetPrepared(id);
+    const read = readDocument(file, {
+      bytes,
+      options,
+      formats: this.#formatsFor(bytes),
+      converted: ahead?.bytes.equals(bytes) ? ahead.converted : undefined,
+    });
     const { result, isCopy, macroExtension } = read;
     const hash = sha256(bytes);
     return this.#add({

@@ -8,6 +8,7 @@ import {
   type DocumentModel,
   type ModelReadResult,
   type TextModel,
+  type WorkbookContent,
 } from "../model/document-model";
 import type { OfficeKind } from "../office/office-files";
 import { checkedJson } from "./checked-json";
@@ -34,12 +35,16 @@ type ReadDocument = {
 
 export const macrosPreserved = "Macros are preserved. Supported macros run only when selected.";
 
+/** A workbook that was converted before its file opens: the result, or the failure. */
+export type Converted = () => ModelReadResult<WorkbookContent>;
+
 type OpenedFile = {
   bytes: Uint8Array;
   /** In lower case, without its dot. */
   extension: string;
   options: OpenOptions;
   formats: StoreFormats;
+  converted?: Converted | undefined;
 };
 
 type Row = {
@@ -71,25 +76,54 @@ const table: Row[] = [
     when: ({ bytes, formats }) => formats.readers.looksLikeWordXml(bytes),
     read: readDocumentFormat,
   },
-  { extensions: [...spreadsheetImportFormats, "htm"], read: readSpreadsheetFormat },
+  { extensions: [...spreadsheetImportFormats, "htm"], read: takeConverted },
   { extensions: ["docx", "xlsx"], read: readPackage },
   { extensions: ["txt"], read: readText },
 ];
 
-export function readDocument(
-  filename: string,
-  bytes: Uint8Array,
-  options: OpenOptions,
-  formats: StoreFormats,
-): ReadDocument {
-  const extension = path.extname(filename).slice(1).toLowerCase();
-  const file = { bytes, extension, options, formats };
-  const row = table.find(
-    ({ extensions, when }) => extensions.includes(extension) && (when?.(file) ?? true),
-  );
+/** What `convertAhead` gave for the same bytes comes as `converted`. */
+export function readDocument(filename: string, file: Omit<OpenedFile, "extension">): ReadDocument {
+  const opened = { ...file, extension: extensionOf(filename) };
+  const row = rowOf(opened);
   if (!row)
     throw new Error("Choose a supported document, spreadsheet, template or UTF-8 text file.");
-  return row.read(file);
+  return row.read(opened);
+}
+
+const extensionOf = (filename: string) => path.extname(filename).slice(1).toLowerCase();
+
+function rowOf(file: OpenedFile): Row | undefined {
+  const isFitting = ({ extensions, when }: Row) =>
+    extensions.includes(file.extension) && (when?.(file) ?? true);
+  return table.find(isFitting);
+}
+
+/** Whether `convertAhead` may have work to do for a file. */
+export function mayBeConverted(filename: string): boolean {
+  const extension = extensionOf(filename);
+  return table.some(
+    ({ extensions, read }) => read === takeConverted && extensions.includes(extension),
+  );
+}
+
+/** Nothing for a file that `readDocument` reads itself. */
+export async function convertAhead(
+  filename: string,
+  file: Omit<OpenedFile, "extension">,
+): Promise<Converted | undefined> {
+  const opened = { ...file, extension: extensionOf(filename) };
+  if (rowOf(opened)?.read !== takeConverted) return undefined;
+  const { bytes, extension, formats } = opened;
+  try {
+    // The readers know web pages under their long extension only.
+    const known = extension === "htm" ? "html" : extension;
+    const result = await formats.readers.readSpreadsheetFormat(bytes, known);
+    return () => result;
+  } catch (error) {
+    return () => {
+      throw error;
+    };
+  }
 }
 
 /** The name in the tab: a copy gets the extension that it will be saved with. */
@@ -159,10 +193,9 @@ function readDocumentFormat(file: OpenedFile): ReadDocument {
   return convertedCopy(file, formats.readers.readDocumentFormat(bytes, extension));
 }
 
-function readSpreadsheetFormat(file: OpenedFile): ReadDocument {
-  // The readers know web pages under their long extension only.
-  const extension = file.extension === "htm" ? "html" : file.extension;
-  return convertedCopy(file, file.formats.readers.readSpreadsheetFormat(file.bytes, extension));
+function takeConverted(file: OpenedFile): ReadDocument {
+  if (!file.converted) throw new Error("This file changed while it was opened. Open it again.");
+  return convertedCopy(file, file.converted());
 }
 
 function convertedCopy(

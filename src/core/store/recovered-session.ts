@@ -15,7 +15,10 @@ export function recoveredSession(
   drafts: RecoveryDrafts,
   formats: StoreFormats,
 ): DocumentSession {
-  checkedJson(draft.model, formats);
+  const { document, workbook } = formats;
+  const checkDraft: typeof workbook.check = (model) =>
+    workbook.checkDraft ? workbook.checkDraft(model) : workbook.check(model);
+  checkedJson(draft.model, { document, workbook: { check: checkDraft } });
   checkPaths(draft);
   const { id, path, folder, sourcePath, copySources, name, hash, model } = draft;
   return {

@@ -43,7 +43,7 @@ const page = Buffer.from("<table><tr><td>5<td>five</table>");
 test("opens and writes workbooks in a thread of its own", async () => {
   const thread = spreadsheetThread(await bundled("program"));
   const { readSpreadsheetFormat, writeSpreadsheetFormat } = thread;
-  const { model, editable, reason } = readSpreadsheetFormat(page, "html");
+  const { model, editable, reason } = await readSpreadsheetFormat(page, "html");
   expect(workbookLines(model as WorkbookModel)).toEqual(["Sheet1!A1 5", 'Sheet1!B1 "five"']);
   expect({ editable, reason }).toMatchObject({ editable: true, reason: /^Converted HTML copy\./ });
   const written = await writeSpreadsheetFormat(model, "prn", {});
@@ -53,7 +53,7 @@ test("opens and writes workbooks in a thread of its own", async () => {
   await expect(writeSpreadsheetFormat(model, "prn", { sheetIndex: 1 })).rejects.toThrow(
     "Choose a worksheet.",
   );
-  expect(() => readSpreadsheetFormat(Buffer.from("<p>"), "html")).toThrow(
+  await expect(readSpreadsheetFormat(Buffer.from("<p>"), "html")).rejects.toThrow(
     "This web page has no table. The original file is unchanged.",
   );
 });
@@ -62,7 +62,7 @@ test.each(["fills the memory", "never ends"])("a file that %s is refused", async
   const { readSpreadsheetFormat } = spreadsheetThread(await bundled("hostile"), {
     longestRead: 3_000,
   });
-  expect(() => readSpreadsheetFormat(page, extension)).toThrow(
+  await expect(readSpreadsheetFormat(page, extension)).rejects.toThrow(
     "This workbook is too complex to open here. The original file is unchanged.",
   );
 });

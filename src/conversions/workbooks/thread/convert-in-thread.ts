@@ -1,59 +1,60 @@
 // Converts workbooks outside the main process's own thread, so that no file can stop it and
-// nobody has to wait for an export.
+// nobody has to wait for another one's file.
 
-import { MessageChannel, receiveMessageOnPort, Worker } from "node:worker_threads";
+import { Worker, type WorkerOptions } from "node:worker_threads";
 import type { SpreadsheetConversions } from "../../../core/services/conversions";
 import type { ConvertedReaders } from "../../../core/store/contract";
 import type { WorkbookReadResult } from "../../../workbook/model/read-result";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
-import { tooComplex, type Answer, type Conversion, type Task } from "./conversion-messages";
+import type { Answer, Conversion } from "./conversion-messages";
+
+const largestHeap = 256; // MiB, for a file that opens; buffers come on top
 
 /** `program` is the built file of `conversion-program`. `longestRead` is in milliseconds. */
 export function spreadsheetThread(
   program: string,
   { longestRead = 9_000 } = {},
 ): Required<Pick<ConvertedReaders, "readSpreadsheetFormat">> & SpreadsheetConversions {
+  const limits = { resourceLimits: { maxOldGenerationSizeMb: largestHeap } };
   return {
-    readSpreadsheetFormat: (bytes, extension) =>
-      readNow(program, { kind: "read", bytes, extension }, longestRead),
-    writeSpreadsheetFormat: (model: WorkbookModel, format, options) =>
-      write(program, { kind: "write", model, format, options }),
+    readSpreadsheetFormat: async (bytes, extension) =>
+      (await convert(program, { kind: "read", bytes, extension }, limits, {
+        longest: longestRead,
+        refusal: "This workbook is too complex to open here. The original file is unchanged.",
+      })) as WorkbookReadResult,
+    writeSpreadsheetFormat: async (model: WorkbookModel, format, options) =>
+      (await convert(
+        program,
+        { kind: "write", model, format, options },
+        {},
+        {
+          refusal: "This workbook is too complex for this format. Nothing was written.",
+        },
+      )) as Uint8Array,
   };
 }
 
-/** The store wants its answer at once, so the whole process waits. */
-function readNow(program: string, conversion: Conversion, longest: number): WorkbookReadResult {
-  const signal = new Int32Array(new SharedArrayBuffer(4));
-  const { port1, port2 } = new MessageChannel();
-  const task: Task = { port: port2, signal, conversion };
-  const thread = new Worker(program, { workerData: task, transferList: [port2] });
-  thread.on("error", () => {}); // it comes when the refusal below has been given
-  Atomics.wait(signal, 0, 0, longest);
-  const received = receiveMessageOnPort(port1) as { message: Answer } | undefined;
-  void thread.terminate();
-  port1.close();
-  return valueOf(received?.message ?? { error: { message: tooComplex } }) as WorkbookReadResult;
-}
-
-function write(program: string, conversion: Conversion): Promise<Uint8Array> {
+function convert(
+  program: string,
+  conversion: Conversion,
+  limits: WorkerOptions,
+  { longest, refusal }: { longest?: number; refusal: string },
+): Promise<WorkbookReadResult | Uint8Array> {
   return new Promise((resolve, reject) => {
-    const thread = new Worker(program, { workerData: conversion, stdout: true, stderr: true });
+    // The library reports oddities of files, for nobody.
+    const quiet = { stdout: true, stderr: true };
+    const thread = new Worker(program, { workerData: conversion, ...quiet, ...limits });
+    const timer = longest && setTimeout(() => void thread.terminate(), longest);
+    const refuse = () => reject(new Error(refusal));
     thread.on("message", (answer: Answer) => {
-      try {
-        resolve(valueOf(answer) as Uint8Array);
-      } catch (error) {
-        reject(error as Error);
-      }
+      if ("value" in answer) return resolve(answer.value);
+      const { message, ...more } = answer.error;
+      reject(Object.assign(new Error(message), more));
     });
-    const failed = () =>
-      reject(new Error("This workbook is too complex for this format. Nothing was written."));
-    thread.on("error", failed);
-    thread.on("exit", failed);
+    thread.on("error", refuse);
+    thread.on("exit", () => {
+      clearTimeout(timer);
+      refuse();
+    });
   });
-}
-
-function valueOf(answer: Answer) {
-  if ("value" in answer) return answer.value;
-  const { message, ...more } = answer.error;
-  throw Object.assign(new Error(message), more);
 }

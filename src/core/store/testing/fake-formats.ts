@@ -122,7 +122,7 @@ export const fakeFormats: StoreFormats = {
           .map((name) => ({ name })),
       },
     }),
-    readSpreadsheetFormat: (bytes, extension) => ({
+    readSpreadsheetFormat: async (bytes, extension) => ({
       ...converted(extension),
       model: { kind: "workbook", sheets: [{ name: String(bytes) }] },
     }),
