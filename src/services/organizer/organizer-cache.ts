@@ -25,6 +25,8 @@ export type OrganizerCache = {
   /** Appointments and tasks of connected accounts. They can only be read here. */
   readonly providerCalendar?: readonly OrganizerItem[];
   readonly providerTasks?: readonly ProviderTask[];
+  /** The latest saves that the server took, the newest first. It has to know them from now on. */
+  readonly answered?: readonly AnsweredSave[];
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
   /** Only of what belongs to this computer alone. */
@@ -50,6 +52,14 @@ export type OrganizerOperation = {
   error?: string;
   /** The item's change before this one. It was sent, and nobody knows what came of it. */
   unanswered?: OrganizerOperation | undefined;
+};
+
+export type AnsweredSave = {
+  operation: OrganizerOperation;
+  /** The version that it made. */
+  updatedAt: string | undefined;
+  /** In milliseconds since 1970. */
+  answered: number;
 };
 
 /** A change that the server did not take, and that the user has to decide about. */

@@ -186,6 +186,43 @@ test("a run that finds nothing new writes nothing, and waits for the home networ
   expect(server.log).toHaveLength(requests);
 });
 
+test("a server that returns from a backup takes nothing away that is newer here", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1" });
+  await store.sync();
+  const returns = server.organizer.backup();
+  await store.save("contacts", { id, phone: "2" });
+  await store.save("tasks", { title: "Call" });
+  await store.sync();
+  returns();
+  await store.sync();
+  const { conflicts, items } = await store.view("contacts");
+  expect(conflicts).toMatchObject([{ value: { phone: "2" }, isHeld: true }]);
+  expect(items).toMatchObject([{ phone: "2" }]);
+  await store.sendHeldWork();
+  await store.sync();
+  expect(server.organizer.items("contacts")).toMatchObject([{ phone: "2" }]);
+  expect(server.organizer.items("tasks")).toMatchObject([{ title: "Call" }]);
+});
+
+test("of what is missing on the server, only what it has forgotten is asked about", async () => {
+  const { server, store } = await office();
+  const returns = server.organizer.backup();
+  const { id } = await store.save("tasks", { title: "Call" });
+  await store.sync();
+  server.organizer.remove("tasks", id);
+  await store.sync();
+  expect(await store.view("tasks")).toMatchObject({ items: [], conflicts: [] });
+
+  for (const title of ["Write", "Go"]) await store.save("tasks", { title });
+  await store.sync();
+  returns();
+  await store.sync();
+  const { conflicts, items } = await store.view("tasks");
+  expect(items).toHaveLength(2);
+  expect(conflicts).toMatchObject([{ value: { title: "Write" }, isHeld: true }]);
+});
+
 test.each([1, 2, 3, 4])("a busy day of two computers ends in agreement (%i)", async (seed) => {
   await playOffice(await serverForTest(), seed, { steps: 40 });
 });

@@ -5,7 +5,11 @@
 import { fail } from "../../core/model/fail";
 import { isRecord } from "../../core/model/is-record";
 import type { OutboxEntry } from "../../core/model/mail";
-import type { OrganizerKind, OrganizerSync as SyncOutcome } from "../../core/model/organizer";
+import type {
+  OrganizerItem,
+  OrganizerKind,
+  OrganizerSync as SyncOutcome,
+} from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
@@ -16,16 +20,28 @@ import { changeToSend, waitingChange } from "./change-queue";
 import {
   mostOutboxEntries,
   organizerKinds,
+  type AnsweredSave,
   type MailDraft,
   type OrganizerOperation,
   type ProviderTask,
 } from "./organizer-cache";
+import {
+  doubtfulSave,
+  dropSettledConflicts,
+  hasOlderItems,
+  holdLostItems,
+} from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
 
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
 const longestUnsettled = 1_000; // ms
+
+/** What the server has of one kind, and for the calendar also what connected accounts have. */
+type ServerList = { items: OrganizerItem[]; connected: OrganizerItem[] | undefined };
+
+type ServerLists = Map<OrganizerKind, ServerList>;
 
 /** Runs a step. A failure that concerns nothing else is told when the run is through. */
 type Attempt = (step: () => Promise<void>) => Promise<void>;
@@ -93,8 +109,12 @@ export class OrganizerSync {
         failures.push(error);
       }
     };
+    const { answered = [] } = this.#store.state;
     await this.#sendChanges(attempt, context);
-    for (const kind of organizerKinds) await attempt(() => this.#refresh(kind, context));
+    const lists: ServerLists = new Map();
+    for (const kind of organizerKinds)
+      await attempt(async () => void lists.set(kind, await this.#list(kind, context)));
+    await attempt(() => this.#takeOver(lists, answered, context));
     await attempt(() => this.#refreshConnectedTasks(context));
     for (const draft of this.#store.state.mail.drafts)
       if (draft.queued) await attempt(() => this.#sendLetter(draft, context));
@@ -150,29 +170,66 @@ export class OrganizerSync {
     }
   }
 
-  /** Takes over the server's items. What waits or is in conflict here stays as the user has it. */
-  async #refresh(kind: OrganizerKind, context: AccountContext) {
+  async #list(kind: OrganizerKind, context: AccountContext): Promise<ServerList> {
     const query = kind === "calendar" ? "?connected=1" : "";
     const answer = await this.#store.json(`/zezavav-organizer/${kind}${query}`, {}, context);
     const { items, connected } = isRecord(answer) ? answer : {};
     if (!Array.isArray(items) || items.length > mostItems || !items.every(isRow))
       fail(502, "Invalid server organizer response.");
+    return { items, connected: Array.isArray(connected) ? connected.filter(isRow) : undefined };
+  }
+
+  /**
+   * What waits or is in conflict here stays as the user has it. While a list is missing, nobody
+   * knows whether the server is as it was: until then what it lacks stays, too. `answered` are
+   * the saves that it took before this run.
+   */
+  async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], context: AccountContext) {
+    const hasReturned = await this.#hasReturned(lists, answered, context);
+    const areAllHere = lists.size === organizerKinds.length;
     await this.#store.mutate((cache) => {
-      const own = new Map(
-        [...cache.conflicts, ...cache.pending]
-          .filter((change) => change.kind === kind)
-          .map((change) => [change.id, change]),
-      );
-      const kept = [...own.values()].filter(({ action }) => action !== "delete");
-      const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
-      cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
-      if (Array.isArray(connected))
-        cache.providerCalendar = withKeptRows(
-          cache.providerCalendar ?? [],
-          connected.filter(isRow),
+      if (hasReturned) holdLostItems(cache, lists);
+      dropSettledConflicts(cache, lists);
+      for (const [kind, { items, connected }] of lists) {
+        const there = new Set(items.map(({ id }) => id));
+        const own = new Map(
+          [...cache.conflicts, ...cache.pending]
+            .filter((change) => change.kind === kind)
+            .map((change) => [change.id, change]),
         );
-      cache.updated = Date.now();
+        const kept = [...own.values()].filter(({ action }) => action !== "delete");
+        const rows = [...items.filter(({ id }) => !own.has(id)), ...kept.map(({ value }) => value)];
+        if (!areAllHere)
+          rows.push(...cache[kind].filter(({ id }) => !there.has(id) && !own.has(id)));
+        cache[kind] = withKeptRows(cache[kind], rows, { isOrdered: false });
+        if (connected)
+          cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
+      }
+      if (areAllHere) cache.updated = Date.now();
     }, context);
+  }
+
+  /**
+   * Whether the server is an earlier one than it was, as after a backup. Where an item is missing
+   * that was saved here, somebody may have deleted it. So the save is sent again: a server that
+   * still knows it gives the answer that it gave before, and does nothing.
+   */
+  async #hasReturned(
+    lists: ServerLists,
+    answered: readonly AnsweredSave[],
+    context: AccountContext,
+  ) {
+    const { state } = this.#store;
+    if (hasOlderItems(state, lists)) return true;
+    const doubtful = doubtfulSave(state, answered, lists);
+    if (!doubtful) return false;
+    const { operation, updatedAt } = doubtful;
+    const answer = await this.#send(operation, context);
+    const { item, refusal } = answer;
+    if (!item || item.updated_at === updatedAt) return refusal !== undefined;
+    await this.#store.mutate((cache) => settleChanges(cache, [answer]), context);
+    lists.get(operation.kind)!.items.push(item);
+    return true;
   }
 
   async #refreshConnectedTasks(context: AccountContext) {

@@ -4,6 +4,8 @@ import type { OrganizerItem } from "../../core/model/organizer";
 import { rebasedChange, waitingChange } from "./change-queue";
 import type { CacheEdit, OrganizerOperation } from "./organizer-cache";
 
+const mostAnswered = 20;
+
 export type AnsweredChange = {
   operation: OrganizerOperation;
   /** As the server has it now; nothing after a deletion. */
@@ -22,6 +24,10 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
 
 function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
   const { kind, id, operationId } = operation;
+  if (item) {
+    const save = { operation, updatedAt: item.updated_at, answered: Date.now() };
+    cache.answered = [save, ...(cache.answered ?? [])].slice(0, mostAnswered);
+  }
   const latest = waitingChange(cache, operation);
   if (latest?.operationId === operationId) {
     cache.pending = cache.pending.filter((other) => other !== latest);

@@ -3,8 +3,15 @@
 // on its way is held back until the user says that it may go.
 
 import type { UnsentWork } from "../../core/services/organizer";
-import type { CacheEdit, MailDraft, OrganizerCache, RefusedOperation } from "./organizer-cache";
+import {
+  organizerKinds,
+  type CacheEdit,
+  type MailDraft,
+  type OrganizerCache,
+  type RefusedOperation,
+} from "./organizer-cache";
 
+const notYet = "It was waiting when your last pairing ended. Send it if it is still right.";
 const notSent =
   "This message was waiting when your last pairing ended. Send it again if it is still right.";
 
@@ -16,13 +23,21 @@ export function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]
   return { ...cache, mail: { ...cache.mail, drafts: [...others, ...cache.mail.drafts] } };
 }
 
-/** The cache, also with all that is only in an earlier one. */
+/**
+ * The cache, also with all that is only in an earlier one. A new one begins with what was known
+ * before: the first sync tells what of it is still there.
+ */
 export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): OrganizerCache {
   const letters = earlier.mail.drafts.map((draft) =>
     draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
   );
   const next: CacheEdit = { ...withLetters(cache, letters) };
-  const held = earlier.pending.map((change) => ({ error: "", ...change, isHeld: true }));
+  const isNew = cache.updated === null && organizerKinds.every((kind) => cache[kind].length === 0);
+  if (isNew) {
+    for (const kind of organizerKinds) next[kind] = earlier[kind];
+    if (earlier.answered) next.answered = earlier.answered;
+  }
+  const held = earlier.pending.map((change) => ({ ...change, error: notYet, isHeld: true }));
   for (const change of [...earlier.conflicts, ...held]) {
     const { kind, id, action, value } = change;
     const isSame = (other: { kind: string; id: string }) => other.kind === kind && other.id === id;

@@ -9,13 +9,27 @@ type ConflictNoticesProps = {
   isBusy: boolean;
   /** Opens the user's version, for another try. */
   onEdit: (conflict: OrganizerConflict) => void;
-  onResolve: (conflict: OrganizerConflict, choice: ConflictChoice) => void;
+  onResolve: (conflicts: readonly OrganizerConflict[], choice: ConflictChoice) => void;
 };
 
 export function ConflictNotices({ conflicts, ...props }: ConflictNoticesProps) {
-  return conflicts.map((conflict) => (
-    <ConflictNotice key={conflict.operationId} conflict={conflict} {...props} />
-  ));
+  const { isBusy, onResolve } = props;
+  const held = conflicts.filter(({ isHeld }) => isHeld);
+  return (
+    <>
+      {held.length > 1 && (
+        <section className="notice" aria-label="Not sent yet">
+          <span className="message">{held.length} changes are not on your server yet.</span>
+          <button type="button" disabled={isBusy} onClick={() => onResolve(held, "send")}>
+            Send all
+          </button>
+        </section>
+      )}
+      {conflicts.map((conflict) => (
+        <ConflictNotice key={conflict.operationId} conflict={conflict} {...props} />
+      ))}
+    </>
+  );
 }
 
 type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts"> & {
@@ -38,7 +52,7 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
         <p>{advice}</p>
       </div>
       {isHeld && (
-        <button type="button" disabled={isBusy} onClick={() => onResolve(conflict, "send")}>
+        <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "send")}>
           Send it
         </button>
       )}
@@ -48,11 +62,11 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
         </button>
       )}
       {!isNew && !isHeld && (
-        <button type="button" disabled={isBusy} onClick={() => onResolve(conflict, "copy")}>
+        <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "copy")}>
           Keep a separate copy
         </button>
       )}
-      <button type="button" disabled={isBusy} onClick={() => onResolve(conflict, "server")}>
+      <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "server")}>
         {isNew ? "Delete" : "Use server version"}
       </button>
     </section>
@@ -61,11 +75,12 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
 
 type Way = { canCorrect: boolean | undefined; isNew: boolean | undefined };
 
-function wordsFor({ action, isHeld, isRefused }: OrganizerConflict, { canCorrect, isNew }: Way) {
+function wordsFor(conflict: OrganizerConflict, { canCorrect, isNew }: Way) {
+  const { action, error, isHeld, isRefused } = conflict;
   if (isHeld)
     return {
       reason: action === "delete" ? "Deletion not sent yet" : "Not sent yet",
-      advice: "It was waiting when your last pairing ended. Send it if it is still right.",
+      advice: error,
     };
   const reason = isRefused ? "Not accepted by your server" : "Changed on another device";
   if (isNew)

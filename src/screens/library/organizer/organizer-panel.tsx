@@ -76,10 +76,11 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
     if (isNew) syncNew();
   }, [isNew]);
 
-  async function resolve({ operationId }: OrganizerConflict, choice: ConflictChoice) {
+  async function resolve(conflicts: readonly OrganizerConflict[], choice: ConflictChoice) {
     setSyncing(true);
     try {
-      await zezavavRequest("organizerResolve", { operationId, choice });
+      for (const { operationId } of conflicts)
+        await zezavavRequest("organizerResolve", { operationId, choice });
       void reload(); // the notice goes at once, even if the server takes its time
     } catch (failure) {
       report(failureMessage(failure));
@@ -165,7 +166,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
           conflicts={view.conflicts}
           isBusy={isSyncing}
           onEdit={({ value }) => open(value)}
-          onResolve={(conflict, choice) => void resolve(conflict, choice)}
+          onResolve={(conflicts, choice) => void resolve(conflicts, choice)}
         />
       )}
       {view && kind === "calendar" && (

@@ -1,3 +1,5 @@
+import { isIP } from "node:net";
+import type { NetworkInterfaceInfo } from "node:os";
 import { expect, test } from "vitest";
 import { publicMailAddress } from "./public-address";
 
@@ -19,5 +21,23 @@ test.each([
   ["2c0f::1", "2804::1", "::1", "fd00::1"],
   ["1.1.1.1", "9.9.9.9", "localhost", ""],
 ])("%s and %s are public, %s and %s are not", (...addresses) => {
-  expect(addresses.map(publicMailAddress)).toEqual([true, true, false, false]);
+  expect(addresses.map((address) => publicMailAddress(address))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
+});
+
+test.each([
+  ["2a00:1:2:3::17/64", "2a00:1:2:3:ffff::1", "2a00:1:2:4::1"],
+  ["2a00:1:2:3::17/128", "2a00:1:2:3::1", "2a00:1:2:2:ffff::1"], // given by a router
+  ["8.8.8.20/28", "8.8.8.30", "8.8.8.32"],
+])("in the network of %s, %s is a neighbour, and %s is not", (cidr, neighbour, other) => {
+  const address = cidr.split("/")[0]!;
+  const family = isIP(address) === 4 ? "IPv4" : "IPv6";
+  const own = { address, cidr, family, netmask: "", mac: "", internal: false, scopeid: 0 };
+  const interfaces = { lan: [own as NetworkInterfaceInfo] };
+  const isPublic = [neighbour, other].map((each) => publicMailAddress(each, interfaces));
+  expect(isPublic).toEqual([false, true]);
 });

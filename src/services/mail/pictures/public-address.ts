@@ -2,6 +2,8 @@
 // must not get this computer to ask others in its network.
 
 import { BlockList, isIP } from "node:net";
+import { networkInterfaces } from "node:os";
+import type { NetworkInterfaces } from "../../../workspace/connection/network-route";
 
 /** All that serves a purpose of its own. Everything else in IPv4 is public. */
 const specialIpv4 = blockList("ipv4", [
@@ -32,15 +34,37 @@ const specialIpv6 = blockList("ipv6", [
   ["2002::", 16], // leads on to any IPv4 address
 ]);
 
-export function publicMailAddress(address: string): boolean {
+/** The length of every IPv6 network. Where each computer is given its address, it is told none. */
+const ipv6Network = 64;
+
+export function publicMailAddress(
+  address: string,
+  interfaces: NetworkInterfaces = networkInterfaces(),
+): boolean {
   switch (isIP(address)) {
     case 4:
-      return !specialIpv4.check(address, "ipv4");
+      return !specialIpv4.check(address, "ipv4") && !isNeighbour(address, interfaces);
     case 6:
-      return publicIpv6.check(address, "ipv6") && !specialIpv6.check(address, "ipv6");
+      return (
+        publicIpv6.check(address, "ipv6") &&
+        !specialIpv6.check(address, "ipv6") &&
+        !isNeighbour(address, interfaces)
+      );
     default:
       return false;
   }
+}
+
+/** At home, every device may have an address that is good for the whole internet. */
+function isNeighbour(address: string, interfaces: NetworkInterfaces): boolean {
+  const family = isIP(address) === 4 ? "ipv4" : "ipv6";
+  const own = Object.values(interfaces).flatMap((each) => each ?? []);
+  return own.some(({ address: ownAddress, cidr, family: ownFamily }) => {
+    if (!cidr || ownFamily.toLowerCase() !== family) return false;
+    const length = Number(cidr.split("/")[1]);
+    const shared = family === "ipv6" ? Math.min(length, ipv6Network) : length;
+    return blockList(family, [[ownAddress, shared]]).check(address, family);
+  });
 }
 
 function blockList(family: "ipv4" | "ipv6", ranges: [start: string, length: number][]): BlockList {

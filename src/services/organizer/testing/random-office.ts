@@ -1,6 +1,6 @@
 // Plays a day at two computers of one account at random: people plan, edit, delete and write
-// while the connection comes and goes, the server refuses things, computers are killed, and
-// pairings end and are made again.
+// while the connection comes and goes, the server refuses things or returns from a backup,
+// computers are killed, and pairings end and are made again.
 // Then looks whether everybody agrees, and whether every change and letter arrived once or
 // says what keeps it.
 
@@ -55,6 +55,9 @@ export async function playOffice(
   }));
   type Person = (typeof people)[number];
   const arrived = marksThatArrive(server);
+  /** Whoever wrote them. */
+  const deleted = new Set<string>();
+  let returnServer: (() => void) | undefined;
   const faults: { lift(): void }[] = [];
   let made = 0;
 
@@ -66,7 +69,7 @@ export async function playOffice(
     const shown = pick(items);
     if (shown && random() < 0.2) {
       await store.save(kind, shown, { remove: true });
-      for (const deleted of marksOf(shown)) marks.delete(deleted);
+      for (const mark of marksOf(shown)) deleted.add(mark);
       return `deletes ${shown[label]}`;
     }
     const isNew = !shown || random() < 0.3;
@@ -105,6 +108,23 @@ export async function playOffice(
     return `pairs again${isAsked ? ", and agrees to what has waited" : ""}`;
   }
 
+  /** What was there at that moment has arrived, and nothing that came later. */
+  function backUpOrReturn(): string {
+    if (returnServer) {
+      returnServer();
+      returnServer = undefined;
+      return "the server returns from its backup";
+    }
+    const returns = server.organizer.backup();
+    const marks = [...arrived];
+    returnServer = () => {
+      returns();
+      arrived.clear();
+      for (const [mark, times] of marks) arrived.set(mark, times);
+    };
+    return "the server makes a backup";
+  }
+
   async function act(person: Person) {
     const action = pick([plan, plan, plan, plan, write, sync, sync, sync, endPairing]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
@@ -129,11 +149,13 @@ export async function playOffice(
   }
 
   try {
+    for (const name of ["Cem", "Dora", "Eve", "Finn"]) server.organizer.save("contacts", { name });
     // As the window does. What is written before any pairing belongs to this computer alone.
-    for (const { computer } of people) await computer.store.load();
+    for (const { computer } of people) await computer.store.sync();
     for (let step = 0; step < steps; step += 1) {
       if (random() < 0.2) await Promise.all(people.map(act));
       else await act(pick(people));
+      if (random() < 0.05) onStep(backUpOrReturn());
       if (random() > 0.2) continue;
       const fault: Fault = { ...pick(troubles), on: pick(routes), when: isNews };
       faults.push(server.inject(fault));
@@ -145,25 +167,29 @@ export async function playOffice(
       await computer.store.sendHeldWork();
     }
     for (const person of [...people, ...people]) onStep(`${person.name} ${await sync(person)}`);
-    for (const { name, computer, marks, letters } of people) {
-      await assertKept(computer, marks, name);
-      await assertSent(computer, letters, name);
-    }
+    await assertKept();
+    for (const { name, computer, letters } of people) await assertSent(computer, letters, name);
     await assertAgreement();
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
   }
 
-  /** Each mark has arrived once, or stands in a conflict. */
-  async function assertKept({ store }: OrganizerComputer, marks: Set<string>, name: string) {
-    const views = await Promise.all(organizerKinds.map((kind) => store.view(kind)));
-    const refused = JSON.stringify(views.flatMap(({ conflicts }) => conflicts));
-    for (const mark of marks) {
-      const times = arrived.get(mark) ?? 0;
-      if (times > 1) throw new Error(`${mark} of ${name} arrived ${times} times.`);
-      if (times === 0 && !refused.includes(mark)) throw new Error(`${mark} of ${name} is lost.`);
-    }
+  /** Each mark has arrived once, or stands in a conflict, unless somebody deleted it. */
+  async function assertKept() {
+    const stores = people.map(({ computer }) => computer.store);
+    const views = await Promise.all(
+      stores.flatMap((store) => organizerKinds.map((kind) => store.view(kind))),
+    );
+    const undecided = marksOf(views.flatMap(({ conflicts }) => conflicts));
+    for (const { name, marks } of people)
+      for (const mark of marks) {
+        const times = arrived.get(mark) ?? 0;
+        if (deleted.has(mark)) continue;
+        if (times > 1) throw new Error(`${mark} of ${name} arrived ${times} times.`);
+        if (times === 0 && !undecided.includes(mark))
+          throw new Error(`${mark} of ${name} is lost.`);
+      }
   }
 
   /** Each letter was sent once, or is a draft again that says why. */
@@ -179,7 +205,8 @@ export async function playOffice(
   }
 
   async function assertAgreement() {
-    for (const { computer } of people) {
+    // What one decides may be news to the other.
+    for (const { computer } of [...people, ...people]) {
       for (const kind of organizerKinds)
         for (const { operationId } of (await computer.store.view(kind)).conflicts)
           await computer.store.resolve(operationId, "server");

@@ -1,0 +1,127 @@
+// A server that returns from a backup has lost what it took since then, and would take it from
+// this computer, too: in its lists, what is lost looks like what somebody deleted. So what is
+// newer here is held back until the user decides about it.
+
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import { sameValue } from "../../core/model/same-value";
+import type { AnsweredSave, CacheEdit, OrganizerCache, RefusedOperation } from "./organizer-cache";
+
+type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
+
+const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
+
+const lost =
+  "Your server has returned to an earlier state, without this. Send it if it is still right.";
+
+const edited = "This was changed on another device.";
+
+const timeOf = ({ updated_at = "" }: Partial<OrganizerItem>) => Date.parse(updated_at);
+
+/** The server has an item in an older version than it had before. */
+export function hasOlderItems(cache: OrganizerCache, lists: ServerLists): boolean {
+  return [...lists].some(([kind, { items }]) => {
+    const known = new Map(cache[kind].map((item) => [item.id, item]));
+    return items.some((item) => timeOf(item) < timeOf(known.get(item.id) ?? {}));
+  });
+}
+
+/**
+ * The latest save whose item the server lacks: it may have forgotten the save, or somebody has
+ * deleted the item since. Nothing where the server may be that of another user.
+ */
+export function doubtfulSave(
+  cache: OrganizerCache,
+  answered: readonly AnsweredSave[],
+  lists: ServerLists,
+): AnsweredSave | undefined {
+  if (cache.updated === null && !isSameUser(cache, lists)) return undefined;
+  return answered.find(({ operation: { kind, id }, answered }) => {
+    const isIt = (other: { id: string }) => other.id === id;
+    const waits = [...cache.pending, ...cache.conflicts].some(
+      (change) => change.kind === kind && isIt(change),
+    );
+    const isMissing = cache[kind].some(isIt) && !(lists.get(kind)?.items.some(isIt) ?? true);
+    return isMissing && !waits && Date.now() - answered < longestMemory;
+  });
+}
+
+/** After a new pairing, some of what was known before is there, or the server has nothing at all. */
+function isSameUser(cache: OrganizerCache, lists: ServerLists): boolean {
+  const all = [...lists];
+  return (
+    all.every(([, { items }]) => items.length === 0) ||
+    all.some(([kind, { items }]) => {
+      const known = new Set(cache[kind].map(({ id }) => id));
+      return items.some(({ id }) => known.has(id));
+    })
+  );
+}
+
+/**
+ * Holds back all that the server had and has no more, or only in an older version. What was typed
+ * here and edited there since, without it, is a conflict like any other.
+ */
+export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
+  const { answered = [], conflicts, pending } = cache;
+  const isChanged = (kind: OrganizerKind, id: string) =>
+    [...pending, ...conflicts].some((change) => change.kind === kind && change.id === id);
+  const isTypedHere = (item: OrganizerItem) =>
+    answered.some(({ operation, updatedAt }) => {
+      return operation.id === item.id && updatedAt === item.updated_at;
+    });
+  const refused = (
+    kind: OrganizerKind,
+    value: OrganizerItem,
+    there: OrganizerItem | undefined,
+  ): RefusedOperation => {
+    const { updated_at, ...own } = value;
+    const isEdited = there !== undefined && timeOf(there) > timeOf(value);
+    return {
+      operationId: crypto.randomUUID(),
+      kind,
+      id: value.id,
+      action: "save",
+      baseUpdatedAt: there?.updated_at ?? null,
+      value: there ? value : own,
+      error: isEdited ? edited : lost,
+      isHeld: !isEdited,
+    };
+  };
+  for (const [kind, { items }] of lists) {
+    const server = new Map(items.map((item) => [item.id, item]));
+    for (const item of cache[kind]) {
+      const there = server.get(item.id);
+      const isOwn = !item.readOnly && !item.isShared && !item.external && item.updated_at;
+      if (!isOwn || there?.updated_at === item.updated_at || isChanged(kind, item.id)) continue;
+      const isLost = !there || timeOf(there) < timeOf(item);
+      if (isLost || isTypedHere(item))
+        cache.conflicts = [...cache.conflicts, refused(kind, item, there)];
+    }
+    // What the server refused only because it has lost the version before it.
+    cache.conflicts = cache.conflicts.map((conflict) => {
+      const { action, baseUpdatedAt, id, isHeld, isRefused, value } = conflict;
+      const there = server.get(id);
+      const isMeant = conflict.kind === kind && action === "save" && !isHeld && !isRefused;
+      const base = { id, updated_at: baseUpdatedAt ?? undefined };
+      const isLost = baseUpdatedAt !== null && (!there || timeOf(there) < timeOf(base));
+      return isMeant && isLost ? refused(kind, { ...value, ...base }, there) : conflict;
+    });
+  }
+}
+
+/** Where the server has the same by now, as from another computer, there is nothing to decide. */
+export function dropSettledConflicts(cache: CacheEdit, lists: ServerLists): void {
+  const isSettled = ({ kind, id, action, value }: RefusedOperation) => {
+    const there = lists.get(kind)?.items.find((item) => item.id === id);
+    return there !== undefined && action === "save" && saysTheSame(there, value);
+  };
+  if (cache.conflicts.some(isSettled))
+    cache.conflicts = cache.conflicts.filter((conflict) => !isSettled(conflict));
+}
+
+function saysTheSame(
+  { updated_at: one, ...item }: OrganizerItem,
+  { updated_at: other, ...same }: OrganizerItem,
+): boolean {
+  return sameValue(item, same);
+}
