@@ -2,14 +2,14 @@
 
 import { readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import { macroFormats } from "../../core/office/macros/macro-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { partText } from "../../core/office/testing/package-of";
 import { readOfficeArchive } from "../../core/office/zip/read-archive";
-import type { WorkbookModel, WorksheetCell } from "../model/workbook-model";
+import { blankWorkbook, type WorkbookModel, type WorksheetCell } from "../model/workbook-model";
 import { foreignWorkbook } from "../testing/foreign-workbook";
 import { largeWorkbook, sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
@@ -52,6 +52,27 @@ test("a new workbook is saved and opens as it was", async () => {
   const edited = withCell(model, "A9", { value: "", type: "number" });
   await store.save(id, edited);
   expect(reopened(file)).toEqual(edited);
+});
+
+test("a workbook stays open to its owner on the day that its formulas cost too much", async () => {
+  vi.useFakeTimers({ now: new Date(2024, 1, 1), toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const formula = "=IF(TODAY()>DATE(2025,1,1),SUM(A1:J10000),0)";
+  const rows = Array.from({ length: 20 }, (_, at) => [`M${at + 1}`, { formula }]);
+  const cells = Object.fromEntries(rows) as Record<string, WorksheetCell>;
+  const model: WorkbookModel = { kind: "workbook", sheets: [{ name: "Data", cells }] };
+  const { id } = store.create("workbook");
+  const file = path.join(folder, "own.xlsx");
+  await store.save(id, model, file);
+  store.draft(id, withCell(model, "A1", { value: 1 }));
+
+  vi.setSystemTime(new Date(2025, 1, 1));
+  store = workbookStore(folder);
+  expect(store.recover(id).editable).toBe(true);
+  expect(workbookStore(folder).open(file)).toMatchObject({ editable: true, model });
+  const edited = withCell(model, "A2", { value: 2 });
+  expect(() => store.draft(id, edited)).toThrow("exceeds the local calculation limit");
+  store.draft(id, withCell(blankWorkbook(), "A1", { value: 1 }));
 });
 
 test("an edit is refused that gives the cells more looks than a file holds", () => {

@@ -10,7 +10,7 @@ import type { WorkbookEngine } from "../../formula/types";
 import { checkLooks } from "../gate/count-looks";
 import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
-import { CheckedCells, validationSteps } from "../validate-workbook";
+import { CheckedCells, recordSteps, validationSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { packageSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
@@ -35,6 +35,10 @@ function* checkingSteps(model: WorkbookModel): Steps<WorkbookModel> {
 export const workbookFiles: KindFormat<WorkbookModel> = {
   blank: blankWorkbook,
   check: (model) => allAtOnce(checkingSteps(model)),
+  checkDraft(model) {
+    allAtOnce(recordSteps(model, { checked }));
+    return model;
+  },
   checkInSteps: (model) => withPauses(checkingSteps(model)),
   checkEdit: validateImportedWorkbook,
   checkGrowth: checkLooks,

@@ -9,6 +9,7 @@ import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive
 import { stateSteps, workbookStatePart } from "../../../core/office/state-part";
 import { bookPart } from "../../../core/office/workbooks/open-workbook";
 import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
 import { CheckedCells, formulaSteps, isSheetList, recordSteps } from "../../validate-workbook";
@@ -50,7 +51,7 @@ function* savedModel(
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
     ahead?.model(model);
     yield;
-    yield* formulaSteps(model, valid);
+    yield* withinAnyBudget(formulaSteps(model, valid));
     return {
       model,
       editable: true,
@@ -59,6 +60,18 @@ function* savedModel(
     };
   } catch {
     return undefined;
+  }
+}
+
+/**
+ * What formulas cost may depend on the day. A workbook that was saved stays open to its owner,
+ * who is told to reduce them.
+ */
+function* withinAnyBudget(steps: Steps<unknown>): Steps<void> {
+  try {
+    yield* steps;
+  } catch (failure) {
+    if (!isCalculationLimit(failure)) throw failure;
   }
 }
 
