@@ -68,8 +68,11 @@ type MacrosState = {
   entry: string | undefined; // its id
   nameForm: { kind: "add" | "rename"; name: string } | null;
   isBusy: boolean;
-  /** A result is on its way into the file, and would replace what is typed there meanwhile. */
-  isApplying: boolean;
+  /**
+   * Something is on its way into a file: the panel stays until it is there, or tells why not. A
+   * result would also replace what is typed in its file meanwhile.
+   */
+  isWriting: boolean;
   error: string;
   status: string;
   messages: MacroOutcome["messages"];
@@ -126,7 +129,7 @@ export class FileMacros {
     ...noEntries,
     ...nothingDone,
     isBusy: false,
-    isApplying: false,
+    isWriting: false,
   };
 
   constructor(editor: MacroEditor) {
@@ -295,11 +298,8 @@ export class FileMacros {
     let saved: DocumentView | null = null;
     await this.#busily(async () => {
       const model = await this.#editor.handOver();
-      saved = await zezavavRequest("vbaProjectSaveCopy", {
-        id: this.#id,
-        changes: this.changes,
-        model,
-      });
+      const copy = { id: this.#id, changes: this.changes, model };
+      saved = await this.#write(() => zezavavRequest("vbaProjectSaveCopy", copy));
     });
     if (!saved || opening !== this.#opening) return undefined;
     this.#copied = this.#state.drafts;
@@ -337,10 +337,8 @@ export class FileMacros {
     return this.#busily(() => {
       const source = this.#state.shown.text;
       const module = this.#state.kind === "project" ? this.selectedModule : undefined;
-      return zezavavRequest("vbaExport", {
-        source,
-        ...(module && { moduleName: module.name, type: module.type }),
-      });
+      const names = module && { moduleName: module.name, type: module.type };
+      return this.#write(() => zezavavRequest("vbaExport", { source, ...names }));
     });
   }
 
@@ -417,14 +415,20 @@ export class FileMacros {
     });
   }
 
-  async #applyResult(token: string): Promise<MacroOutcome> {
-    this.#set({ isApplying: true });
-    try {
+  #applyResult(token: string): Promise<MacroOutcome> {
+    return this.#write(async () => {
       const { model, macro } = await zezavavRequest("vbaApply", { id: this.#id, token });
       await this.#editor.apply(model, macro);
       return macro;
+    });
+  }
+
+  async #write<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.#set({ isWriting: true });
+    try {
+      return await work();
     } finally {
-      this.#set({ isApplying: false });
+      this.#set({ isWriting: false });
     }
   }
 

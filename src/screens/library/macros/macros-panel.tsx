@@ -16,7 +16,7 @@ type MacrosPanelProps = {
 };
 
 export function MacrosPanel({ macros, onClose }: MacrosPanelProps) {
-  const { kind, isBusy, isApplying } = useMacros(macros);
+  const { kind, isBusy, isWriting } = useMacros(macros);
   const content = useRef<HTMLDivElement>(null);
   useKeyboard(content, isBusy);
 
@@ -31,7 +31,7 @@ export function MacrosPanel({ macros, onClose }: MacrosPanelProps) {
       onClose={onClose}
       isUnsaved={false}
       keep={macros.keepTyped}
-      isBusy={isApplying}
+      isBusy={isWriting}
     >
       <div className="zezavav-form wide macros-panel" ref={content}>
         <p>
@@ -318,17 +318,17 @@ function Outcome({ macros }: Part) {
 }
 
 function Actions({ macros, onClose }: ClosingPart) {
-  const { isBusy, isApplying } = useMacros(macros);
+  const { isBusy, isWriting } = useMacros(macros);
   return (
     <div className="dialog-actions">
-      <Button enabled={!isApplying} onClick={() => onClose()}>
+      <Button enabled={!isWriting} onClick={() => onClose()}>
         Close
       </Button>
       <Button enabled={!isBusy} onClick={() => void macros.resetProject()}>
         Reset project
       </Button>
       {isBusy ? (
-        <Button enabled={!isApplying} onClick={() => void macros.stop()}>
+        <Button enabled={!isWriting} onClick={() => void macros.stop()}>
           Stop macro
         </Button>
       ) : (

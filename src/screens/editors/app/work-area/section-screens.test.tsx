@@ -3,6 +3,8 @@ import { act, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { QueueRow } from "../../../../core/model/media";
+import type { DocumentView } from "../../../../core/model/document-session";
+import { alertText, button, dialog } from "../../../testing/dialog-controls";
 import { fakeTamwick, type FakeTamwick } from "../../../testing/fake-tamwick";
 import { AppRoot } from "../app-root";
 import { AppWindow } from "../app-window";
@@ -11,6 +13,7 @@ import type { Section } from "../sections";
 import { hostedScreens, type FilesLocation, type HostedScreens } from "./hosted-screens";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+Element.prototype.scrollIntoView ??= () => {};
 
 let tamwick: FakeTamwick;
 let app: AppWindow;
@@ -90,6 +93,37 @@ test("a handed-over song shows and starts the player", async () => {
   await act(async () => tamwick.handOver({ kind: "music", rows: [song], id: "song" }));
   expect(isVisible("Plays song")).toBe(true);
   expect(seen).toEqual(["music comes"]);
+});
+
+test("a file from the system closes an empty dialog, and waits for one with changes", async () => {
+  const handOver = (id: string) =>
+    act(async () => {
+      const model = { kind: "text", text: "" };
+      const session = { id, name: `${id}.txt`, model, editable: true } as DocumentView;
+      tamwick.handOver({ kind: "documents", session });
+    });
+  Object.assign(window, { tamwick });
+  await import("../connection/connection-dialog"); // at hand, as soon after the start
+  await act(async () => app.setDialog("connection"));
+  await handOver("first");
+  expect([dialog(), app.state.active]).toEqual([null, "first"]);
+
+  await act(async () => app.setDialog("connection"));
+  await act(async () => {
+    const field = dialog()!.querySelector("input")!;
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(
+      field,
+      "https:",
+    );
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  });
+  await handOver("second");
+  await act(async () => void vi.runAllTimers());
+  expect(alertText()).toBe("“second.txt” opens when you close this dialog.");
+  expect(app.state.active).toBe("first");
+  for (const name of ["Done", "Discard"]) await act(async () => button(name).click());
+  await act(async () => void vi.runAllTimers());
+  expect([dialog(), app.state.active]).toEqual([null, "second"]);
 });
 
 test("the files section comes back to the folder where it was left", async () => {
