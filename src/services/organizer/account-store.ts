@@ -181,7 +181,7 @@ export class AccountStore {
       : await this.#withConflictCopies(account);
     this.requireContext(context);
     if (this.#loaded?.key !== account.key) this.status = "";
-    if (connected) this.#noteConnected(connected);
+    if (account.stamp) this.#noteConnected(account);
     this.#loaded = account;
     account.cache = whole;
     if (clear) this.#writeSoon(account, context, clear);
@@ -196,10 +196,15 @@ export class AccountStore {
     return readAccount(place, (bytes) => this.vault.unseal(bytes));
   }
 
-  /** On a full disk, its work is still found again, but it leaves the screens with its pairing. */
-  #noteConnected({ key, server }: Connected) {
+  /**
+   * From now on it stays in view when its pairing ends: what it has is on the disk. Where that
+   * can't be noted, as on a full disk, the next pairing still finds its work.
+   */
+  #noteConnected({ key }: LoadedAccount) {
+    const connected = this.#connected();
+    if (connected?.key !== key) return;
     try {
-      this.#accounts.connected(key, server);
+      this.#accounts.connected(key, connected.server);
     } catch (error) {
       this.status = (error as Error).message;
     }
@@ -317,6 +322,7 @@ export class AccountStore {
     if (!(await replaceFile(account, bytes, isCurrent))) return false;
     account.cache = kept;
     account.stamp = entryAt(account.file);
+    this.#noteConnected(account);
     return true;
   }
 

@@ -86,3 +86,14 @@ test("another server finds nothing of it", async () => {
   computer.pair();
   expect(await names()).toEqual(["Ada"]);
 });
+
+test("a new account takes the place of an ended one only once it has its work", async () => {
+  const { computer, names } = await office();
+  computer.pair();
+  await computer.store.save("contacts", { name: "Ada" });
+  computer.pair();
+  await computer.store.load();
+  computer.restart(); // before the new account was written
+  computer.pair(false);
+  expect(await names()).toEqual(["Ada"]);
+});
