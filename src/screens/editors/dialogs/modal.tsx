@@ -131,7 +131,16 @@ export function Modal(props: ModalProps) {
             <button type="button" onClick={onClose}>
               Discard
             </button>
-            <button type="button" className="primary" autoFocus onClick={stay}>
+            <button
+              type="button"
+              className="primary"
+              autoFocus
+              onClick={stay}
+              onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
+                // Who types on after a slip of the finger misses no letter.
+                if (key.length === 1 && !ctrlKey && !metaKey && !altKey) stay();
+              }}
+            >
               Keep editing
             </button>
           </div>

@@ -58,6 +58,14 @@ test("words are saved when the user pauses, and once", async () => {
   expect(asked("mailDraft")).toHaveLength(1);
 });
 
+test("steady typing is saved, too", async () => {
+  for (let key = 1; key <= 60; key += 1) {
+    letter.change({ body: "x".repeat(key) });
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(drafts).toMatchObject([{ body: "x".repeat(50) }]);
+});
+
 test("the last words are saved last", async () => {
   letter.change({ body: "first" });
   void letter.keep();
