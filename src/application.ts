@@ -25,6 +25,7 @@ import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
 import { retireToVersions } from "./core/store/version-history";
+import { mayCopyTo } from "./core/commands/keep-here";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
@@ -171,7 +172,16 @@ function buildZezavav(
       temporaryRoot: path.join(dataDirectory, "pdf-import"),
       onChange,
     }),
-    printing: { ...createPrinting({ shell, folder: programs, workspace }), pdfTextModel },
+    printing: {
+      ...createPrinting({
+        shell,
+        folder: programs,
+        workspace,
+        mayCopyTo: (sources, target, window) =>
+          mayCopyTo({ shell, store, services: { connection }, window }, sources, target),
+      }),
+      pdfTextModel,
+    },
 
     officePackages,
     pictureTools,

@@ -9,6 +9,7 @@ import type { DocumentModel } from "../model/document-model";
 import { safeName } from "../model/text/safe-name";
 import type { Services } from "../services/services";
 import { chooseTarget } from "./choose-target";
+import { mayCopyTo } from "./keep-here";
 import type { Handlers } from "./handlers";
 
 const galleryWaits = 250; // ms, for the next of many long templates
@@ -63,6 +64,7 @@ export const templateCommands: Handlers<TemplateCommands> = {
     });
     if (!target) return null;
     store.assertSeparateCopy(id, target);
+    if (!(await mayCopyTo(zezavav, store.copySources(id), target))) return null;
     const bytes = hasMacros
       ? await store.serialize(id, model, { macroTemplate: true })
       : await writeOfficeTemplate(services, model);

@@ -70,6 +70,8 @@ export interface ConnectionManager {
   start(): Promise<unknown>;
   configure(settings: Partial<ConnectionSettings>): Promise<ConnectionView>;
   pair(code: string, deviceName: string): Promise<ConnectionView>;
+  /** Whether a sync rule keeps what is at this path, or would come there, away from the server. */
+  isKeptHere(path: string): boolean;
   /** Whether sync rules name an entry, or something in it, or keep it on this computer. */
   hasSyncRules(path: string): boolean;
   syncNow(): { scheduled: boolean };

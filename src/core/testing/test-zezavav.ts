@@ -50,6 +50,8 @@ const quietServices: Partial<Services> = {
   connection: fake({
     generation: 0,
     view: () => fake({ paired: false }),
+    isKeptHere: () => false,
+    hasSyncRules: () => false,
     close: nothing,
   }),
   detachedVideo: fake({ state: () => fake({ open: false }), close: nothing }),

@@ -279,9 +279,13 @@ export class ConnectionManager implements ConnectionService {
     this.status = passingStatus("ready", { ...this.status, issues: undefined });
   }
 
+  isKeptHere(path: string): boolean {
+    return modeFor(path, this.settings.selections) === "off";
+  }
+
   hasSyncRules(path: string): boolean {
     const { selections } = this.settings;
-    const isKept = modeFor(path, selections) === "off" && modeFor("", selections) !== "off";
+    const isKept = this.isKeptHere(path) && !this.isKeptHere("");
     return isKept || selections.some((rule) => rule.path && isAtOrBelow(rule.path, path));
   }
 

@@ -22,7 +22,7 @@ import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { rulesAlong } from "../../sync-rules";
+import { modeFor, rulesAlong } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -193,6 +193,11 @@ export class Computer {
   /** For good, with another program. */
   remove(relative: string): void {
     rmSync(this.#place(relative), { recursive: true });
+  }
+
+  /** Whether a sync rule keeps what is there away from the server. */
+  keepsHere(relative: string): boolean {
+    return modeFor(relative, this.#config.selections) === "off";
   }
 
   /** In any letter case, as the real file actions see it. */

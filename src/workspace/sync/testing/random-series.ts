@@ -17,7 +17,7 @@ type SeriesOptions = {
   hasFaults?: boolean;
   /** The server keeps no folders and renames nothing. */
   isOlder?: boolean;
-  /** "Budget" stays on its computer. */
+  /** "Budget" stays on its computer, wherever it is moved. */
   hasRules?: boolean;
   /** Files are open in tabs now and then, and closed in the end. */
   hasTabs?: boolean;
@@ -76,10 +76,14 @@ export async function playSeries(
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const saved = new Set<string>();
+  /** Those that no server may ever see. */
+  const kept = new Set<string>();
   const faults: { lift(): void }[] = [];
   const older = isOlder ? server.inject({ kind: "older server" }) : undefined;
   let restore: (() => void) | undefined;
   let wasMovedOutside = false;
+
+  const isKept = (place: string) => computers.some(({ computer }) => computer.keepsHere(place));
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
     try {
@@ -136,6 +140,8 @@ export async function playSeries(
       action === "case"
         ? below(parentOf(source), otherCase(path.posix.basename(source)))
         : free(action === "rename" ? parentOf(source) : pick(folders));
+    // A rule and its folder are spelled alike, or sync asks its user to settle that.
+    if (action === "case" && computer.keepsHere(source)) return;
     const isFree = action === "case" || !computer.has(destination);
     if (!isFree || destination === source || `${destination}/`.startsWith(`${source}/`)) return;
     // What sync hasn't seen where it is can't be followed further.
@@ -154,6 +160,7 @@ export async function playSeries(
   function writeText(computer: Computer, place: string) {
     const text = `text ${saved.size} of series ${seed}`;
     saved.add(text);
+    if (computer.keepsHere(place)) kept.add(text);
     computer.write(place, text);
     onStep(`“${text}” is in ${place}`);
   }
@@ -197,7 +204,7 @@ export async function playSeries(
     const isNew = action === "new" || !source;
     if (isNew || action === "move") {
       // Only the user could bring back what is moved out of sync there.
-      if (hasRules && `${place}/`.startsWith(`${remoteFolder}/Budget/`)) return;
+      if (isKept(place.slice(remoteFolder.length + 1))) return;
       if (files.isTaken(place) || `${place}/`.startsWith(`${source}/`)) return;
       if (!isNew) files.move(source, place);
       else if (isFolder) files.makeFolder(place);
@@ -279,7 +286,9 @@ export async function playSeries(
       serverContents(server, remoteFolder),
     ];
     const isMeant = ([place, text]: [string, string | null]) =>
-      (text !== null || !isOlder) && !(hasRules && `${place}/`.startsWith("Budget/"));
+      (text !== null || !isOlder) && !isKept(place);
+    for (const text of Object.values(all[2]!))
+      if (text !== null && kept.has(text)) throw new Error(`On the server: ${text}`);
     const [one, two, onServer] = all.map((contents) =>
       JSON.stringify(Object.entries(contents).filter(isMeant)),
     );

@@ -3,7 +3,7 @@
 
 import { Folder, RefreshCw, Wifi } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import type { ConnectionSettings, ConnectionView } from "../../../../core/model/connection-view";
+import type { ConnectionSettings } from "../../../../core/model/connection-view";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./connection-dialog.css";
@@ -13,6 +13,7 @@ import { FolderMoveRecovery } from "./folder-move-recovery";
 import { PairingAccessNotice } from "./pairing-access-notice";
 import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
+import { useConnectionDraft } from "./use-connection-draft";
 import { useOrganizerAccount } from "./use-organizer-account";
 
 type ConnectionDialogProps = {
@@ -24,8 +25,7 @@ type ConnectionDialogProps = {
 
 export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogProps) {
   const { connection, workspace } = state;
-  // Taken once: what the user typed outlives later news of the connection.
-  const [draft, setDraft] = useState<ConnectionView>(connection);
+  const [draft, setDraft] = useConnectionDraft(connection);
   const [isEdited, setEdited] = useState(false);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
