@@ -81,7 +81,7 @@ export async function writeDocumentFormat(
 }
 
 function readRtf(bytes: Uint8Array): ModelReadResult<RichDocument> {
-  return convertedCopy("RTF", { doc: readRtfDocument(bytes) });
+  return convertedCopy("RTF", readRtfDocument(bytes));
 }
 
 function readOdt(bytes: Uint8Array): ModelReadResult<RichDocument> {

@@ -20,7 +20,7 @@ import { rememberImport } from "./known-imports";
 import { paragraphTexts } from "./paragraph-texts";
 
 export type DocumentReadResult = ModelReadResult<RichDocument>;
-type ReadOnly = { reason: string };
+type Unsupported = { features: string }; // what a save would lose
 
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
@@ -30,19 +30,24 @@ export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
   const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
   const { model, isCut } = plainText(files);
-  const reason = isCut
-    ? `${read.reason} Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`
-    : read.reason;
-  return { model, editable: false, originalPreserved: true, reason };
+  const reason = `This Word file stays read-only to preserve ${read.features}.`;
+  const cut = ` Only its first ${mostParagraphs.toLocaleString("en-US")} paragraphs are shown here.`;
+  return {
+    model,
+    editable: false,
+    originalPreserved: true,
+    reason: isCut ? reason + cut : reason,
+  };
 }
 
-/**
- * The same of parts that were put together here. A read-only document is of no use then, so
- * there is only the reason for it.
- */
-export function readEditableParts(files: OfficeFiles): DocumentReadResult | ReadOnly {
+/** The same of parts that were put together here, where a read-only document is of no use. */
+export function readEditableParts(files: OfficeFiles): DocumentReadResult {
   assertWithinLimits(files);
-  return savedModel(assertPassiveOfficeArchive(files)) ?? importedModel(files);
+  const read = savedModel(assertPassiveOfficeArchive(files)) ?? importedModel(files);
+  if ("model" in read) return read;
+  throw new Error(
+    `This file can’t be opened, because a copy would lose ${read.features}. The original is unchanged.`,
+  );
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */
@@ -61,7 +66,7 @@ function savedModel(files: OfficeFiles): DocumentReadResult | undefined {
   }
 }
 
-function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | ReadOnly {
+function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadResult | Unsupported {
   const { model, issues: reasons } = importWordDocument(files);
   if (reasons.length === 0)
     try {
@@ -71,8 +76,7 @@ function importedModel(files: OfficeFiles, archive?: Uint8Array): DocumentReadRe
     } catch (error) {
       reasons.push((error as Error).message);
     }
-  const kept = reasons.slice(0, mostReasons).join("; ").replace(/\.$/, "");
-  return { reason: `This Word file stays read-only to preserve ${kept}.` };
+  return { features: reasons.slice(0, mostReasons).join("; ").replace(/\.$/, "") };
 }
 
 function plainText(files: OfficeFiles): { model: RichDocument; isCut: boolean } {

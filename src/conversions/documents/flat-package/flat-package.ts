@@ -41,10 +41,8 @@ export function readFlatPackage({ root }: XmlDocument): DocumentReadResult {
     if (size > limits.total) failOverLimits();
     parts.push(part);
   }
-  const read = readEditableParts(packageOf(parts));
-  if (!("model" in read)) throw new Error(read.reason);
   return {
-    ...read,
+    ...readEditableParts(packageOf(parts)),
     preserveArchive: false,
     reason: "Converted Flat Open XML copy. The original XML is unchanged.",
   };

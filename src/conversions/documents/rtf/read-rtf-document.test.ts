@@ -4,7 +4,7 @@ import { readRtfDocument } from "./read-rtf-document";
 
 const mebibyte = 1024 * 1024;
 
-const open = (file: string) => documentLines({ doc: readRtfDocument(Buffer.from(file, "latin1")) });
+const open = (file: string) => documentLines(readRtfDocument(Buffer.from(file, "latin1")));
 const read = (body: string) => open(`{\\rtf1 ${body}}`);
 
 test.each<[string, string[]]>([
@@ -25,9 +25,18 @@ test.each<[string, string[]]>([
   // Not the text of the body:
   ["a{\\footnote b}{\\headerf c}{\\*\\unknown d{\\b e}}{\\xe f}{\\*\\cs1 g}", ["ag"]],
   ["{\\deleted 9\\line\\u233?}{\\revised 12} days{\\deleted\\par}.", ["12 days."]],
+  ["Price 10 {\\v (our cost 4\\'a0\\u233?)\\v0 }euros", ["Price 10 euros"]],
   ["a\\'00b\\u11?c", ["abc"]], // no document can hold control characters
 ])("reads %s", (body, lines) => {
   expect(read(body)).toEqual(lines);
+});
+
+test("the notice names what was left out", () => {
+  const warning = (body: string) => readRtfDocument(Buffer.from(`{\\rtf1 ${body}}`)).warning;
+  expect(warning("a{\\v \\par}")).toBeUndefined();
+  expect(warning("a{\\v b}{\\footnote c}")).toBe(
+    "Hidden text was left out. Footnotes and endnotes were left out.",
+  );
 });
 
 test.each([

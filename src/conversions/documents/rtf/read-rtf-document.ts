@@ -1,8 +1,9 @@
 // Reads the text of an RTF file with simple formatting, tables and lists. What can't come
 // out as it was meant makes it refuse the whole file; looks that no copy keeps are dropped.
 
-import type { BlockNode, DocNode, ParagraphNode } from "../../../documents/model/rich-document";
+import type { BlockNode, ParagraphNode } from "../../../documents/model/rich-document";
 import { withoutTextControls } from "../../../documents/model/text-controls";
+import { hiddenTextNotice, notesNotice, type ImportedDocument } from "../converted-copy";
 import { RtfFonts } from "./read/fonts";
 import { outsideGroups, plainText, type GroupState } from "./read/group-state";
 import { InlineText } from "./read/inline-text";
@@ -83,7 +84,7 @@ const unsupportedTableWords = new Set([
 /** What a tracked change can delete besides characters. */
 const breaks = new Set(["par", "line", "page", "sect", "column"]);
 
-export function readRtfDocument(bytes: Uint8Array): DocNode {
+export function readRtfDocument(bytes: Uint8Array): ImportedDocument {
   const file = bytes.length <= largestFile ? Buffer.from(bytes).toString("latin1") : "";
   if (!/^\{\\rtf1(?!\w)/.test(file)) throw new Error("Invalid or oversized RTF document.");
   const reader = new RtfReader();
@@ -102,13 +103,16 @@ class RtfReader implements RtfListener {
   readonly #tables = new RtfTables();
   readonly #inline = new InlineText();
   readonly #body: BlockNode[] = [];
+  /** What was left out, in sentences for the user. */
+  readonly #notices = new Set<string>();
 
-  finish(): DocNode {
+  finish(): ImportedDocument {
     if (this.#tables.isInRow) throw new Error("Incomplete RTF document or table.");
     this.#endTable();
     this.#endFilledParagraph();
     if (this.#body.length === 0) this.#body.push({ type: "paragraph" });
-    return this.#lists.finish({ type: "doc", content: this.#body });
+    const doc = this.#lists.finish({ type: "doc", content: this.#body });
+    return this.#notices.size > 0 ? { doc, warning: [...this.#notices].join(" ") } : { doc };
   }
 
   openGroup(): void {
@@ -141,7 +145,7 @@ class RtfReader implements RtfListener {
     this.#fallback -= dropped;
     if (dropped === bytes.length) return;
     if (group.optional) throw new Error("Invalid RTF optional control.");
-    if (group.deleted) return;
+    if (group.deleted || this.#isHidden(bytes)) return;
     this.#undecoded += dropped > 0 ? bytes.slice(dropped) : bytes;
     if (this.#undecoded.length > mostUndecoded) throw new Error("RTF encoded text exceeds 4 MiB.");
   }
@@ -179,6 +183,7 @@ class RtfReader implements RtfListener {
       group.fontTable = true;
       group.skip = true;
     } else if (otherDestinations.has(word)) {
+      if (word === "footnote" && !group.skip) this.#notices.add(notesNotice);
       group.fontTable = false;
       group.skip = true;
     } else if (group.fontTable) this.#fonts.define(word, parameter, group);
@@ -221,6 +226,9 @@ class RtfReader implements RtfListener {
         return;
       case "deleted":
         group.deleted = parameter !== 0;
+        return;
+      case "v":
+        group.hidden = parameter !== 0;
         return;
       case "plain":
         Object.assign(group, plainText);
@@ -286,9 +294,14 @@ class RtfReader implements RtfListener {
   #addText(text: string): void {
     const group = this.#group;
     const shown = withoutTextControls(text);
-    if (shown === "" || group.skip || group.deleted) return;
+    if (shown === "" || group.skip || group.deleted || this.#isHidden(shown)) return;
     this.#beginContent();
     this.#inline.add(shown, group.marks);
+  }
+
+  #isHidden(text: string): boolean {
+    if (this.#group.hidden && text.trim() !== "") this.#notices.add(hiddenTextNotice);
+    return this.#group.hidden;
   }
 
   /** What stands behind a table's last row isn't part of it. */

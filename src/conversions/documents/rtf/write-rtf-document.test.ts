@@ -94,7 +94,7 @@ test("a copy opens again with its text, lists and tables", async () => {
 
 test("two tables don’t become one", () => {
   const tables = documentOf(table([paragraph("a")]), table([paragraph("b")]));
-  const copy = { doc: readRtfDocument(writeRtfDocument(tables)) };
+  const copy = readRtfDocument(writeRtfDocument(tables));
   expect(documentLines(copy).filter((line) => !line.startsWith("|"))).toEqual([
     expect.stringMatching("table"),
     "",

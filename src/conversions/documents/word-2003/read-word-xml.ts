@@ -24,7 +24,7 @@ import {
 import type { RichDocument } from "../../../documents/model/rich-document";
 import { readEditableParts } from "../../../documents/word/read-document";
 import { xmlPart } from "../xml-part";
-import { translate, translateElement } from "./translate";
+import { isNoList, translate, translateElement } from "./translate";
 import { hints, lostElements, word2003 } from "./vocabulary";
 
 const stylesPart = "word/styles.xml";
@@ -48,20 +48,14 @@ export function readWordXmlDocument({ root }: XmlDocument): RichDocument {
   setChildren(body, bodies[0]!.children.flatMap(bodyContent));
   if (descendants(body, NS.word, "sectPr").length > 1)
     throw new Error("Multiple Word XML sections are not implemented yet.");
-  const read = readEditableParts(wordPackage(body, stylesForPackage(styles)));
-  if (!("model" in read))
-    throw new Error(
-      `This Word XML structure cannot be imported as an editable copy: ${read.reason}`,
-    );
-  return read.model;
+  return readEditableParts(wordPackage(body, stylesForPackage(styles))).model;
 }
 
 /** Refuses a file whose content a copy would lose, wherever it stands. */
 export function assertNothingLost(element: XmlElement): void {
-  if (lostElements.has(element.local))
-    throw new Error(
-      "This Word XML contains unsupported objects, fields, links, lists or review structures. The original is unchanged.",
-    );
+  const lost = lostElements.get(element.local);
+  if (lost && !isNoList(element))
+    throw new Error(`This Word XML contains unsupported ${lost}. The original is unchanged.`);
   elements(element).forEach(assertNothingLost);
 }
 

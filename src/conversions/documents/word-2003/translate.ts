@@ -2,8 +2,11 @@
 // what means the same in both passes; anything else ends the conversion and is named.
 
 import { NS } from "../../../core/office/office-xml";
+import { w14 } from "../../../documents/word/namespaces";
 import {
   append,
+  attribute,
+  child,
   createElement,
   createText,
   declarations,
@@ -30,6 +33,12 @@ type Translation = {
 
 const deepestElement = 64;
 
+/** A heading of a numbered style says by this that it is no item of the list. */
+export function isNoList(element: XmlElement): boolean {
+  const list = element.local === "listPr" ? child(element, word2003, "ilfo") : undefined;
+  return attribute(list, word2003, "val") === "0";
+}
+
 /** A new node, or nothing for one that says nothing in the other vocabulary. */
 export function translate(node: XmlNode, translation: Translation, depth = 0): XmlNode | undefined {
   if (depth > deepestElement) throw new Error("Word XML structure exceeds its safe limit.");
@@ -44,8 +53,11 @@ export function translateElement(
 ): XmlElement | undefined {
   const { to2003, dropStyleMetadata } = translation;
   const [source, target] = to2003 ? [NS.word, word2003] : [word2003, NS.word];
+  if (element.namespace === w14)
+    throw new Error(`Unsupported Word XML formatting: ${element.local}`);
   if (element.namespace !== source)
     throw new Error("Unsupported Word XML namespace in document content.");
+  if (isNoList(element)) return undefined;
   const { local } = element;
   const name = to2003 ? local : (elementNames.from2003.get(local) ?? local);
   if (to2003 && (name === "bookmarkStart" || name === "bookmarkEnd")) return undefined;

@@ -49,11 +49,21 @@ test("reads the names and values of Word 2003", () => {
   expect(model.layout).toMatchObject({ paper: "A4", defaultSize: 14 });
 });
 
-const lost =
-  "This Word XML contains unsupported objects, fields, links, lists or review structures.";
+test("a heading that is no item of its style's list is no list", () => {
+  const list = `<w:listPr><w:ilvl w:val="0"/><w:ilfo w:val="0"/></w:listPr>`;
+  const { doc } = readBody(`<w:p><w:pPr>${list}<w:outlineLvl w:val="0"/></w:pPr>${run("")}</w:p>`);
+  expect(doc.content![0]!.type).toBe("heading");
+});
+
 test.each([
-  [lost, () => readBody(`<w:p><w:hlink w:dest="https://example.org"/></w:p>`)],
-  [lost, () => readBody(`<w:p><w:pPr><w:listPr/></w:pPr></w:p>`)],
+  [
+    "This Word XML contains unsupported links. The original is unchanged.",
+    () => readBody(`<w:p><w:hlink w:dest="https://example.org"/></w:p>`),
+  ],
+  [
+    "This Word XML contains unsupported lists.",
+    () => readBody(`<w:p><w:pPr><w:listPr/></w:pPr></w:p>`),
+  ],
   [
     "This is not a Word 2003 XML document.",
     () => readWordXmlDocument(parseBoundedXml(`<a ${names}/>`)),
@@ -80,7 +90,7 @@ test.each([
     () => readBody("<w:p><w:pPr><w:sectPr/></w:pPr></w:p><w:sectPr/>"),
   ],
   [
-    "This Word XML structure cannot be imported as an editable copy: This Word file stays read-only to preserve",
+    "This file can’t be opened, because a copy would lose ",
     () => readBody(`<w:p>${run(`<w:highlight w:val="nonsense"/>`)}</w:p>`),
   ],
 ])("refuses: %s", (sentence, reading) => {
@@ -128,6 +138,10 @@ test.each<[string, RichDocument]>([
   [
     "Unsupported Word XML formatting: hyperlink",
     documentOf(paragraph(text("a", { type: "link", attrs: { href: "https://example.org" } }))),
+  ],
+  [
+    "Unsupported Word XML formatting: ligatures",
+    documentOf(paragraph(text("a", { type: "textStyle", attrs: { ligatures: "all" } }))),
   ],
 ])("doesn't write what it can't hold: %s", (sentence, model) => {
   expect(() => writeWordXmlDocument(model)).toThrow(sentence);

@@ -16,6 +16,7 @@ import { noMarks, type Marks } from "./marks";
 export type GroupState = {
   marks: Marks;
   deleted: boolean; // by a tracked change
+  hidden: boolean;
   skip: boolean; // the rest of the group holds no text of the document
   uc: number; // how many units after each "\u" are for programs that don't know it
   font?: number; // absent means the default font
@@ -45,6 +46,7 @@ export const plainParagraph = { ls: 0, ilvl: 0, li: 0, fi: 0, explicitListZero: 
 export const plainText = {
   marks: noMarks,
   deleted: false,
+  hidden: false,
   font: undefined,
 };
 

@@ -5,16 +5,19 @@ import { readRtfDocument } from "../read-rtf-document";
 const numbers = (level: number, more = "") =>
   `{\\listlevel\\levelnfc0${more}{\\leveltext\\'02\\'0${level}.;}{\\levelnumbers\\'01;}}`;
 const bullets = "{\\listlevel\\levelnfc23{\\leveltext\\'01\\u8226 ?;}{\\levelnumbers;}}";
+const symbols = bullets.replace("8226", "61623"); // as Word writes it
 
-/** List 1 has numbers, then bullets; list 2 is another one of the same kind. */
-const definitions = `{\\list${numbers(0)}${bullets}\\listid7}{\\list${bullets}\\listid8}`;
+const none = "{\\listlevel\\levelnfc255{\\leveltext\\'00;}{\\levelnumbers;}}";
+
+/** List 1 has numbers, then bullets; list 2 is another one of the same kind. Headings use list 5. */
+const definitions = `{\\list${numbers(0)}${bullets}\\listid7}{\\list${symbols}\\listid8}{\\list${none}\\listid9}`;
 const overrides =
-  "{\\listoverride\\listid7\\listoverridecount0\\ls1}{\\listoverride\\listid8\\ls2}";
+  "{\\listoverride\\listid7\\listoverridecount0\\ls1}{\\listoverride\\listid8\\ls2}{\\listoverride\\listid9\\ls5}";
 const tables = (lists: string, named: string) =>
   `{\\*\\listtable${lists}}{\\*\\listoverridetable${named}}`;
 
 const read = (body: string, lists = tables(definitions, overrides)) =>
-  documentLines({ doc: readRtfDocument(Buffer.from(`{\\rtf1 ${lists}${body}}`, "latin1")) });
+  documentLines(readRtfDocument(Buffer.from(`{\\rtf1 ${lists}${body}}`, "latin1")));
 
 const paragraph = (format: string, text: string) => `\\pard${format} ${text}\\par`;
 const first = (text: string) => paragraph("\\ls1\\ilvl0", `{\\listtext 1.}${text}`);
@@ -33,6 +36,11 @@ test.each<[string, string, string[]]>([
     ["1. a", "  b", "c"],
   ],
   ["without the last text, which no \\par ends", `${first("a")}\\pard\\ls1 b`, ["1. a", "b"]],
+  [
+    "but for headings, whose level has no number",
+    `${first("a")}${paragraph("\\ls5", "Heading")}`,
+    ["1. a", "Heading"],
+  ],
   ["marked by the state at the paragraph's end", `{\\ls1 a\\par}b\\ls2\\par`, ["1. a", "- b"]],
 ])("lists are read %s", (_, body, lines) => {
   expect(read(body)).toEqual(lines);

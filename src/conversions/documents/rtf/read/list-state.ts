@@ -9,6 +9,7 @@ import { nestLists, type ListMark } from "./nest-lists";
 
 const deepestLevel = 8;
 const mostIndent = 28_800; // twips
+const noNumber = 255;
 const indentStep = 720; // twips from one level to the next
 
 /** One for each file. */
@@ -48,6 +49,7 @@ export function rtfListState() {
     const look = definition.levels[level];
     if (!look || (look.alternateFormat ?? look.format) !== look.format)
       refuseList("level format is missing or inconsistent");
+    if (look.format === noNumber) return undefined; // a heading, mostly
     const type = listType(look, level);
     const change = override.levels[level];
     const number = count({
@@ -125,10 +127,14 @@ function isHalfStart({ startAt, start }: { startAt: boolean; start?: number }): 
   return startAt !== (start !== undefined);
 }
 
+/** As a character of its own, in the middle of a line, and in the font Symbol. */
+const roundBullets = [0x2022, 0xb7, 0xf0b7];
+
 /** Lists are numbered "1." or have round bullets. */
 function listType({ format, text, numbers }: ListLevel, level: number) {
   const label = `${text?.join()} ${numbers?.join()}`;
   if (format === 0 && label === `2,${level},46,59 1,59`) return "orderedList";
-  if (format === 23 && (label === "1,8226,59 59" || label === "1,183,59 59")) return "bulletList";
+  if (format === 23 && roundBullets.some((bullet) => label === `1,${bullet},59 59`))
+    return "bulletList";
   return refuseList("label or number style is outside the supported decimal and bullet subset");
 }

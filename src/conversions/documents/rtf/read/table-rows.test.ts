@@ -3,7 +3,7 @@ import { documentLines } from "../../testing/document-lines";
 import { readRtfDocument } from "../read-rtf-document";
 
 const read = (body: string) =>
-  documentLines({ doc: readRtfDocument(Buffer.from(`{\\rtf1 ${body}}`, "latin1")) });
+  documentLines(readRtfDocument(Buffer.from(`{\\rtf1 ${body}}`, "latin1")));
 
 /** Only the cells, without their margins. */
 const cells = (body: string) =>
