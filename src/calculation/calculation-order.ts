@@ -119,6 +119,11 @@ const deepestNesting = 100;
 
 const nothing: readonly Finished[] = [];
 
+/** Stands for several results at once, for those who read them together. */
+function together(reads: readonly Finished[], chargedTo: Token): Finished {
+  return { ...circular, value: 0, error: false, reads, chargedTo };
+}
+
 const circular: Finished = {
   value: "#CIRCULAR!",
   error: true,
@@ -147,6 +152,7 @@ export class CalculationOrder {
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
+  #tried = 0; // formulas that are calculated in place of a cell's own
   unresolvedNames = 0;
 
   constructor(budget: CalculationBudget, options: OrderOptions) {
@@ -178,6 +184,40 @@ export class CalculationOrder {
     }
     if (result.moment) reader.isVolatile = true;
     return result;
+  }
+
+  /**
+   * Reads many cells. Gives a record that stands for all their formulas, unless some of them
+   * aren't finished for good.
+   */
+  readTogether<Result>(read: () => Result): { result: Result; formulas: Finished | undefined } {
+    const run = this.#run;
+    const { reads, lowest, isVolatile } = run;
+    Object.assign(run, { reads: undefined, lowest: Infinity, isVolatile: false });
+    try {
+      const result = read();
+      const formulas = together(run.reads ?? nothing, this.#token);
+      const isFinal =
+        run.number > 0 && run.lowest === Infinity && !run.isVolatile && !this.#isTrying;
+      return { result, formulas: isFinal ? formulas : undefined };
+    } finally {
+      run.reads = reads && run.reads ? [...reads, ...run.reads] : (reads ?? run.reads);
+      run.lowest = Math.min(run.lowest, lowest);
+      run.isVolatile ||= isVolatile;
+    }
+  }
+
+  /** Whether what was read together may be read again. It then costs the same. */
+  readAgain(formulas: Finished): boolean {
+    if (this.#isTrying) return false;
+    this.#chargeAgain(formulas);
+    if (formulas.reads.length > 0) (this.#run.reads ??= []).push(formulas);
+    return true;
+  }
+
+  /** While a formula is tried out in place of a cell's own, others may read neither. */
+  get #isTrying(): boolean {
+    return this.#tried > 0;
   }
 
   #unfinished(cell: FormulaCell): Finished {
@@ -251,6 +291,7 @@ export class CalculationOrder {
     const run = newRun(number, outer.nesting + outer.depth);
     this.#run = run;
     cell.inPlaceOf.number = number;
+    if (cell.inPlaceOf !== cell) this.#tried++;
     let outcome: EvaluationResult;
     try {
       outcome = cell.engine.calculateFormula(cell);
@@ -261,6 +302,7 @@ export class CalculationOrder {
     } finally {
       this.#run = outer;
       cell.inPlaceOf.number = before;
+      if (cell.inPlaceOf !== cell) this.#tried--;
     }
     const now = this.unsettled();
     const result: Finished = {

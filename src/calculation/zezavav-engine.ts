@@ -11,7 +11,7 @@ import {
   parseCellRef,
   rectangleBetween,
 } from "../formula/cell-address";
-import { addresses, eachCell, isWithin } from "../formula/cell-area";
+import { addresses, areaText, eachCell, isWithin, rangeCells } from "../formula/cell-area";
 import { argumentText } from "../formula/formula-text";
 import { argumentTree, xlsbFormulaAst } from "../formula/formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
@@ -347,8 +347,25 @@ export class ZezavavEngine implements WorkbookEngine {
     const found = referencedArea(this, text, origin);
     const area = size ? resizedArea(found, size) : found;
     const { engine, start, end } = area;
-    const results = eachCell(area, (address) => engine.cellOperand(address));
-    return { start, end, results };
+    return { start, end, results: engine.operandsIn(area) };
+  }
+
+  private operandsIn(area: CellRectangle): OperandResult[] {
+    const read = () => eachCell(area, (address) => this.cellOperand(address));
+    const count = rangeCells(area);
+    if (count < fewestShared) return read();
+
+    const { order, budget, past } = this.calculator;
+    const key = `${this.sheetKey}!${areaText(area)}`;
+    const known = past.area(key);
+    if (known && order.readAgain(known.formulas)) {
+      budget.charge(count);
+      budget.charge(known.text, "text");
+      return known.results;
+    }
+    const { result: results, formulas } = order.readTogether(read);
+    if (formulas) past.addArea(key, { results, text: textIn(results), formulas });
+    return results;
   }
 
   private cellOperand(address: string): OperandResult {
@@ -405,6 +422,16 @@ export class ZezavavEngine implements WorkbookEngine {
         };
     }
   }
+}
+
+/** Smaller areas are read sooner than they are found again. */
+const fewestShared = 64;
+
+/** The characters that reading the cells costs. */
+function textIn(items: readonly OperandResult[]): number {
+  let length = 0;
+  for (const { value } of items) if (typeof value === "string") length += value.length;
+  return length;
 }
 
 /** Their values change without any cell having changed. */

@@ -89,6 +89,21 @@ test("charges for every place and every test", () => {
   const engine = createWorkbookEngine(sheets, "Sheet1");
   engine.evaluate('=COUNTIFS(A1:A4,">0",B1:B4,"z")', "F1");
   // The expression 1, the call 5, two areas of 4 cells 4 + 4 each, two criteria 1 + 1 each,
-  // 4 places, 4 tests of a number and 3 of a text, each text (1 + 1) × (1 + 1).
-  expect(engine.calculationStatus().work).toBe(1 + 5 + 16 + 4 + 4 + 4 + 3 + 3 * 4);
+  // 4 places, 4 tests of a number and 3 of a text.
+  expect(engine.calculationStatus().work).toBe(1 + 5 + 16 + 4 + 4 + 4 + 3);
+});
+
+test("cells that ask the same area one after the other get what the first one gets", () => {
+  const kinds = [5, "5", "Five", true, "=2+3", "=1/0", ""];
+  const cells = Array.from({ length: 140 }, (_, row) => [`A${row + 1}`, kinds[row % 7]!]);
+  const { sheets } = smallWorkbook({ Sheet1: { ...Object.fromEntries(cells), B1: "five" } });
+  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const counts = (formula: string) =>
+    ["C1", "C2", "C3", "C4"].map((cell) => engine.evaluate(formula, cell));
+  expect(counts("=COUNTIF($A$1:$A$140,5)")).toEqual([60, 60, 60, 60]);
+  expect(counts("=COUNTIF($A$1:$A$140,B1)")).toEqual([20, 20, 20, 20]);
+  expect(counts('=COUNTIFS($A$1:$A$140,TRUE,$A$1:$A$140,"<>5")')).toEqual([20, 20, 20, 20]);
+  expect(counts("=SUMIF($A$1:$A$140,5)")).toEqual([200, 200, 200, 200]);
+  // A formula that is tried out in one of the cells still leads back to itself.
+  expect(engine.evaluate("=SUM(A1:A140)", "A5")).toBe("#CIRCULAR!");
 });

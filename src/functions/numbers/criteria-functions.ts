@@ -7,6 +7,7 @@ import type { FunctionEngine, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
+import { placesOf } from "../lookup/value-places";
 import { type Criterion, criterion } from "./criterion";
 
 type CriteriaFunction = {
@@ -41,7 +42,7 @@ function average(chosen: readonly number[]): number {
   return chosen.length > 0 ? sum(chosen) / chosen.length : failWith("#DIV/0!");
 }
 
-type Condition = { area: ReferenceData; matches: Criterion };
+type Condition = Criterion & { area: ReferenceData };
 
 function matchingPlaces(engine: FunctionEngine, ...pairs: string[]): number[] {
   const conditions = readConditions(engine, pairs);
@@ -76,7 +77,7 @@ function readConditions(engine: FunctionEngine, pairs: readonly string[]): Condi
   const conditions: Condition[] = [];
   for (let at = 0; at < pairs.length; at += 2) {
     const area = engine.referenceData(pairs[at]!);
-    conditions.push({ area, matches: criterion(engine, pairs[at + 1]!) });
+    conditions.push({ area, ...criterion(engine, pairs[at + 1]!) });
   }
   return conditions;
 }
@@ -94,8 +95,16 @@ function* matching(
   { calculationBudget }: FunctionEngine,
   conditions: readonly Condition[],
 ): Generator<number> {
-  const cells = conditions[0]!.area.results.length;
-  for (let place = 0; place < cells; place++) {
+  const [{ area, equals }, ...others] = conditions as [Condition, ...Condition[]];
+  const { results } = area;
+  const known = equals === undefined ? undefined : placesOf(results, equals);
+  if (known) {
+    calculationBudget.charge(2 * results.length); // as if they had been tested
+    for (const place of known)
+      if (others.every(({ area, matches }) => matches(area.results[place]!))) yield place;
+    return;
+  }
+  for (let place = 0; place < results.length; place++) {
     calculationBudget.charge();
     if (conditions.every(({ area, matches }) => matches(area.results[place]!))) yield place;
   }

@@ -15,7 +15,13 @@ import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
 
-export type Criterion = (cell: OperandResult) => boolean;
+type CellTest = (cell: OperandResult) => boolean;
+
+export type Criterion = {
+  matches: CellTest;
+  /** The value that cells must equal, where that is all. */
+  equals: ScalarValue | undefined;
+};
 
 /** Reads a criterion from an argument. Each cell that it tests is charged. */
 export function criterion(engine: FunctionEngine, text: string): Criterion {
@@ -23,10 +29,18 @@ export function criterion(engine: FunctionEngine, text: string): Criterion {
   const { error, blank, value } = worksheetScalarOperand(engine, text);
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const matches = cellTest(sign, wanted, calculationBudget);
-  return (cell) => {
-    calculationBudget.charge();
-    return matches(cell);
+  const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
+  return {
+    matches(cell) {
+      calculationBudget.charge();
+      return matches(cell);
+    },
+    equals: sign === "=" && isPlain ? wanted : undefined,
   };
+}
+
+function isPattern(wanted: ScalarValue): boolean {
+  return /[*?~]/.test(String(wanted));
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };
@@ -51,7 +65,7 @@ function isErrorName(text: ScalarValue): boolean {
   return worksheetErrorCode(String(text)) !== undefined;
 }
 
-function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: CalculationBudget): Criterion {
+function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: CalculationBudget): CellTest {
   const holds = equalityTest(wanted, budget);
   switch (sign) {
     case "=":
@@ -64,10 +78,14 @@ function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: Calculation
 }
 
 /** Tells the cells that hold the value itself. All others are unequal to it. */
-function equalityTest(wanted: ScalarValue, budget: CalculationBudget): Criterion {
+function equalityTest(wanted: ScalarValue, budget: CalculationBudget): CellTest {
   if (wanted === "") return ({ blank }) => blank;
   if (isErrorName(wanted)) return ({ error }) => error === wanted;
   if (typeof wanted !== "string") return ({ value }) => value === wanted;
+  if (!isPattern(wanted)) {
+    const upper = wanted.toUpperCase();
+    return (cell) => isText(cell) && String(cell.value).toUpperCase() === upper;
+  }
   const matches = worksheetWildcard(wanted, budget);
   return (cell) => isText(cell) && matches(cell.value!);
 }
@@ -83,7 +101,7 @@ function readsAs({ value }: OperandResult, wanted: ScalarValue): boolean {
 }
 
 /** Only numbers and texts have an order, each among their own. */
-function orderTest(sign: "<" | ">" | "<=" | ">=", wanted: ScalarValue): Criterion {
+function orderTest(sign: "<" | ">" | "<=" | ">=", wanted: ScalarValue): CellTest {
   const isOrdered = orders[sign];
   if (typeof wanted === "number")
     return ({ value }) => typeof value === "number" && isOrdered(value, wanted);

@@ -4,7 +4,8 @@ import { snapshotCopySources } from "../../core/files/copy-destination";
 import { previewActions, type PreviewAction } from "../../core/bridge/tamwick";
 import type { Printing } from "../../core/services/printing";
 import type { Messages } from "../../shell/shell";
-import { createPrintDocument } from "../page/create-print-document";
+import { withPauses } from "../../workbook/files/with-pauses";
+import { printDocumentSteps } from "../page/create-print-document";
 import { NativePrintJob, type JobPlace } from "./native-print-job";
 
 type PrintingPlace = JobPlace & {
@@ -34,13 +35,14 @@ export function createPrinting(
     async prepareNativePrint(model, options, onClosed) {
       if (isEnding) throw new Error("The application is closing.");
       const copySources = snapshotCopySources(options.copySources);
-      const output = createPrintDocument(model, options);
+      const output = await withPauses(printDocumentSteps(model, options));
       const end = () => {
         jobs.delete(job);
         onClosed();
       };
       const job = new NativePrintJob(place, output, copySources, end, options.trace);
       jobs.add(job);
+      if (isEnding) await job.close(); // it began while the page was made
       await job.prepare();
       return job;
     },

@@ -1,6 +1,7 @@
 // Makes a print page of any open file.
 
 import type { DocumentModel, TextModel } from "../../core/model/document-model";
+import { allAtOnce, type Steps } from "../../core/model/steps";
 import { utf8Length } from "../../core/model/text/text-length";
 import { documentLayout, type FullLayout } from "../../documents/model/layout";
 import type { RichDocument, RichDocumentNode } from "../../documents/model/rich-document";
@@ -34,9 +35,17 @@ export function createPrintDocument(
   model: DocumentModel,
   options: PrintPageOptions = {},
 ): PrintDocument {
+  return allAtOnce(printDocumentSteps(model, options));
+}
+
+/** The same with pauses, for worksheets of thousands of rows. The model must not change meanwhile. */
+export function* printDocumentSteps(
+  model: DocumentModel,
+  options: PrintPageOptions = {},
+): Steps<PrintDocument> {
   const { title = "Document", paginate = true, bundledFonts = true } = options;
   const look = bundledFonts ? paperLook : exportLook;
-  const content = contentOf(model, options, look);
+  const content = yield* contentOf(model, options, look);
   const { layout } = content;
   const paginated = paginate && content.needsPages;
   const text = look.isPaper ? withSeparateLetters(content.html) : content.html;
@@ -64,14 +73,18 @@ function withSeparateLetters(html: string): string {
   return html.replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"));
 }
 
-function contentOf(model: DocumentModel, options: WorksheetOptions, look: PageLook): Content {
+function* contentOf(
+  model: DocumentModel,
+  options: WorksheetOptions,
+  look: PageLook,
+): Steps<Content> {
   switch (model.kind) {
     case "document":
       return documentContent(model as RichDocument, look);
     case "text":
       return { html: plainHtml(model), layout: documentLayout(), needsPages: false };
     case "workbook":
-      return { ...worksheetHtml(model as WorkbookModel, options, look), needsPages: true };
+      return { ...(yield* worksheetHtml(model as WorkbookModel, options, look)), needsPages: true };
     default:
       throw new Error("Choose a document or workbook to print.");
   }

@@ -1,6 +1,7 @@
 // One worksheet, or a range of it, as a table. `print/runtime` measures its rows and divides
 // it into pages.
 
+import type { Steps } from "../../core/model/steps";
 import { paperSize } from "../../core/model/paper";
 import { documentLayout, type FullLayout } from "../../documents/model/layout";
 import { cellName, dataRange, getColName, type CellRectangle } from "../../formula/cell-address";
@@ -15,7 +16,7 @@ import {
   worksheetPrintSetup,
 } from "../../workbook/print/print-setup";
 import { rowPassesFilter } from "../../workbook/rules/filter";
-import { validateWorkbook } from "../../workbook/validate-workbook";
+import { validationSteps } from "../../workbook/validate-workbook";
 import { cellHtml, cellLook } from "./cell-html";
 import { htmlEscape } from "./html-escape";
 import { checkLength } from "./largest-page";
@@ -35,12 +36,12 @@ export type WorksheetOptions = {
 const mostColumns = 40; // without those that are repeated
 const pixelsPerInch = 96;
 
-export function worksheetHtml(
+export function* worksheetHtml(
   model: WorkbookModel,
   options: WorksheetOptions,
   look: PageLook,
-): { html: string; layout: FullLayout } {
-  validateWorkbook(model);
+): Steps<{ html: string; layout: FullLayout }> {
+  yield* validationSteps(model);
   const { sheetIndex = 0, range } = options;
   const sheet = Number.isInteger(sheetIndex) ? model.sheets[sheetIndex] : undefined;
   if (!sheet) throw new Error("Choose a worksheet to print.");
@@ -62,7 +63,7 @@ export function worksheetHtml(
   const layout = documentLayout(setup);
   const charts = chosen ? [] : (sheet.charts ?? []);
   const html = [
-    tableHtml({ sheet, cells, setup, selection, look }, layout),
+    yield* tableHtml({ sheet, cells, setup, selection, look }, layout),
     ...charts.map(
       (chart) =>
         `<figure style="break-inside:avoid">${chartSvg(model, sheetIndex, chart)}</figure>`,
@@ -92,13 +93,13 @@ type Selection = {
 type Columns = WorksheetPrintConfiguration["columns"];
 type Merge = WorksheetPrintConfiguration["merges"][number];
 
-function tableHtml(printed: Selection, layout: FullLayout): string {
+function* tableHtml(printed: Selection, layout: FullLayout): Steps<string> {
   const { sheet, setup, selection } = printed;
   const titleRows = titleRowsOf(printed);
   const titleColumns = printTitleColumns(setup.repeatColumns);
   const lastRow = Math.max(selection.end.row, titleRows.at(-1) ?? 0) + 1;
   const columns = columnsOf(printed, titleColumns, lastRow);
-  const { head, body, merges } = rowsHtml(printed, { titleRows, columns });
+  const { head, body, merges } = yield* rowsHtml(printed, { titleRows, columns });
 
   const { width, height } = paperSize(layout.paper, layout.landscape);
   const configuration: WorksheetPrintConfiguration = {
@@ -153,10 +154,13 @@ function columnsOf(
 
 // ── Its rows ─────────────────────────────────────────────────────────────────
 
-function rowsHtml(
+/** Rules with formulas may take a millisecond for each cell. */
+const rowsInStep = 10;
+
+function* rowsHtml(
   printed: Selection,
   { titleRows, columns }: { titleRows: number[]; columns: Columns },
-): { head: string; body: string; merges: Merge[] } {
+): Steps<{ head: string; body: string; merges: Merge[] }> {
   const { sheet, cells, setup, selection, look } = printed;
   const lookOfCells = cellLook(look, setup.gridlines);
   const indexes = columns.map(({ index }) => index).filter((index) => index !== headingIndex);
@@ -173,7 +177,7 @@ function rowsHtml(
     const html = rowHtml(row);
     length += html.length;
     checkLength(length);
-    body.push(html);
+    if (body.push(html) % rowsInStep === 0) yield;
   }
   return { head, body: body.join(""), merges: [...printedMerges.values()] };
 
