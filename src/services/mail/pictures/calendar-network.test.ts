@@ -33,6 +33,7 @@ test.skipIf(!hasHomeNetwork)("only public hosts are reached, under their own nam
     large: "Provider response exceeds size limit",
     oneOfBoth: refused,
     home: refused,
+    neighbour: refused,
     homeByAddress: refused,
     thisComputer: refused,
     inOneNumber: refused,

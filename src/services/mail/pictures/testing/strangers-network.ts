@@ -21,7 +21,9 @@ async function startAgain() {
   const { authority, shown } = await certificatesFor(host, publicAddress);
   const file = path.join(path.dirname(program!), "authority.pem");
   writeFileSync(file, authority);
-  execFileSync("ip", ["addr", "add", `${publicAddress}/32`, "dev", "lo"]);
+  // Its packets stay here, but it is no address of this computer's own.
+  execFileSync("ip", ["route", "add", "local", publicAddress, "dev", "lo"]);
+  execFileSync("ip", ["addr", "add", "6.7.8.1/24", "dev", "home"]);
   const { stdout, stderr, status } = spawnSync(process.execPath, [program!, homeAddress], {
     env: {
       ...process.env,
@@ -59,6 +61,7 @@ async function tryAddresses(certificate: { key: string; cert: string }) {
     large: await outcome(`https://${host}/large`, found(publicAddress)),
     oneOfBoth: await outcome(`https://${host}/both`, found(publicAddress, homeAddress)),
     home: await outcome(`https://${host}/home`, found(homeAddress)),
+    neighbour: await outcome(`https://${host}/neighbour`, found("6.7.8.9")),
     homeByAddress: await outcome(`https://${homeAddress}/address`),
     thisComputer: await outcome("https://localhost/name"),
     inOneNumber: await outcome("https://2130706433/number"),
