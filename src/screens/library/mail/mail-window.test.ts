@@ -1,7 +1,9 @@
 // Mail in the real window: people write without a connection, and strangers try everything.
 
 import { once } from "node:events";
+import { lstatSync, readFileSync, readdirSync } from "node:fs";
 import { createServer, type AddressInfo } from "node:net";
+import path from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { accessibilityFaults } from "../../../testing/accessibility-faults";
@@ -12,8 +14,18 @@ import { hostileLetters } from "./message/testing/hostile-letters";
 const rowOf = (page: Page, subject: string) =>
   page.locator(".message-row").filter({ has: page.getByText(subject, { exact: true }) });
 
+/** The files below a folder that hold a word in the clear. */
+function filesWith(word: string, folder: string): string[] {
+  return readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => {
+    const file = path.join(folder, name);
+    if (!lstatSync(file).isFile()) return false;
+    const bytes = readFileSync(file);
+    return bytes.includes(word) || bytes.includes(word, 0, "utf16le");
+  });
+}
+
 test("a letter that was begun without a connection is sent after a restart", async () => {
-  const { folder, open } = await userComputer();
+  const { folder, profile, open } = await userComputer();
   const server = await trustedServer(folder);
   const picture = '<img data-remote-src="https://lake.invalid/ice.jpg">';
   const html_body = `It is <b>frozen</b>. ${picture}${"<br>".repeat(100)}Yours, Ada`;
@@ -47,6 +59,7 @@ test("a letter that was begun without a connection is sent after a restart", asy
   await first.page.keyboard.type("Then we'll skate.");
   expect(await accessibilityFaults(first.page)).toEqual([]);
   await first.end(); // before the words were saved
+  expect(filesWith("skate", path.join(profile, "shell"))).toEqual([]); // where nothing is sealed
 
   await server.goOnline();
   const { page } = await open();
