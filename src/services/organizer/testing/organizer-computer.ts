@@ -54,7 +54,7 @@ export class OrganizerComputer {
   /** As after a crash: whatever was under way is gone, and only what is on the disk counts. */
   restart(): void {
     this.connection.mediaClient?.close();
-    this.connection.generation = -1; // nothing of it is current any more
+    this.connection.generation = NaN; // equals none: nothing of it is current any more
     this.connection = this.#connect();
     this.store = new OrganizerStore(this.connection, this.folders);
   }
