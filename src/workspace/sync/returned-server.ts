@@ -42,8 +42,13 @@ export async function followReturnedServer(
     else if (row.id !== base.id || row.revision < base.revision) older.push({ path, base, row });
   }
   const contents = new Map<Older, string>();
-  for (const file of older)
-    contents.set(file, await contentThere(client, local.get(file.path), file));
+  for (const file of older) {
+    const operation = memory.localOperations.get(file.path);
+    const place = operation ? operation.destination : file.path;
+    const here = place === null ? undefined : local.get(place);
+    const hash = here && (await contentThere(client, file, { place: place!, ...here }));
+    contents.set(file, hash ?? file.base.hash);
+  }
 
   // All at once: when some files have their revisions again, nothing tells of the others.
   client.assertLocalCommit();
@@ -114,16 +119,16 @@ const seen = new WeakMap<SyncMemory, Map<string, string>>();
 /** The hash of what the server has. */
 async function contentThere(
   client: WorkspaceSync,
-  here: LocalEntry | undefined,
-  { path, base, row }: Older,
+  { base, row }: Older,
+  here: LocalEntry & { place: string },
 ): Promise<string> {
-  if (!here) return base.hash;
-  if (staysOnServer(path)) return row.size === here.size ? here.hash : "0".repeat(64);
+  if (staysOnServer(here.place)) return row.size === here.size ? here.hash : "0".repeat(64);
   const known = seen.get(client.memory) ?? new Map<string, string>();
   seen.set(client.memory, known);
   const version = `${row.id} ${row.revision}`;
   const isKnown = (hash: string) => [here.hash, base.hash].includes(hash) || isEarlier(hash, base);
   // Another computer may have written something since the backup. That stays in sight, too.
-  if (!known.has(version)) known.set(version, await downloadBeside(client, row, path, isKnown));
+  if (!known.has(version))
+    known.set(version, await downloadBeside(client, row, here.place, isKnown));
   return known.get(version)!;
 }

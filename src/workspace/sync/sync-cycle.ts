@@ -221,7 +221,10 @@ async function bringFilesTogether(
   for (const files of [local, remote])
     for (const path of files.keys()) if (!memory.files.has(path)) different.push(path);
 
-  for (const path of setAside.inOrder(different)) {
+  // The way into the Trash takes longer than any other step, and nobody waits for it.
+  const isRemoved = (path: string) => memory.files.has(path) && !remote.has(path);
+  const inTurn = [...different.filter((path) => !isRemoved(path)), ...different.filter(isRemoved)];
+  for (const path of setAside.inOrder(inTurn)) {
     await turn();
     if (client.modeFor(path) !== "two-way") continue;
     const sides = { local: local.get(path), remote: remote.get(path) };
