@@ -30,6 +30,7 @@ import type {
   RichDocumentNode,
   TableAttributes,
   TableNode,
+  TableRowNode,
   TextNode,
   TextStyleAttributes,
 } from "../../documents/model/rich-document";
@@ -347,7 +348,10 @@ function elementHtml(tag: string, node: RichDocumentNode, page: Page, around: Ar
   const attributes = elementAttributes(node, page);
   const style = htmlEscape(elementStyle(node, page, around).join(";"));
   const columns = node.type === "table" ? columnGroupHtml(node) : "";
-  const html = blocksHtml(node.content, page, around.table, around.hasBreak).join("");
+  const blocks = blocksHtml(node.content, page, around.table, around.hasBreak);
+  const headings = node.type === "table" ? headingRows(node) : 0;
+  const heading = headings > 0 ? `<thead>${blocks.splice(0, headings).join("")}</thead>` : "";
+  const html = heading + blocks.join("");
   const content = html + (hasOpenLine(node, html) ? "<br>" : "");
   return `<${tag}${attributes} style="${style}">${columns}${tag === "pre" ? preText(content) : content}</${tag}>`;
 }
@@ -423,6 +427,19 @@ function lineHeight({ type, attrs }: RichDocumentNode, { look }: Page): string[]
   const isTextBlock = type === "paragraph" || type === "heading" || type === "codeBlock";
   if (!isStored && !(look.isPaper && isTextBlock)) return [];
   return [paragraphLineStyle(spacing)];
+}
+
+/** How many rows stand at the top of each page: none whose cells reach down into the others. */
+function headingRows({ content: rows = [] }: TableNode): number {
+  const isHeading = ({ content: cells = [] }: TableRowNode) =>
+    cells.length > 0 && cells.every(({ type }) => type === "tableHeader");
+  const count = rows.findIndex((row) => !isHeading(row));
+  const reachesDown = rows
+    .slice(0, Math.max(0, count))
+    .some(({ content: cells = [] }, i) =>
+      cells.some(({ attrs }) => i + (attrs?.rowspan ?? 1) > count),
+    );
+  return reachesDown ? 0 : Math.max(0, count);
 }
 
 function columnGroupHtml(table: TableNode): string {

@@ -10,7 +10,7 @@ import { documentListCss } from "../../documents/model/list-style";
 import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
 import { paperPixels } from "./paper-pixels";
-import { contentId, fillingClass, measuredClass } from "./print-document";
+import { contentId, crowdedClass, fillingClass, measuredClass } from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -50,7 +50,8 @@ h4{font-size:14pt}
 h5{font-size:12pt}
 h6{font-size:11pt}
 table{border-collapse:collapse;width:100%;margin:0;table-layout:fixed}
-td,th{border:var(--word-table-border,1px solid #a9b3c2);padding:0 .5pt;vertical-align:top;white-space:pre-wrap}
+td,th{border:var(--word-table-border,1px solid #a9b3c2);padding:0 .5pt;vertical-align:top;white-space:pre-wrap;overflow-wrap:break-word}
+.${crowdedClass} :is(td,th){overflow-wrap:anywhere}
 th{background:#eef2f8;text-align:left}
 thead{display:table-header-group}
 tr,figure{break-inside:avoid}
@@ -94,6 +95,7 @@ const columns = `[style^="column-count"]`;
  * paragraphs that no column cuts.
  */
 const columnRules = `${columns} .page-break{column-span:all}
+${columns} :is(td,th){overflow-wrap:anywhere}
 ${columns} li::before{position:static;float:left;margin-left:-18pt}
 @media screen{:not(.${measuredClass})>${columns}{column-count:auto!important}}`;
 
@@ -106,6 +108,7 @@ function pagedRules(layout: FullLayout, { fontFamily }: PageLook): string {
 @top-center{content:${cssText(layout.header)};${look}}
 @bottom-center{content:${cssText(layout.footer)}${numbers};${look}}}
 #${contentId}{display:none;position:relative}
+#${contentId} thead{display:table-row-group;break-after:avoid}
 ${measuredRules(layout)}
 .tamwick-footnotes{position:absolute;left:${layout.left}in;width:${textWidth(layout)};border-top:1px solid #9caaba;padding-top:6pt;background:white}
 .tamwick-footnote{font-size:9pt;line-height:1.2;white-space:pre-wrap}

@@ -2,6 +2,7 @@
 
 import { holdsBlocks, type Place } from "./page-end";
 import { splitRow, splitTable } from "./split-table";
+import { repeatHeading } from "./table-heading";
 
 const columns = `[style^="column-count"]`;
 
@@ -16,6 +17,7 @@ export function breakPage(place: Place): HTMLElement[] {
   const { block, text } = place;
   let next = text ? splitBlock(block, text) : block;
   if (!text && breaksItself(next)) return [next];
+  if (!hasColumns && next instanceof HTMLTableRowElement) next = repeatHeading(next);
   withoutTopMargin(next);
   if (!hasColumns) {
     next.style.breakBefore = "column";

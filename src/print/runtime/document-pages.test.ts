@@ -163,3 +163,22 @@ test("letters that are written as one can be copied from the PDF", async () => {
   const [page] = await printedPages(documentOf(styled({}, "ﬁnd the ﬂow")));
   expect(page!.text).toContain("find the flow");
 });
+
+test.each([0, 10])(
+  "a table has its heading on each page, and whole numbers, with notes of %i words",
+  async (note) => {
+    const headings = ["Goods", "Price"].map((text): CellNode => ({
+      type: "tableHeader",
+      content: [styled({}, text)],
+    }));
+    const goods = several(30, (i) => row(cell(filler(60)), cell(`${i + 10}.50`)));
+    const table: BlockNode = { type: "table", content: [row(...headings), ...goods] };
+    const pages = await printedPages(
+      documentOf(numbered(0, { note }), table, numbered(1, { note })),
+    );
+    expect(pages.length).toBeGreaterThan(3);
+    for (const { text } of pages) expect(text.match(/Price/g)).toEqual(["Price"]);
+    const whole = pages.flatMap(({ text }) => text.match(/\d\d\.50/g));
+    expect(whole).toEqual(several(30, (i) => `${i + 10}.50`));
+  },
+);

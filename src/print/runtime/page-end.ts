@@ -25,7 +25,12 @@ function placeWithin(block: HTMLElement, isBeyond: IsBeyond): Place | undefined 
     const text = textBeyond(block, isBeyond);
     return text && { block, text };
   }
-  if (block instanceof HTMLTableElement) return firstBeyond(block.rows, isBeyond);
+  // Its heading stands on every page.
+  if (block instanceof HTMLTableElement)
+    return firstBeyond(
+      [...block.tBodies].flatMap(({ rows }) => [...rows]),
+      isBeyond,
+    );
   if (!(block instanceof HTMLTableRowElement)) return firstBeyond(block.children, isBeyond);
   return placeInRow(block, isBeyond);
 }

@@ -86,7 +86,7 @@ export class PageWindow {
     const table = block.parentElement!.closest("table");
     if (!table) return block;
     // Its rows were noted because there are many.
-    if (!(block instanceof HTMLTableRowElement && this.#pages.has(table.rows[0]!)))
+    if (!(block instanceof HTMLTableRowElement && this.#pages.has(table.tBodies[0]!.rows[0]!)))
       return undefined;
     fixColumns(table);
     return firstConnectedRow(block);
@@ -126,7 +126,8 @@ export class PageWindow {
   /** Nothing for a block that is only shown as a whole. */
   #firstPart(block: Element): Element | undefined {
     if (holdsBlocks(block)) return block.children[0];
-    const rows = block instanceof HTMLTableElement && hasFixedColumns(block) ? block.rows : [];
+    const isFixed = block instanceof HTMLTableElement && hasFixedColumns(block);
+    const rows = isFixed ? block.tBodies[0]!.rows : [];
     const last = rows[rows.length - 1];
     return last && this.#pages.has(last) ? rows[0] : undefined;
   }

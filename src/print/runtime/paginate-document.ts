@@ -2,16 +2,19 @@
 // the page of each heading in the contents. The browser breaks the pages itself, here and in
 // print. Where notes need room, the next page is told to begin earlier.
 
+import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { newArea, takeFootnotes } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
 import { MeasuredPaper } from "./measured-paper";
 import { mostPages } from "./most-pages";
 import { placeNotes, type Foot } from "./place-notes";
+import { repeatHeadings } from "./table-heading";
 
 /** Gives the number of pages. */
 export function paginateDocument(content: HTMLElement): number {
   const notes = takeFootnotes(content);
   const numbers = addPageNumbers(content);
+  breakWordsInCrowdedTables();
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
   paper.fillColumns(notes.length > 0);
@@ -19,6 +22,7 @@ export function paginateDocument(content: HTMLElement): number {
   const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
   paper.setHeight(undefined);
   paper.fillColumns(false);
+  repeatHeadings(paper);
   const pages = pageCount(paper);
   checkPages(pages);
   const areas = feet.map((foot) => footArea(paper, foot));

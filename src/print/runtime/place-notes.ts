@@ -6,6 +6,7 @@ import { NoteArea, type Footnote } from "./footnotes";
 import type { MeasuredPaper } from "./measured-paper";
 import { firstBeyond } from "./page-end";
 import { PageWindow } from "./page-window";
+import { hasHeadings } from "./table-heading";
 
 export type Foot = {
   start: HTMLElement | undefined; // its page begins with it; nothing for the first one
@@ -35,7 +36,10 @@ export function placeNotes(
   let waiting = [...notes]; // their numbers stand further on
   let carried: Footnote[] = []; // from the page before
   // Cells beside one another may reach over several pages, and the first note may be a late one.
-  let page = Math.min(...notes.map(({ call }) => paper.pageOf(call.getClientRects()[0]!)));
+  // Headings of tables on the pages before it would move it.
+  let page = hasHeadings(paper)
+    ? 0
+    : Math.min(...notes.map(({ call }) => paper.pageOf(call.getClientRects()[0]!)));
   if (page > 0) {
     const start = firstBeyond(window.blocks, (part) => paper.pageOf(part) >= page);
     if (start) window.moveTo(start);

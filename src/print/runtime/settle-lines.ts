@@ -1,6 +1,8 @@
 // The script for print pages that aren't paginated. The print job runs its text once fonts
 // and pictures are there.
 
+import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { applyDocumentLineMetrics } from "./line-metrics";
 
+breakWordsInCrowdedTables();
 applyDocumentLineMetrics();

@@ -11,6 +11,7 @@ export function splitTable(row: HTMLTableRowElement): HTMLTableElement {
   const rest = table.cloneNode() as HTMLTableElement;
   const columns = table.querySelector("colgroup");
   if (columns) rest.append(columns.cloneNode(true));
+  if (table.tHead) rest.append(table.tHead.cloneNode(true));
   const body = rest.createTBody();
   for (let next: Element | null = row; next;) {
     const following: Element | null = next.nextElementSibling;

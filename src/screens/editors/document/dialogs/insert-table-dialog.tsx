@@ -61,7 +61,8 @@ export function openInsertTable(document: OpenDocument): void {
           insertTable(editor, rows, columns, {
             // Or a column without text would be too narrow to be clicked.
             wordTableGrid: equalGrid(columns, editor.state.doc.attrs.pageLayout) ?? null,
-            wordTableMargins: newTableMargins,
+            // Above the text as much as paragraphs leave below them.
+            wordTableMargins: { ...newTableMargins, top: 6 },
           }),
         )
       }

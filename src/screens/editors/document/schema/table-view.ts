@@ -1,20 +1,28 @@
 // A table on the editing page. Its column widths follow its columns, which the
-// toolkit's plain drawing would leave as they were.
+// toolkit's plain drawing would leave as they were. Words stay whole in its cells, unless
+// the table would reach beyond its place.
 
 import type { Node } from "@tiptap/pm/model";
 import type { NodeView, ViewMutationRecord } from "@tiptap/pm/view";
+import { canMeasure } from "../pages/measure-lines";
 import { columnPercentages, tableHtml } from "./table-html";
 
 export class TableView implements NodeView {
   readonly dom = document.createElement("table");
   readonly contentDOM = document.createElement("tbody");
   readonly #columns = document.createElement("colgroup");
+  readonly #sizes = canMeasure ? new ResizeObserver(() => this.#breakWords()) : undefined;
   #node: Node;
 
   constructor(node: Node) {
     this.#node = node;
     this.dom.append(this.#columns, this.contentDOM);
     this.#draw();
+    this.#sizes?.observe(this.dom);
+  }
+
+  destroy() {
+    this.#sizes?.disconnect();
   }
 
   update(node: Node): boolean {
@@ -26,6 +34,14 @@ export class TableView implements NodeView {
 
   ignoreMutation({ target }: ViewMutationRecord): boolean {
     return !this.contentDOM.contains(target);
+  }
+
+  /** Once they are broken they stay so: without them the table would be as wide again. */
+  #breakWords() {
+    const { offsetWidth, parentElement, style } = this.dom;
+    const ownWidth = style.width.endsWith("pt") ? (Number.parseFloat(style.width) * 4) / 3 : 0;
+    const room = Math.max(ownWidth, parentElement?.clientWidth ?? Infinity);
+    if (offsetWidth > room + 1) this.dom.classList.add("crowded");
   }
 
   #draw() {
