@@ -235,3 +235,13 @@ test("a closed workbook leaves the memory", async () => {
     })
     .toBe(true);
 });
+
+test("a formula that can't be calculated says why, on the screen and to screen readers", async () => {
+  const page = await browser.open(workbook({ cells: { A1: { formula: "=COUNT(B:B)" } } }));
+  const reason = "Name the cells, such as A1:A500.";
+  await cell(page, "A1").click();
+  expect(await cell(page, "A1").getAttribute("aria-description")).toBe(`#ERROR!: ${reason}`);
+  await page.locator(".formula-bar").getByText(reason).waitFor();
+  await cell(page, "A2").click();
+  expect(await page.locator(".formula-bar").getByText(reason).count()).toBe(0);
+});

@@ -101,8 +101,17 @@ export function InsertFunctionDialog(props: InsertFunctionDialogProps) {
 type ResultProps = Pick<InsertFunctionDialogProps, "engine" | "address"> & { formula: string };
 
 const Result = memo(function Result({ engine, formula, address }: ResultProps) {
-  const result = engine.evaluate(formula, address);
-  return <output>{formatCellValue(result as CellValue | undefined)}</output>;
+  return <output>{triedOut()}</output>;
+
+  /** What a cell refuses has no result here. */
+  function triedOut(): string {
+    try {
+      safeZezavavFormula(formula);
+    } catch (refused) {
+      return (refused as Error).message;
+    }
+    return formatCellValue(engine.evaluate(formula, address) as CellValue | undefined);
+  }
 });
 
 export function openInsertFunction(workbook: OpenWorkbook) {

@@ -17,6 +17,20 @@ export function FormulaBar() {
       </span>
       <CellText aria-label="Formula bar" text={text} origin="formula" disabled={!isEditable} />
       <AllowedValues />
+      <Refusal />
     </div>
+  );
+}
+
+function Refusal() {
+  const reason = useWorkbook(({ cellEdit, values, activeCell }) =>
+    cellEdit ? "" : values.refusal(activeCell),
+  );
+  return (
+    reason && (
+      <span className="formula-refusal" title={reason}>
+        {reason}
+      </span>
+    )
   );
 }

@@ -23,6 +23,7 @@ import type {
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
 import { calculatesAlike } from "./calculates-alike";
+import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
 type FileState = Pick<DocumentView, "editable" | "isOpening">;
@@ -89,8 +90,17 @@ export class SheetValues {
   readonly format = (address: string): EffectiveCellFormat =>
     effectiveCellFormat(this.sheet, address, this.value(address), this.#formatRule);
 
-  /** What a formula would give if it were typed into the cell. */
-  readonly preview = (formula: string, address: string) => this.#fresh().evaluate(formula, address);
+  /** Why the formula of a cell can't be calculated; mostly the empty text. */
+  readonly refusal = (address: string): string => {
+    const { formula } = this.cell(address) ?? {};
+    return formula ? refusalReason(this.engine, formula, address) : "";
+  };
+
+  /** What a formula would give if it were typed into the cell, or why it gives nothing. */
+  readonly preview = (formula: string, address: string) => {
+    const engine = this.#fresh();
+    return refusalReason(engine, formula, address) || engine.evaluate(formula, address);
+  };
 
   /** What the formula of a rule gives at the cell, which it may read. */
   readonly rule = (formula: string, address: string) =>
