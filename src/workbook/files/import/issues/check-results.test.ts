@@ -56,8 +56,11 @@ test.each([
   expect(reasonFor(row)).toBe("");
 });
 
-test("half an emoji, which no model can hold, is no reason", () => {
-  const cell = '<c r="A1" t="str"><f>REPLACE("😀",1,1,"")</f><v>_xDE00_</v></c>';
+test.each([
+  ["half an emoji, which no model can hold", 'REPLACE("😀",1,1,"")', "_xDE00_"],
+  ["the last digit in a text", '1/3&amp;" of it"', "0.333333333333334 of it"],
+])("%s is no reason", (_, formula, result) => {
+  const cell = `<c r="A1" t="str"><f>${formula}</f><v>${result}</v></c>`;
   expect(reasonFor(`<row r="1">${cell}</row>`)).toBe("");
 });
 

@@ -22,10 +22,18 @@ export function givesOtherResult(place: FormulaPlace, result: ImportResult): boo
   if (type === "error") return !error && stored !== "#NAME?";
   // Cells that lead back to themselves have no result, for which most programs store 0.
   if (value === "#CIRCULAR!" && Number(stored) === 0) return false;
-  if (error || type === "text") return error || value !== stored;
-  if (typeof value === "string") return true;
+  if (error || (typeof value === "string") !== (type === "text")) return true;
+  if (typeof value === "string")
+    return value !== stored && withRoundedNumbers(value) !== withRoundedNumbers(String(stored));
   const [ours, theirs] = [Number(value), Number(stored)];
   return ours !== theirs && !isRoundingAlone(place, ours, theirs);
+}
+
+const longNumber = /\d+\.\d{9,}/g;
+
+/** The last of the 15 digits that a text shows of a number are a matter of rounding. */
+function withRoundedNumbers(text: string): string {
+  return text.replace(longNumber, (number) => Number(number).toPrecision(11));
 }
 
 /**
