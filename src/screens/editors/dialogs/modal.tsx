@@ -125,7 +125,7 @@ export function Modal(props: ModalProps) {
             {message}
           </p>
         )}
-        {question && (
+        {question && !isBusy && (
           <div className="notice" role="alert">
             <span className="message">What you have entered here isn’t saved.</span>
             <button type="button" onClick={onClose}>
@@ -154,7 +154,7 @@ export function Modal(props: ModalProps) {
 
 function holdsWords(field: HTMLElement): boolean {
   const text = field instanceof HTMLTextAreaElement ? field.value : field.textContent;
-  return holdsLines(field) && text.trim() !== "";
+  return field.isConnected && holdsLines(field) && text.trim() !== "";
 }
 
 type CloseButtonProps = { disabled?: boolean; className?: string; children?: ReactNode };
