@@ -260,7 +260,7 @@ test("rules go along with what another program moves, also while the application
   const { assertRulesHold } = clients.at(-1)!.options;
   assertRulesHold!();
   renameSync(at("House/Private"), at("Secret"));
-  expect(assertRulesHold).toThrow("Another program has just moved “House/Private”.");
+  expect(assertRulesHold).toThrow("“House/Private” has just left its place.");
   clients.at(-1)!.end(upToDate);
   await settled();
   second.syncNow();

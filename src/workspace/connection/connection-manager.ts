@@ -553,7 +553,7 @@ export class ConnectionManager implements ConnectionService {
     const [moved] = this.#ruledEntries.moved();
     if (moved !== undefined)
       throw new Error(
-        `Another program has just moved “${moved}”. Its sync rule goes along, and sync goes on in a moment.`,
+        `“${moved}” has just left its place. Its sync rule goes along, and sync goes on in a moment.`,
       );
   }
 
