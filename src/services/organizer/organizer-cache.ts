@@ -27,6 +27,8 @@ export type OrganizerCache = {
   readonly providerTasks?: readonly ProviderTask[];
   /** The latest saves that the server took, the newest first. It has to know them from now on. */
   readonly answered?: readonly AnsweredSave[];
+  /** It has returned to an earlier state, and not all of its lists were looked at since. */
+  readonly hasReturned?: boolean;
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
   /** Only of what belongs to this computer alone. */

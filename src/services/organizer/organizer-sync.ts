@@ -206,6 +206,7 @@ export class OrganizerSync {
           cache.providerCalendar = withKeptRows(cache.providerCalendar ?? [], connected);
       }
       if (areAllHere) cache.updated = Date.now();
+      cache.hasReturned = hasReturned && !areAllHere;
     }, context);
   }
 
@@ -220,7 +221,7 @@ export class OrganizerSync {
     context: AccountContext,
   ) {
     const { state } = this.#store;
-    if (hasOlderItems(state, lists)) return true;
+    if (state.hasReturned || hasOlderItems(state, lists)) return true;
     const doubtful = doubtfulSave(state, answered, lists);
     if (!doubtful) return false;
     const { operation, updatedAt } = doubtful;
