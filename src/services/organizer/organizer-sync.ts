@@ -30,6 +30,7 @@ import {
   dropSettledConflicts,
   hasOlderItems,
   holdLostItems,
+  isEmptied,
 } from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
@@ -221,7 +222,7 @@ export class OrganizerSync {
     context: AccountContext,
   ) {
     const { state } = this.#store;
-    if (state.hasReturned || hasOlderItems(state, lists)) return true;
+    if (state.hasReturned || hasOlderItems(state, lists) || isEmptied(state, lists)) return true;
     const doubtful = doubtfulSave(state, answered, lists);
     if (!doubtful) return false;
     const { operation, updatedAt } = doubtful;

@@ -4,7 +4,13 @@
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { sameValue } from "../../core/model/same-value";
-import type { AnsweredSave, CacheEdit, OrganizerCache, RefusedOperation } from "./organizer-cache";
+import {
+  organizerKinds,
+  type AnsweredSave,
+  type CacheEdit,
+  type OrganizerCache,
+  type RefusedOperation,
+} from "./organizer-cache";
 
 type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
 
@@ -45,15 +51,23 @@ export function doubtfulSave(
   });
 }
 
-/** After a new pairing, some of what was known before is there, or the server has nothing at all. */
+/** After a new pairing: some of what was known before is there. */
 function isSameUser(cache: OrganizerCache, lists: ServerLists): boolean {
-  const all = [...lists];
+  return [...lists].some(([kind, { items }]) => {
+    const known = new Set(cache[kind].map(({ id }) => id));
+    return items.some(({ id }) => known.has(id));
+  });
+}
+
+/**
+ * After a new pairing: nothing is there. The server may have been set up anew, or another user
+ * begins with it, and only the one at the computer knows.
+ */
+export function isEmptied(cache: OrganizerCache, lists: ServerLists): boolean {
   return (
-    all.every(([, { items }]) => items.length === 0) ||
-    all.some(([kind, { items }]) => {
-      const known = new Set(cache[kind].map(({ id }) => id));
-      return items.some(({ id }) => known.has(id));
-    })
+    cache.updated === null &&
+    lists.size === organizerKinds.length &&
+    [...lists.values()].every(({ items }) => items.length === 0)
   );
 }
 

@@ -76,6 +76,21 @@ test("what is held back can go by itself, and a letter with other words is anoth
   expect(titles).toEqual(["Call", "Write to Ada"]);
 });
 
+test("a user who begins with the server gets nothing of the one before him unasked", async () => {
+  const { server, computer, names } = await office();
+  const begins = server.organizer.backup();
+  computer.pair();
+  await computer.store.save("contacts", { name: "Ada" });
+  await computer.store.sync();
+  begins();
+  computer.pair();
+  await computer.store.sync();
+  await computer.store.sync();
+  expect(server.organizer.items("contacts")).toEqual([]);
+  expect(await names()).toEqual(["Ada"]);
+  expect(await computer.store.unsentWork()).toMatchObject({ held: { changes: 1 } });
+});
+
 test("another server finds nothing of it", async () => {
   const { computer, names } = await office();
   computer.pair();
