@@ -31,7 +31,8 @@ export function affectedCells(
     // A table may have other cells now than those that the package names.
     if (!stored || formula.includes("[")) return false;
     const { roomForResults } = calculation;
-    if (isSameResult(stored, formulaResult(engine, formula, address, calculation))) return true;
+    const result = formulaResult(engine, formula, address, calculation);
+    if (isSameResult(stored, result, { sheet: name, cell: address }, calculation)) return true;
     calculation.roomForResults = roomForResults;
     return false;
   }

@@ -6,7 +6,9 @@ import { attribute, child, textContent, type XmlElement } from "../../../core/of
 import type { WorkbookEngine } from "../../../formula/types";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
+import { findWorksheet } from "../../names/find-name";
 import { fileFormula } from "../own/worksheet-markup";
+import { isLeftOver } from "../rounding";
 import { setContent } from "./cell-content";
 
 /** What all cells of one save share. */
@@ -38,25 +40,39 @@ export function patchFormula(
     return !isSame;
   }
   const result = formulaResult(engine.forSheet(place.sheet), formula, place.cell, calculation);
-  if (present && showsContent(cell, result)) return false;
+  if (present && showsContent(cell, result, place, calculation)) return false;
   setContent(cell, result, written);
   return true;
 }
 
 /** Whether the element already shows a value. */
-function showsContent(cell: XmlElement, content: CellContent): boolean {
+function showsContent(
+  cell: XmlElement,
+  content: CellContent,
+  place: Place,
+  calculation: Calculation,
+): boolean {
   const stored = child(cell, NS.sheet, "v");
   const type = attribute(cell, "", "t").replace(/^n$/, "");
-  return stored !== undefined && isSameResult({ type, value: textContent(stored) }, content);
+  const result = stored && { type, value: textContent(stored) };
+  return result !== undefined && isSameResult(result, content, place, calculation);
 }
 
-/** Programs keep 15 digits, some of them more. */
-export function isSameResult(stored: Required<CellContent>, { type, value }: CellContent): boolean {
+/**
+ * Programs keep 15 digits, some of them more. Where a sum came out as 0 there, people would
+ * wonder about the 0.00000000003 of ours.
+ */
+export function isSameResult(
+  stored: Required<CellContent>,
+  { type, value }: CellContent,
+  { sheet: name, cell: address }: Place,
+  { sheets }: Pick<Calculation, "sheets">,
+): boolean {
   if (stored.type !== type || value === undefined) return false;
   if (stored.value === encodeWorksheetText(value)) return true;
-  return (
-    type === "" &&
-    stored.value !== "" &&
-    Number(stored.value).toPrecision(15) === Number(value).toPrecision(15)
-  );
+  if (type !== "" || stored.value === "") return false;
+  const [theirs, ours] = [Number(stored.value), Number(value)];
+  if (theirs !== 0) return theirs.toPrecision(15) === ours.toPrecision(15);
+  const sheet = findWorksheet({ sheets }, name)!;
+  return isLeftOver({ model: { sheets }, sheet, address }, ours);
 }

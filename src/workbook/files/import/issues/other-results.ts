@@ -4,7 +4,7 @@ import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
 import { entryNames, rememberEntryNames } from "../../../../core/model/entry-names";
 import type { WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../../model/workbook-model";
-import { isRoundingAlone } from "./rounding";
+import { isRoundingAlone } from "../../rounding";
 
 export type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
 

@@ -2,30 +2,36 @@
 // digits, and each adds in its own order: where large numbers cancel each other out, one has
 // 0 left and the other 0.00000000003.
 
-import { xlsbFormulaAst } from "../../../../formula/formula-tree";
-import { type CellRectangle, dataRange, rectangleBetween } from "../../../../formula/cell-address";
-import { addresses } from "../../../../formula/cell-area";
-import type { FormulaAstNode } from "../../../../formula/types";
-import type { WorkbookModel, WorksheetModel } from "../../../model/workbook-model";
-import { findNamedRange, findWorksheet } from "../../../names/find-name";
+import { xlsbFormulaAst } from "../../formula/formula-tree";
+import { type CellRectangle, dataRange, rectangleBetween } from "../../formula/cell-address";
+import { addresses } from "../../formula/cell-area";
+import type { FormulaAstNode } from "../../formula/types";
+import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
+import { findNamedRange, findWorksheet } from "../names/find-name";
 
 /** Rates are found by trial, and lose some digits on the way. */
 const lostDigits = 1e-11;
 
 /** What may be left where numbers cancel each other out: in proportion to them, and never much. */
-const leftOver = { ofLargest: 1e-12, most: 1e-6 };
+const leftOver = { ofLargest: 1e-13, most: 1e-6 };
 
 const mostCells = 1_000; // to look for large numbers in
 
-type Place = { model: WorkbookModel; sheet: WorksheetModel; address: string };
+type Workbook = Pick<WorkbookModel, "namedRanges"> & { sheets: readonly WorksheetModel[] };
+type Place = { model: Workbook; sheet: WorksheetModel; address: string };
 
 /** Whether two results of the formula at a place differ by no more than that. */
 export function isRoundingAlone(place: Place, one: number, other: number): boolean {
   const difference = Math.abs(one - other);
   if (difference <= lostDigits * Math.max(Math.abs(one), Math.abs(other))) return true;
-  if (difference > leftOver.most) return false;
-  for (const number of numbersBehind(place))
-    if (difference <= leftOver.ofLargest * Math.abs(number)) return true;
+  return isLeftOver(place, difference);
+}
+
+/** Whether a number is so small beside those that a formula reads that it stands for 0. */
+export function isLeftOver(place: Place, number: number): boolean {
+  if (Math.abs(number) > leftOver.most) return false;
+  for (const each of numbersBehind(place))
+    if (Math.abs(number) <= leftOver.ofLargest * Math.abs(each)) return true;
   return false;
 }
 
@@ -58,11 +64,7 @@ function formulaTree(formula: string): FormulaAstNode {
 
 type Area = CellRectangle & { sheet: WorksheetModel };
 
-function* areasIn(
-  node: FormulaAstNode,
-  from: WorksheetModel,
-  model: WorkbookModel,
-): Generator<Area> {
+function* areasIn(node: FormulaAstNode, from: WorksheetModel, model: Workbook): Generator<Area> {
   switch (node.kind) {
     case "cell":
     case "range": {
