@@ -1,6 +1,6 @@
 // Sync rules name folders by their paths. On a system that doesn't tell letter cases apart,
 // a rule for "Projects/Alpha" and a folder "projects/Alpha" would mean the same to the disk
-// and something else to the rules, so such a difference stops sync.
+// and something else to the rules, so such a folder waits.
 
 import { lstatSync, readdirSync } from "node:fs";
 import path from "node:path";
@@ -8,6 +8,13 @@ import { entryAt } from "../../core/files/entry-at";
 import { isSameFile, type FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncRule } from "../../core/model/connection-view";
+
+type Doubt = {
+  place: string;
+  error: string;
+  /** What waits with it. */
+  others?: string[];
+};
 
 /** Checks the rules again and again, but lists only the folders that have changed. */
 export class SelectionSpelling {
@@ -20,32 +27,40 @@ export class SelectionSpelling {
     this.#selections = selections.filter((rule) => rule.path);
   }
 
-  assertLocal(): void {
-    for (const rule of this.#selections) this.#assertRule(rule.path.split("/"));
+  *doubts(): Generator<Doubt> {
+    for (const rule of this.#selections) {
+      const doubt = this.#doubtAbout(rule.path.split("/"));
+      if (doubt) yield doubt;
+    }
   }
 
-  #assertRule(names: string[]) {
+  #doubtAbout(names: string[]): Doubt | undefined {
+    const rule = names.join("/");
     let relative = "";
     for (const [index, name] of names.entries()) {
       const there = this.#namesIn(path.join(this.#root, relative));
       if (!there.has(name)) {
         const lower = name.toLowerCase();
         const other = [...there].find((other) => other.toLowerCase() === lower);
-        if (other === undefined) return;
-        throw unlike(names.join("/"), relative ? `${relative}/${other}` : other, "here");
+        if (other === undefined) return undefined;
+        const place = relative ? `${relative}/${other}` : other;
+        return { place, error: unlike(rule, "here"), others: [rule] };
       }
       relative = relative ? `${relative}/${name}` : name;
       const status = entryAt(path.join(this.#root, relative));
       if (status?.isSymbolicLink())
-        throw new Error(
-          `“${relative}” is a link, and sync rules follow none. Put the folder itself there, or remove its rule in the connection settings. Local files are preserved.`,
-        );
+        return {
+          place: relative,
+          error: `There is a sync rule for “${rule}”, and sync follows no links. Put the folder itself here, or remove the rule in the connection settings.`,
+        };
       safePath(this.#root, relative);
       if (index < names.length - 1 && !status?.isDirectory())
-        throw new Error(
-          `“${relative}” is no folder any more, and there is a sync rule for “${names.join("/")}”. Remove that rule in the connection settings, or make the folder again. Local files are preserved.`,
-        );
+        return {
+          place: relative,
+          error: `There is a sync rule for “${rule}”, and this is no folder any more. Remove the rule in the connection settings, or make the folder again.`,
+        };
     }
+    return undefined;
   }
 
   #namesIn(folder: string): Set<string> {
@@ -60,10 +75,10 @@ export class SelectionSpelling {
 }
 
 /** The same for paths of the server. */
-export function assertRemoteSelectionSpelling(
+export function* remoteDoubts(
   paths: Iterable<string>,
   selections: readonly SyncRule[],
-): void {
+): Generator<Doubt> {
   const spellings = new Map<string, Map<string, string>>();
   for (const rule of selections)
     if (rule.path)
@@ -75,17 +90,15 @@ export function assertRemoteSelectionSpelling(
   if (spellings.size === 0) return;
 
   for (const whole of paths)
-    for (const part of pathsDownTo(whole)) {
-      const known = spellings.get(part.toLowerCase());
-      if (known && (known.size > 1 || !known.has(part)))
-        throw unlike([...known].find(([spelling]) => spelling !== part)![1], part, "on the server");
+    for (const place of pathsDownTo(whole)) {
+      const known = spellings.get(place.toLowerCase());
+      const other = known && [...known].find(([spelling]) => spelling !== place);
+      if (other) yield { place, error: unlike(other[1], "on the server"), others: [other[0]] };
     }
 }
 
-function unlike(rule: string, folder: string, where: string): Error {
-  return new Error(
-    `There is a sync rule for “${rule}”, and “${folder}” is spelled unlike it ${where}. Write both the same way: rename the folder, or change the rule in the connection settings. Local files are preserved.`,
-  );
+function unlike(rule: string, where: string): string {
+  return `There is a sync rule for “${rule}”, which is spelled unlike this ${where}. Write both the same way: rename the folder, or change the rule in the connection settings.`;
 }
 
 /** "A", "A/B" and "A/B/C" for the last of them. */

@@ -48,6 +48,7 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
   const { memory } = client;
   client.waiting = new WaitingPlaces();
   client.takenAway = [];
+  client.passByOddRules([]);
   tellOfEarlierTrash(client);
   const before = foundInStep.get(client);
   foundInStep.delete(client);

@@ -727,9 +727,12 @@ test("a folder that the server spells unlike its rule is told, though nothing is
   });
   server.files.makeFolder(`${folder}/projects`);
   computer.makeFolder("Projects/Alpha");
-  await expect(computer.sync()).rejects.toThrow(
-    "There is a sync rule for “Projects/Alpha”, and “projects” is spelled unlike it on the server.",
-  );
+  computer.write("Projects/Alpha/a.txt", "a");
+  const { issues } = await computer.sync();
+  expect(issues).toMatchObject([
+    { path: "projects", error: /^There is a sync rule for “Projects\/Alpha”/ },
+  ]);
+  expect(server.files.files()).toEqual([]);
 });
 
 /** What takes a file from one place to another. */

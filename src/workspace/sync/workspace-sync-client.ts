@@ -19,7 +19,7 @@ import { parentPaths } from "./folders/folder-context";
 import { pendingFolderMove } from "./folders/move-folders";
 import type { HashedFile } from "./hashed-file";
 import { assertFollows, rememberLocalOperation } from "./local-operations";
-import { assertRemoteSelectionSpelling, SelectionSpelling } from "./selection-spelling";
+import { remoteDoubts, SelectionSpelling } from "./selection-spelling";
 import { rememberFormerPairing } from "./former-pairing";
 import { aboutOneEntry } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
@@ -137,7 +137,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
         `Sync folder is unavailable or changed. Put “${this.config.root}” back, and sync goes on.`,
       );
     this.options.assertRulesHold?.();
-    this.#spelling.assertLocal();
+    for (const { place, error } of this.#spelling.doubts())
+      if (!this.waiting.has(place)) throw new Error(`${place}: ${error}`);
     const { folderHead } = this.memory;
     const proof =
       this.activeWorkspaceGeneration ??
@@ -178,11 +179,13 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       if (isOutside || modeFor(row.path, this.selections) !== "two-way") others.push(row);
     }
     this.strays = others.length > 0 ? this.#strays(others) : new Map();
-    assertRemoteSelectionSpelling(
-      listed.map(({ path }) => path),
-      this.selections,
-    );
+    this.passByOddRules(listed.map(({ path }) => path));
     return listed;
+  }
+
+  passByOddRules(remote: Iterable<string>): void {
+    const doubts = [...this.#spelling.doubts(), ...remoteDoubts(remote, this.selections)];
+    for (const { place, error, others } of doubts) this.waiting.addInDoubt(place, error, others);
   }
 
   /** A file that both sides have must not seem deleted because somebody moved it out of sight. */

@@ -130,6 +130,8 @@ export interface WorkspaceSync extends ConnectedSync {
   modeFor(path: string): SyncMode;
   /** Where a workspace path is on the server. The empty one is the workspace itself. */
   serverPath(path: string): string;
+  /** Folders that a sync rule spells unlike the disk, or unlike these paths of the server, wait. */
+  passByOddRules(remote: Iterable<string>): void;
   /** Run before every change here, and again after every wait. */
   assertLocalCommit(): void;
   /** Only asks whether the client is still open. For long work, again and again. */

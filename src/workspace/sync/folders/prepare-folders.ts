@@ -10,7 +10,6 @@ import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { followReturnedServer } from "../returned-server";
 import { validBase, isSameBase } from "../local-operations";
-import { assertRemoteSelectionSpelling } from "../selection-spelling";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
@@ -76,9 +75,10 @@ export async function prepareWorkspaceFolders(
 
   const rows = await readSyncFolders(client);
   const root = selectedRoot(client, rows);
+  client.passByOddRules(workspaceRows(client, rows).keys());
+  hideWaiting(client, sides);
   const there = selectedRows(client, rows);
   client.activeWorkspaceRoot = root && { id: root.id, path: root.path };
-  assertRemoteSelectionSpelling(workspaceRows(client, rows).keys(), selections);
   if (!isEnabled) return undefined;
 
   // What was synced under other rules, and still is, is followed to where it is now.
