@@ -40,10 +40,12 @@ async function spellings({ owner }: TextPlace): Promise<MenuItem[]> {
   return ["line", ...others.map((word) => ({ label: word, does: () => found.replace(word) }))];
 }
 
-/** By the keyboard, at the cell in work. In a text, browsers know where the cursor stands. */
+/** By the keyboard, below the cell or line in work. Of a field only the browser knows its place. */
 function pointOf({ clientX, clientY, button }: MouseEvent, owner: HTMLElement) {
-  const active = owner.getAttribute("aria-activedescendant");
-  const cell = button === rightButton ? null : document.getElementById(active ?? "");
-  const { left, bottom } = cell?.getBoundingClientRect() ?? { left: clientX, bottom: clientY };
-  return { x: left, y: bottom };
+  const pointer = { x: clientX, y: clientY };
+  if (button === rightButton) return pointer;
+  const cell = document.getElementById(owner.getAttribute("aria-activedescendant") ?? "");
+  const line = owner.isContentEditable && getSelection()!.getRangeAt(0);
+  const place = [...((cell || line || undefined)?.getClientRects() ?? [])].at(-1);
+  return place ? { x: place.left, y: place.bottom } : pointer;
 }

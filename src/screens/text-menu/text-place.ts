@@ -7,12 +7,12 @@ export type TextPlace = {
   hasSelection: boolean;
 };
 
-const fields = "textarea, input:not([type]), input:is([type=text], [type=search], [type=url])";
-const otherFields = "input:is([type=email], [type=password], [type=number], [type=tel])";
+const types = ["text", "search", "url", "email", "password", "number", "tel"];
+const fields = ["textarea", "input:not([type])", ...types.map((type) => `input[type=${type}]`)];
 
 /** Nothing where there is no text to be changed and none selected. */
 export function textPlace(element: Element): TextPlace | undefined {
-  const field = element.closest<HTMLInputElement>(`${fields}, ${otherFields}`);
+  const field = element.closest<HTMLInputElement>(fields.join());
   if (field) {
     const { selectionStart, selectionEnd, value } = field;
     // Numbers and addresses tell nothing about their selection.
