@@ -1,15 +1,18 @@
 // Calculates several hundred formulas of every family with the application and with
 // LibreOffice. They agree, except where the list at the end says why not.
 
+import { smallWorkbook } from "../../src/calculation/testing/small-workbook";
 import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import type { FormulaValue } from "../../src/formula/types";
+import { isWorksheetErrorText } from "../../src/formula/values/worksheet-errors";
 import { each, formulas, formulaWorkbook } from "./lib/formula-workbook";
+import { oddCalls, oddCells } from "./lib/function-calls";
 import { recalculated } from "./lib/recalculated";
 
 /** Formulas that we calculate otherwise on purpose, by the reason. */
 const ownWays: Record<string, string[]> = {
-  "equal numbers are exactly equal": ["0.1+0.2=0.3", "COMBIN(11,5)=462"],
-  "values of different kinds are never equal": ["1=TRUE", '"a"<TRUE', "Data!A1:A1=5"],
+  "equal numbers are exactly equal": ["0.1+0.2=0.3"],
+  "values of different kinds are never equal": ["1=TRUE", '"a"<TRUE'],
   "a text is the number that it spells, and an empty one is 0": [
     ...['"0x10"+1', '""+1', '"5%"+1', 'GCD("0x10",4)', 'NPV(0.1,"5")'],
     ...['LARGE(Data!A1:A10,"2")', 'SMALL(Data!A1:A10,"2")'],
@@ -21,7 +24,6 @@ const ownWays: Record<string, string[]> = {
     'VLOOKUP("~cherry",Data!F1:F10,1,FALSE)',
   ],
   "in SEARCH, a ~ at the end stands for nothing": ['SEARCH("a~","Banana~")'],
-  "an error in the list is the result of a lookup": ["MATCH(5,Data!G1:G5,0)"],
   "nothing is calculated for each cell of a range, and a wrong sum would go unnoticed": [
     ...['SUMPRODUCT((Data!C1:C10="fig")*1)', "SUMPRODUCT(Data!A1:A10*Data!B1:B10)"],
     ...["SUMPRODUCT(--ISNUMBER(Data!D1:D10))", "AND(Data!B1:B10>0)"],
@@ -30,7 +32,7 @@ const ownWays: Record<string, string[]> = {
   "a range where one value belongs is an error, which IFERROR must not hide": [
     "IFERROR(Data!A1:A2,0)",
   ],
-  "a range has a type and a number too": ["TYPE(Data!A1:A2)", "N(Data!A1:A3)"],
+  "a range has a type too, but no number": ["TYPE(Data!A1:A2)", "N(Data!A1:A3)"],
   "a text that says nothing is passed over or means no": [
     ...['AND(TRUE,"x")', 'TEXTJOIN(",","yes","a","")'],
   ],
@@ -118,3 +120,46 @@ compare(
   all.filter((text) => /DATE|YEAR|TEXT|NOW/.test(text)),
   true,
 );
+
+/** Calls with odd arguments that give another value on purpose. */
+const deliberateCalls: [pattern: RegExp, reason: string][] = [
+  [/TRUE|Odd!(E1|D1:D4|D2)/, "TRUE is no number"],
+  [
+    /^(DATE|YEAR|MONTH|DAY)\(/,
+    "the calendar begins with day 1, and years below 1900 count from there",
+  ],
+  [/^CONCATENATE\(/, "a range is joined as a whole"],
+  [/^(ISNA|ISERR|ISERROR)\(Odd!B1:B3\)/, "of a range, any error tells"],
+  [/^LCM\(.*Odd!Z9/, "a blank cell is passed over"],
+  [/^TYPE\(Odd!E3\)/, "a formula has the type of its value"],
+  [/^ERROR\.TYPE\(Nowhere/, "a worksheet that isn't there is a reference that isn't"],
+  [/^PPMT\(Odd!F1/, "the smallest part of a payment counts"],
+];
+
+/**
+ * Puts everything into every argument. Other programs calculate some of these calls for each
+ * cell of a range, or with the cell of the same row; ours is one of their answers or an error.
+ */
+function compareOddCalls(): void {
+  const typed = oddCalls.map((call, row) => [`A${row + 1}`, `=${call}`] as const);
+  const model = smallWorkbook({ Calls: Object.fromEntries(typed), Odd: oddCells });
+  const answers = [false, true].map((forEachCell) =>
+    recalculated(model, { forEachCell }).get("Calls")!,
+  );
+  const engine = createWorkbookEngine(model.sheets, "Calls", model);
+  let different = 0;
+  for (const [address, formula] of typed) {
+    engine.calculationBudget.reset();
+    const { value, error } = engine.evaluateResult(formula, address);
+    const theirs = answers.map((values) => values.get(address) ?? "");
+    const isExplained = deliberateCalls.some(([pattern]) => pattern.test(formula.slice(1)));
+    if (error || isExplained || theirs.some((other) => isSame(value, other))) continue;
+    if (theirs.every(isWorksheetErrorText)) continue; // what they refuse, we may know
+    different++;
+    console.log(`${formula}: ${JSON.stringify(value)}, LibreOffice ${JSON.stringify(theirs)}`);
+  }
+  if (different > 0) process.exitCode = 1;
+  console.log(`${typed.length} calls with odd arguments: ${different} give a wrong value.`);
+}
+
+compareOddCalls();

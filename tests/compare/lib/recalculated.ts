@@ -19,8 +19,10 @@ import { convertedByLibreOffice } from "./other-programs";
 /** The values of each worksheet by address; errors are their texts. */
 type SheetValues = Map<string, Map<string, ScalarValue>>;
 
-export function recalculated(model: WorkbookModel): SheetValues {
-  const file = withoutResults(writeWorkbook(model));
+/** `forEachCell` has the formulas of the first worksheet calculated as array formulas. */
+export function recalculated(model: WorkbookModel, { forEachCell = false } = {}): SheetValues {
+  const plain = withoutResults(writeWorkbook(model));
+  const file = forEachCell ? withArrayFormulas(plain) : plain;
   return cellValues(convertedByLibreOffice(file, "xlsx", "xlsx"), model);
 }
 
@@ -32,6 +34,15 @@ export function withoutResults(file: Uint8Array): Uint8Array {
       const text = Buffer.from(bytes).toString("utf8");
       files.set(name, Buffer.from(text.replace(/<\/f><v>[^<]*<\/v>/g, "</f>")));
     }
+  return writeOfficeArchive(files);
+}
+
+function withArrayFormulas(file: Uint8Array): Uint8Array {
+  const files = readOfficeArchive(file);
+  const name = "xl/worksheets/sheet1.xml";
+  const text = Buffer.from(files.get(name)!).toString("utf8");
+  const changed = text.replace(/<c r="(\w+)"([^>]*)><f>/g, '<c r="$1"$2><f t="array" ref="$1">');
+  files.set(name, Buffer.from(changed));
   return writeOfficeArchive(files);
 }
 

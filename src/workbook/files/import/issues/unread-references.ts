@@ -1,6 +1,7 @@
-// Finds references that other programs follow and the calculator refuses. It has an error
-// for them, which COUNT or IFERROR would turn into a wrong result that looks like a right one.
+// Finds references that other programs follow and the calculator refuses, also where no formula
+// has come to them yet, as in IF(A1>0,SUM(B:B),0).
 
+import { isWholeLine } from "../../../../calculation/reference-expressions";
 import { mostCells } from "../../../../calculation/references";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { rangeCells } from "../../../../formula/cell-area";
@@ -33,7 +34,7 @@ function unreadIn(node: FormulaAstNode): ImportIssue | undefined {
     case "binary":
       if (
         node.operator === ":" &&
-        (isLine(node.left) || isLine(node.right) || isWorksheetRun(node))
+        (isWholeLine(node.left) || isWholeLine(node.right) || isWorksheetRun(node))
       )
         return "formula syntax or named ranges that are not supported yet";
       return unreadIn(node.left) ?? unreadIn(node.right);
@@ -49,14 +50,6 @@ function unreadIn(node: FormulaAstNode): ImportIssue | undefined {
     default:
       return undefined;
   }
-}
-
-/**
- * The end of whole columns or rows, such as B:B or 2:3. The letters read as a name, the
- * digits as a number.
- */
-function isLine(node: FormulaAstNode): boolean {
-  return node.kind === "number" || (node.kind === "name" && /^[A-Z]{1,3}$/i.test(node.name));
 }
 
 type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
