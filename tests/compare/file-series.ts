@@ -1,5 +1,5 @@
 // File actions with the real helper, while another program saves, moves, removes or replaces the
-// same entry at a random moment. Whoever comes first, the next action works, nothing is left to
+// same entry at a random moment, and the helper is killed at any line now and then. Whoever comes first, the next action works, nothing is left to
 // settle, and every text that nobody removed is in a file or in the Trash.
 // `SERIES=17 npm run compare -- file-series` plays one of them.
 
@@ -21,6 +21,9 @@ import { setTimeout as after } from "node:timers/promises";
 import type { WorkspaceActionRequest } from "../../src/core/model/workspace-files";
 import { randomNumbers } from "../../src/testing/random-numbers";
 import { workspaceSelection } from "../../src/workspace/entry-identity";
+import { moveWorkspaceEntry } from "../../src/workspace/helpers/move-entry";
+import { executeRetirement } from "../../src/workspace/helpers/run-helper";
+import { killedAtLine } from "../../src/workspace/helpers/testing/killed-helper";
 import { WorkspaceActions } from "../../src/workspace/files/workspace-actions";
 
 const slowestMeddling = 90; // ms
@@ -51,12 +54,17 @@ async function playSeries(disk: string, seed: number) {
   const recoveryDirectory = path.join(dataDirectory, "recovery");
   for (const folder of [workspace, recoveryDirectory]) mkdirSync(folder, { recursive: true });
   const at = (file: string) => path.join(workspace, file);
-  const start = () =>
+  const start = (move = moveWorkspaceEntry) =>
     new WorkspaceActions(
       { workspace, dataDirectory, recoveryDirectory, sessions: new Map() },
-      { coordinate: async (operation) => operation(() => {}, noSync) },
+      { coordinate: async (operation) => operation(() => {}, noSync), move },
     );
-  const actions = start();
+  let death = random() < 0.4 ? 60 + Math.floor(random() * 80) : 0;
+  const actions = start((root, source, destination, options) => {
+    const executeFile = death ? killedAtLine(death) : executeRetirement;
+    death = 0;
+    return moveWorkspaceEntry(root, source, destination, { ...options, executeFile });
+  });
   const perform = (kind: WorkspaceActionRequest["kind"], more: Partial<WorkspaceActionRequest>) =>
     actions.perform({ kind, ...more });
   const selected = (source: string) => ({
@@ -116,6 +124,7 @@ async function playSeries(disk: string, seed: number) {
   const fail = (what: string) => {
     throw new Error(`${story}. ${what}`);
   };
+  death = 0;
   for (const next of [actions, start()]) {
     const folder = `Next ${next === actions}`;
     await next
