@@ -31,9 +31,13 @@ test.runIf(canCheck)("wrong words are marked, and the menu has other spellings",
   await press(page, /^Blank document/);
   const text = page.locator(".document-content p");
   await text.waitFor();
-  // The browser reads its dictionary when the first words are there.
-  await page.keyboard.type("A wrold of wonders. And more of them. ", { delay: 30 });
-  await expect.poll(() => redPixels(text)).toBeGreaterThan(20);
+  await page.keyboard.type("A wrold of wonders. ");
+  // The browser reads its dictionary at the first words, and marks them with the next ones.
+  const writeOn = async () => {
+    await page.keyboard.type("More. ");
+    return redPixels(text);
+  };
+  await expect.poll(writeOn, { interval: 500 }).toBeGreaterThan(20);
 
   await text.click({ button: "right", position: { x: 30, y: 8 } });
   await choose(page, "world");
