@@ -44,7 +44,8 @@ export class SelectionSpelling {
         const other = [...there].find((other) => other.toLowerCase() === lower);
         if (other === undefined) return undefined;
         const place = relative ? `${relative}/${other}` : other;
-        return { place, error: unlike(rule, "here"), others: [rule] };
+        const error = `There is a sync rule for “${rule}”, which is spelled unlike this. Write both the same way: rename the folder, or change the rule in the connection settings.`;
+        return { place, error, others: [rule] };
       }
       relative = relative ? `${relative}/${name}` : name;
       const status = entryAt(path.join(this.#root, relative));
@@ -93,12 +94,11 @@ export function* remoteDoubts(
     for (const place of pathsDownTo(whole)) {
       const known = spellings.get(place.toLowerCase());
       const other = known && [...known].find(([spelling]) => spelling !== place);
-      if (other) yield { place, error: unlike(other[1], "on the server"), others: [other[0]] };
+      if (!other) continue;
+      const [spelling, rule] = other;
+      const error = `There is a sync rule for “${rule}”, which is spelled unlike this. On the server, call it “${spelling}”, too, and it is synced.`;
+      yield { place, error, others: [spelling] };
     }
-}
-
-function unlike(rule: string, where: string): string {
-  return `There is a sync rule for “${rule}”, which is spelled unlike this ${where}. Write both the same way: rename the folder, or change the rule in the connection settings.`;
 }
 
 /** "A", "A/B" and "A/B/C" for the last of them. */

@@ -5,10 +5,11 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import type { SyncRule } from "../../../core/model/connection-view";
+import type { SyncIssue, SyncRule } from "../../../core/model/connection-view";
 import type { Fault } from "../../../testing/server/faults";
 import type { TestServer } from "../../../testing/server/test-server";
 import { randomNumbers } from "../../../testing/random-numbers";
+import { isAtOrBelow } from "../../sync-rules";
 import { Computer } from "./computer";
 
 type SeriesOptions = {
@@ -82,12 +83,31 @@ export async function playSeries(
   const older = isOlder ? server.inject({ kind: "older server" }) : undefined;
   let restore: (() => void) | undefined;
   let wasMovedOutside = false;
+  let isOver = false;
+  let settled = 0;
 
   const isKept = (place: string) => computers.some(({ computer }) => computer.keepsHere(place));
+
+  /** Does what the sentences ask for. */
+  async function settle(computer: Computer, issues: SyncIssue[]) {
+    for (const { path: place, error } of issues) {
+      if (error.includes("Rename one of them"))
+        await computer.move(place, below(parentOf(place), `settled ${(settled += 1)}`));
+      const [, nameThere] = /On the server, call it “(.+)”, too/.exec(error) ?? [];
+      if (nameThere) server.files.move(`${remoteFolder}/${place}`, `${remoteFolder}/${nameThere}`);
+      if (!error.includes("change the rule in")) continue;
+      const isMeant = (rule: SyncRule) => isAtOrBelow(rule.path.toLowerCase(), place.toLowerCase());
+      const rules = computer.client.selections.map((rule) =>
+        isMeant(rule) ? { ...rule, path: place + rule.path.slice(place.length) } : rule,
+      );
+      await computer.restart(rules);
+    }
+  }
 
   async function sync({ name, computer }: (typeof computers)[number]): Promise<string | undefined> {
     try {
       const { issues } = await computer.sync();
+      if (isOver) await settle(computer, issues);
       onStep(`${name} syncs ${issues.map(({ path, error }) => `(${path}: ${error})`).join(" ")}`);
       return undefined;
     } catch (error) {
@@ -102,7 +122,6 @@ export async function playSeries(
     const folders = ["", ...contents.filter(([, text]) => text === null).map(([place]) => place)];
     const files = contents.filter(([, text]) => text !== null).map(([place]) => place);
     const isFolder = random() < 0.4;
-    const below = (folder: string, entry: string) => (folder ? `${folder}/${entry}` : entry);
     const free = (folder: string) =>
       below(folder, isFolder ? pick(names) : `${pick(names).toLowerCase()}.txt`);
     const source = isFolder ? pick(folders.slice(1)) : pick(files);
@@ -252,6 +271,7 @@ export async function playSeries(
       if (!computer.isPaired) computer.pairAgain(server);
     }
 
+    isOver = true;
     let agreement = "";
     for (let round = 0; agreement !== "whole"; round += 1) {
       if (round === mostRounds) throw new Error(`Still no agreement: ${agreement}`);
@@ -299,6 +319,10 @@ export async function playSeries(
 
 function pathOf({ path }: { path: string }): string {
   return path;
+}
+
+function below(folder: string, entry: string): string {
+  return folder ? `${folder}/${entry}` : entry;
 }
 
 function parentOf(relative: string): string {
