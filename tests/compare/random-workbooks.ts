@@ -84,12 +84,13 @@ function openCopy(seed: string, file: Uint8Array, format: string) {
   }
 }
 
-/** The formulas that give here what LibreOffice didn't store. */
+/** The formulas that give here what LibreOffice didn't. Values that stand alone are its own. */
 function otherResults(seed: string, model: WorkbookModel): string[] {
   const engine = createWorkbookEngine(model.sheets, "Data", model);
-  return Object.entries(model.sheets[0]!.cells).flatMap(([address, { formula, value }]) => {
+  return Object.entries(model.sheets[0]!.cells).flatMap(([address, { formula }]) => {
+    if (!formula) return [];
     const theirs = values.get(seed)?.get(address) ?? "";
-    const ours = formula ? engine.evaluate(formula, address) : (value ?? "");
+    const ours = engine.evaluate(formula, address);
     return isSame(ours, theirs) ? [] : `${address} ${formula}: ${ours}, LibreOffice ${theirs}`;
   });
 }
