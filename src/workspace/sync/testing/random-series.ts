@@ -93,6 +93,7 @@ export async function playSeries(
     for (const { path: place, error } of issues) {
       if (error.includes("Rename one of them"))
         await computer.move(place, below(parentOf(place), `settled ${(settled += 1)}`));
+      if (error.includes("Put it into the Trash here")) await computer.trash(place);
       const [, nameThere] = /On the server, call it “(.+)”, too/.exec(error) ?? [];
       if (nameThere) server.files.move(`${remoteFolder}/${place}`, `${remoteFolder}/${nameThere}`);
       if (!error.includes("change the rule in")) continue;
