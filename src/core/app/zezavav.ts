@@ -3,7 +3,6 @@
 
 import type { AppWindow, Shell } from "../../shell/shell";
 import type { MediaKind } from "../model/media";
-import type { PrintJob } from "../services/printing";
 import type { Services } from "../services/services";
 import type { DocumentStore } from "../store/document-store";
 
@@ -28,7 +27,7 @@ export type Zezavav = {
   /** The running save of each open file. */
   readonly saveJobs: Map<string, Promise<unknown>>;
   /** At most two. A job that is still being prepared holds its place. */
-  readonly printJobs: Map<string, PrintJob | undefined>;
+  readonly printJobs: Map<string, OpenPreview | undefined>;
   mailDraftJobs: number;
   /** Files from the system or a second start that the page has not taken yet. */
   readonly shellFiles: string[];
@@ -36,6 +35,12 @@ export type Zezavav = {
   readonly serverMode: Record<MediaKind, boolean>;
   /** The connection to which the server's play queues belong. */
   queueGeneration: number;
+};
+
+type OpenPreview = {
+  /** What it was made from. */
+  shown: object;
+  bringForward(): Promise<{ previewOpened: true }>;
 };
 
 export function createZezavav(

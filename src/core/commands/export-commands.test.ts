@@ -61,7 +61,7 @@ test("an export takes no other extension and never a file that it came from", as
   expect(readFileSync(source, "utf8")).toBe("old");
 });
 
-test("two print previews may stand, and a failed one frees its place", async () => {
+test("two print previews may stand, one for each content, and a failed one frees its place", async () => {
   const closers: (() => void)[] = [];
   const showPreview = vi.fn(async () => ({ previewOpened: true as const }));
   const { id, run, zezavav } = openFile(letter, {
@@ -72,13 +72,16 @@ test("two print previews may stand, and a failed one frees its place", async () 
       },
     }),
   });
-  const preview = () => run("print", { id, model: letter, mode: "preview" });
+  const preview = (words: string) =>
+    run("print", { id, model: documentOf(words), mode: "preview" });
   showPreview.mockRejectedValueOnce(new Error("No window."));
-  await expect(preview()).rejects.toThrow("No window.");
-  await Promise.all([preview(), preview()]);
-  await expect(preview()).rejects.toThrow("Close a print preview before opening another.");
+  await expect(preview("One")).rejects.toThrow("No window.");
+  await Promise.all([preview("One"), preview("One")]); // a click too many
+  await preview("Two");
+  expect(closers).toHaveLength(3);
+  await expect(preview("Three")).rejects.toThrow("Close a print preview before opening another.");
   closers.at(-1)!();
-  await expect(preview()).resolves.toEqual({ previewOpened: true });
+  await expect(preview("Three")).resolves.toEqual({ previewOpened: true });
   expect(zezavav.printJobs.size).toBe(2);
 });
 

@@ -259,6 +259,54 @@ test("a dialog holds the keyboard and gives it back", async () => {
   expect(await focusedName()).toBe("Settings & connection");
 });
 
+test("F6 leads round the window and back into the text", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("New document").click();
+  await page.getByRole("textbox", { name: "Document content" }).waitFor();
+  await page.keyboard.type("One");
+  await button("Review").click();
+  await button("Comments and changes").click();
+  const places: (string | null | undefined)[] = [];
+  for (let i = 0; i < 6; i += 1) {
+    await page.keyboard.press("F6");
+    places.push(await focusedName());
+  }
+  expect(places).toEqual([
+    "Close review panel",
+    "Status",
+    "Documents",
+    "Untitled.docx •",
+    "Review",
+    "Document content",
+  ]);
+  await page.keyboard.type(" two");
+  expect(await page.getByRole("textbox", { name: "Document content" }).textContent()).toBe(
+    "One two",
+  );
+  await page.keyboard.press("Shift+F6");
+  expect(await focusedName()).toBe("Review");
+});
+
+test("where a file closes, the keyboard is in the next one", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  for (const kind of ["document", "spreadsheet"] as const) {
+    await button(kind === "document" ? "Documents" : "Spreadsheets").click();
+    await button(`New ${kind}`).first().click();
+    await page
+      .getByRole(kind === "document" ? "textbox" : "grid")
+      .first()
+      .waitFor();
+  }
+  await page.keyboard.press("Control+o");
+  await textArea().waitFor();
+  await page.keyboard.type("x");
+  await button("Close Notes.txt").press("Enter");
+  await button("No, don’t save").press("Enter");
+  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+  await button("Close Untitled.docx").press("Enter"); // it isn't in front
+  await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+});
+
 test("a message that comes while a dialog covers the window shows in the dialog", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Open").click();

@@ -13,6 +13,7 @@ import type { Flush, PrintMode } from "../editor-props";
 import { isDialogOpen, leaveDialogs, makeWay, whenNoDialog } from "../dialogs/open-dialogs";
 import { OpenFiles, type CloseChoice } from "./open-files";
 import { sectionOf, type Section } from "./sections";
+import { visibleFile } from "./visible-file";
 import type { FilesLocation } from "./work-area/hosted-screens";
 
 /** An open file without its content, so that typing redraws only its editor. */
@@ -283,9 +284,11 @@ export class AppWindow {
     return this.run(async () => {
       const id = this.#activeSummary()?.id;
       if (!id) return;
+      this.report(preparing[mode], "news");
       const { model } = await this.files.prepare(id);
       const printed = await this.#tamwick.request("print", { id, model, mode, options });
       if (printed && "path" in printed) this.report(`PDF saved: ${printed.path}`, "news");
+      else if (this.#state.notice === preparing[mode]) this.report("");
     });
   }
 
@@ -384,7 +387,12 @@ export class AppWindow {
   }
 
   async #closeFile(id: string, choice?: CloseChoice) {
-    const outcome = await this.files.close(id, choice);
+    const granted = this.#granted;
+    const wasInFront = visibleFile(this.#state)?.id === id;
+    const outcome = await this.files.close(id, choice).catch((failure: unknown) => {
+      if (wasInFront && granted === this.#granted) this.#bringForward(id);
+      throw failure;
+    });
     if (outcome !== "closed") {
       this.#set({ closing: { id, ...outcome } });
       return;
@@ -466,7 +474,18 @@ export class AppWindow {
     });
     const isUnchanged =
       files.length === known.size && files.every((file, i) => file === this.#state.files[i]);
-    if (!isUnchanged) this.#set({ files });
+    if (!isUnchanged) this.#set({ files, ...this.#besideClosing(files) });
+  }
+
+  /** The file in front makes way for its neighbour in the row of tabs as soon as it closes. */
+  #besideClosing(files: FileSummary[]): Partial<WindowState> {
+    const { active, section } = this.#state;
+    const place = files.findIndex(({ id }) => id === active);
+    const file = files[place];
+    if (!file?.isClosing || sectionOf(file.kind) !== section) return {};
+    const stays = ({ isClosing }: FileSummary) => !isClosing;
+    const next = files.slice(place).find(stays) ?? files.slice(0, place).findLast(stays);
+    return next ? { active: next.id, section: sectionOf(next.kind) } : {};
   }
 
   #set(changes: Partial<WindowState>) {
@@ -474,6 +493,13 @@ export class AppWindow {
     for (const listener of this.#listeners) listener();
   }
 }
+
+/** It takes seconds. */
+const preparing: Record<PrintMode, string> = {
+  preview: "The print preview is coming…",
+  print: "Preparing the pages for the printer…",
+  pdf: "Preparing the PDF file…",
+};
 
 const nameOf = ({ rows, id }: ShellMedia) => rows.find((row) => row.id === id)!.name;
 

@@ -5,6 +5,7 @@
 import type { DocumentView } from "../../../core/model/document-session";
 import { shortcutKey } from "../../shortcut-key";
 import type { AppWindow } from "./app-window";
+import { goToNextArea } from "./areas";
 import { createFile } from "./create-file";
 
 export function listenToWindow(app: AppWindow): () => void {
@@ -34,6 +35,8 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
   if (event.key === "F1" && isModified && isFullScreen) return () => app.toggleToolbar();
   if (event.key === "Escape" && isFullScreen && !hasDialog && !event.defaultPrevented)
     return () => app.setFullScreen(false);
+  if (event.key === "F6" && !isModified && !event.altKey && !hasDialog)
+    return () => goToNextArea(event.shiftKey ? -1 : 1);
   if (!isModified) return undefined;
 
   const actions: Record<string, () => unknown> = {

@@ -8,7 +8,7 @@ export function StatusBar() {
   const paper = useDocument(({ editor }) => editor.state.doc.attrs.pageLayout.paper as string);
   const zoom = useDocument(({ view }) => view.zoom);
   return (
-    <footer className="status-bar">
+    <footer className="status-bar" tabIndex={-1} role="group" aria-label="Status">
       <span>{words.toLocaleString()} words</span>
       <span>{paper}</span>
       <span>{zoom}%</span>

@@ -20,7 +20,7 @@ export function RibbonTabs<Tab extends string>({
   shown,
   onChoose,
 }: RibbonTabsProps<Tab>) {
-  const { row, leaveRibbon } = useWayToTabs();
+  const { row, leaveRibbon } = useWayBack();
   const choose = (tab: Tab) => {
     // The control that has the keyboard goes away with its tab.
     if (document.activeElement?.closest(".ribbon")) leaveRibbon();
@@ -39,7 +39,6 @@ export function RibbonTabs<Tab extends string>({
           type="button"
           className={tab === shown ? "selected" : undefined}
           aria-current={tab === shown ? "true" : undefined}
-          aria-keyshortcuts={tab === shown ? "F6" : undefined}
           onClick={() => choose(tab)}
         >
           {tab}
@@ -49,47 +48,29 @@ export function RibbonTabs<Tab extends string>({
   );
 }
 
-/**
- * F6 takes the keyboard to the shown tab, and from the ribbon back to where it was. There
- * is no other way out of content that has a use for the Tab key.
- */
-function useWayToTabs() {
+/** Gives the row of tabs, and the way from the ribbon back to where the keyboard was. */
+function useWayBack() {
   const row = useRef<HTMLElement>(null);
   const content = useRef<Element>(null);
-  const leaveRibbon = () => focus(content.current);
 
   useEffect(() => {
-    const tabs = row.current!;
-    const editor = tabs.parentElement!;
+    const editor = row.current!.parentElement!;
     const enter = ({ target, relatedTarget: from }: FocusEvent) => {
-      if (isInRibbon(target) && from instanceof Element && !isInRibbon(from))
-        content.current = from;
-    };
-    const press = (event: KeyboardEvent) => {
-      const { key, ctrlKey, altKey, metaKey, shiftKey } = event;
-      if (key !== "F6" || ctrlKey || altKey || metaKey || shiftKey || !tabs.checkVisibility())
-        return;
-      event.preventDefault();
-      if (isInRibbon(document.activeElement)) leaveRibbon();
-      else focus(tabs.querySelector("[aria-current]"));
+      const isContent = from instanceof Element && editor.contains(from) && !isInRibbon(from);
+      if (isInRibbon(target) && isContent) content.current = from;
     };
     editor.addEventListener("focusin", enter);
-    window.addEventListener("keydown", press);
-    return () => {
-      editor.removeEventListener("focusin", enter);
-      window.removeEventListener("keydown", press);
-    };
+    return () => editor.removeEventListener("focusin", enter);
   }, []);
 
+  const leaveRibbon = () => {
+    if (content.current instanceof HTMLElement) content.current.focus({ preventScroll: true });
+  };
   return { row, leaveRibbon };
 }
 
 function isInRibbon(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(".ribbon-tabs, .ribbon") !== null;
-}
-
-function focus(element: Element | null) {
-  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
 }
 
 export function Ribbon({ className = "", children }: { className?: string; children: ReactNode }) {

@@ -190,7 +190,7 @@ test("copied cells keep their values, number formats and lines; a picture change
   expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
-test("keys lead to search, a range, the ribbon and other worksheets, and back to the cells", async () => {
+test("keys lead to search, a range and other worksheets, and back to the cells", async () => {
   const page = await browser.open(workbook({ cells: { C50: { value: "Pears" } } }));
   const activeCell = () => page.locator(".formula-bar strong").textContent();
   await press(page, "first", "Enter"); // a new editor has the keyboard
@@ -204,9 +204,7 @@ test("keys lead to search, a range, the ribbon and other worksheets, and back to
   await press(page, "Enter", "far", "Enter");
   expect(await cell(page, "B300").isVisible()).toBe(true);
 
-  await press(page, "F6", "Tab", "Enter");
-  expect(await page.getByRole("button", { name: "Table" }).isVisible()).toBe(true);
-  await press(page, "F6", "down", "Enter");
+  await press(page, "down", "Enter");
   await page.keyboard.press("Control+PageDown");
   await press(page, "on two", "Enter");
   await page.keyboard.press("Control+PageUp");

@@ -28,6 +28,13 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
     if (isShown) goBack.current?.();
   }, [isShown]);
 
+  // What closed may have taken the keyboard along: the tab of another file, or the question.
+  const openFiles = useWindowState((state) => state.files.length);
+  const isAsking = useWindowState((state) => state.closing !== null);
+  useEffect(() => {
+    if (isShown && document.activeElement === document.body) goBack.current?.();
+  }, [isShown, openFiles, isAsking]);
+
   if (!session) return null;
   return (
     <section
