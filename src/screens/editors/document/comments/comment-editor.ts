@@ -17,6 +17,7 @@ import { cleanPasted } from "../entry/clean-pasted";
 import { toRecord } from "../model/records";
 import { Strike, Subscript, Superscript } from "../schema/marks";
 import { textStyle } from "../schema/text-style";
+import { tablesAsLines } from "./tables-as-lines";
 
 type CommentEditorOptions = {
   body: CommentBody;
@@ -62,6 +63,7 @@ export function createCommentEditor({ body, label, refused }: CommentEditorOptio
         "aria-multiline": "true",
         spellcheck: "true",
       },
+      transformPastedHTML: tablesAsLines,
       transformPasted: (slice) => cleanPasted(slice, []),
       handleDOMEvents: {
         paste: (_, event) => isTooLarge(event) && refusePaste(event, refused),

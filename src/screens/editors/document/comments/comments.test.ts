@@ -144,6 +144,14 @@ test("the comment editor holds what a comment may hold, and nothing else", () =>
   expect(JSON.stringify(read())).toContain(`"text":"link"`);
   expect(JSON.stringify(read()).match(/"href":"[^"]*"/g)).toEqual([`"href":"https://a.org/"`]);
 
+  editor.commands.selectAll();
+  paste(
+    editor,
+    `<table><tr><th>Name</th><th>Qty</th></tr>
+      <tr><td><p>Pear</p><p><b>ripe</b></p></td><td> 3 </td></tr></table>`,
+  );
+  expect(editor.getText({ blockSeparator: "\n" })).toBe("Name\tQty\nPear ripe\t3");
+
   const before = read();
   editor.commands.insertContent("a".repeat(10_001));
   expect(refused).toHaveBeenCalledWith(
