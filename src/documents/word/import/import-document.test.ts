@@ -13,6 +13,11 @@ test("a file without text has one empty paragraph", () => {
   expect(readWord("<w:sectPr/>").blocks).toEqual([{ type: "paragraph" }]);
 });
 
+test("an empty line with a mark of 4 points is as low as documents can have it", () => {
+  const [{ marks }] = readWord(p("", `<w:rPr>${w("sz", 8)}</w:rPr>`)).blocks;
+  expect(marks).toMatchObject([{ attrs: { fontSize: "6pt" } }]);
+});
+
 test("tracking changes makes a review, also without any change", () => {
   expect(readWord(p()).review).toBeUndefined();
   expect(readWord(p(), { settings: w("trackRevisions") }).review).toEqual({

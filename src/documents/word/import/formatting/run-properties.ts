@@ -112,9 +112,9 @@ function fontFamily(fonts: XmlElement | undefined, theme: WordTheme): RunPropert
 function fontSize(part: XmlElement | undefined, issues: ImportIssues): RunProperties {
   const size = Number(wordValue(part)) / 2;
   if (!size) return {};
-  if (size >= smallestText && size <= largestText) return { fontSize: `${size}pt` };
-  issues.add("font sizes outside the editor range");
-  return {};
+  const nearest = Math.min(largestText, Math.max(smallestText, size));
+  if (nearest !== size) issues.add("font sizes outside the editor range");
+  return { fontSize: `${nearest}pt` };
 }
 
 // ── Colours ──────────────────────────────────────────────────────────────────
