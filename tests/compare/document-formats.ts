@@ -2,13 +2,15 @@
 // order, with the numbers of lists. It doesn't know flat packages and single-file pages.
 // Then the other way: what LibreOffice writes in a format opens here.
 
+import { readLegacyWord } from "../../src/conversions/documents/word-binary/read-legacy-word";
 import { documentTextCopy } from "../../src/conversions/documents/text-copy/document-text-copy";
 import {
   readDocumentFormat,
   writeDocumentFormat,
 } from "../../src/conversions/documents/document-formats";
 import { documentFormats } from "../../src/core/model/export-formats";
-import type { Mark, RichDocument } from "../../src/documents/model/rich-document";
+import { textOf } from "../../src/documents/model/references";
+import type { Mark, RichDocument, RichDocumentNode } from "../../src/documents/model/rich-document";
 import {
   cell,
   documentOf,
@@ -101,23 +103,65 @@ for (const [format, model] of Object.entries(copies)) {
   check(`LibreOffice reads “${name}”`, words(shown), words(documentTextCopy(model)));
 }
 
-/**
- * LibreOffice indents its tables, which the readers refuse, and makes fields of links in RTF.
- */
-const plainText = documentOf(
-  ...reviewed.doc.content!.filter(({ type }) => type !== "table").slice(0, -1),
-);
-const linkedText = documentOf(...withoutLists.doc.content!.filter(({ type }) => type !== "table"));
+const note = { type: "footnote", attrs: { text: "a note below" } } as const;
+const link: Mark = { type: "link", attrs: { href: "https://example.org/" } };
+const list = (type: "orderedList" | "bulletList") => ({
+  type,
+  content: [item(paragraph("first item")), item(paragraph("second item"))],
+});
 
-/** By extension, what a file of LibreOffice may hold to be opened here. */
-const foreign: Record<string, RichDocument> = { rtf: plainText, odt: linkedText };
+/** What people write. Numbers of lists and notes are no words of it. */
+const texts: Record<string, RichDocument> = {
+  letter: documentOf(paragraph("Dear Ms. Ünal,"), paragraph(), paragraph("Yours, Ada")),
+  "a report with a table": plain,
+  "a report with lists": documentOf(heading(1, "Lists"), list("orderedList"), list("bulletList")),
+  "a report with a footnote": documentOf(paragraph("noted", note, " words")),
+  "a report with a link": documentOf(paragraph("see ", text("the page", link), " there")),
+  "a landscape page": {
+    ...documentOf(paragraph("wide")),
+    layout: { paper: "A4", landscape: true },
+  },
+};
 
-for (const [extension, model] of Object.entries(foreign)) {
-  const file = convertedByLibreOffice(await writeRichDocument(model), "docx", extension);
-  const opened = readDocumentFormat(file, extension).model;
-  check(
-    `opens LibreOffice’s ${extension} files`,
-    words(documentTextCopy(opened)),
-    words(documentTextCopy(model)),
-  );
+/** The reasons for which a reader may refuse such a text. Any other one is a fault. */
+const trueReasons: Record<string, RegExp> = {
+  "a report with a table rtf": /^Offset RTF rows/, // LibreOffice indents its tables
+  "a report with a footnote rtf": /objects, pictures or fields/,
+  "a report with a link rtf": /objects, pictures or fields/, // it makes fields of links
+};
+
+const readers = {
+  odt: (file: Uint8Array) => readDocumentFormat(file, "odt"),
+  rtf: (file: Uint8Array) => readDocumentFormat(file, "rtf"),
+  html: (file: Uint8Array) => readDocumentFormat(file, "html"),
+  doc: readLegacyWord,
+};
+
+/** The words of each paragraph by itself. */
+function blockWords(node: RichDocumentNode): string[] {
+  const isText = node.type === "paragraph" || node.type === "heading";
+  return isText ? (words(textOf(node)) ?? []) : (node.content ?? []).flatMap(blockWords);
+}
+
+/** A reader may leave notes out, and says so; web pages have them at the end. */
+function hasSameWords(model: RichDocument, opened: RichDocument, reason: string): boolean {
+  const [wanted, found] = [model, opened].map(({ doc }) => blockWords(doc).join(" "));
+  if (found === wanted) return !JSON.stringify(model).includes("footnote") || /notes/.test(reason);
+  return /^noted1 words ?1a note below$/.test(found);
+}
+
+for (const [name, model] of Object.entries(texts)) {
+  const file = await writeRichDocument(model);
+  for (const [extension, read] of Object.entries(readers)) {
+    let outcome: string;
+    try {
+      const { model: opened, reason = "" } = read(convertedByLibreOffice(file, "docx", extension));
+      const document = opened as RichDocument;
+      outcome = hasSameWords(model, document, reason) ? "opens" : textOf(document.doc);
+    } catch (error) {
+      const { message } = error as Error;
+      outcome = trueReasons[`${name} ${extension}`]?.test(message) ? "opens" : message;
+    }
+    check(`${name} of LibreOffice, as ${extension}`, outcome, "opens");
+  }
 }

@@ -95,6 +95,11 @@ test.each([
     [whole([3120, 6240]), "| a | b |"],
   ],
   [
+    "columns that share the width",
+    '<col width="1*"><col width="3*"><td>a<td>b',
+    [whole([2340, 7020]), "| a | b |"],
+  ],
+  [
     "padding",
     '<td style="padding:4px 8px">a<td style="PADDING-LEFT: 2pt">b',
     [

@@ -34,7 +34,7 @@ test.each<[string, string[]]>([
 test("the notice names what was left out", () => {
   const warning = (body: string) => readRtfDocument(Buffer.from(`{\\rtf1 ${body}}`)).warning;
   expect(warning("a{\\v \\par}")).toBeUndefined();
-  expect(warning("a{\\v b}{\\footnote c}")).toBe(
+  expect(warning("a{\\v b}{\\*\\footnote c}")).toBe(
     "Hidden text was left out. Footnotes and endnotes were left out.",
   );
 });

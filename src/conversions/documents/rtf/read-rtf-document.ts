@@ -171,6 +171,7 @@ class RtfReader implements RtfListener {
     const parameter = given ?? 1;
     const hasText = this.#inline.hasBegun || this.#tables.isInRow || this.#tables.hasRows;
     if (this.#lists.control(word, parameter, given !== undefined, group, hasText)) return;
+    if (word === "footnote" && !group.skip) this.#notices.add(notesNotice);
     if (group.optional) {
       group.optional = false;
       if (!optionalProperties.has(word)) {
@@ -183,7 +184,6 @@ class RtfReader implements RtfListener {
       group.fontTable = true;
       group.skip = true;
     } else if (otherDestinations.has(word)) {
-      if (word === "footnote" && !group.skip) this.#notices.add(notesNotice);
       group.fontTable = false;
       group.skip = true;
     } else if (group.fontTable) this.#fonts.define(word, parameter, group);

@@ -134,7 +134,7 @@ export function placeCells(
 function readCell(element: XmlElement) {
   switch (odtName(element)) {
     case "table:covered-table-cell": {
-      const given = onlyAttributes(element, ["table:number-columns-repeated"]);
+      const given = onlyAttributes(element, ["table:number-columns-repeated", "table:style-name"]);
       if (elements(element).length > 0) refuseTable();
       const repeats = countOf(given.get("table:number-columns-repeated"), mostSpan);
       return { isCovered: true, repeats, colspan: 1, rowspan: 1 };

@@ -13,7 +13,7 @@ const styles =
 const inch = `<table:table-column table:style-name="inch"/>`;
 const cell = (text: string, attributes = "") =>
   `<table:table-cell ${attributes}><text:p>${text}</text:p></table:table-cell>`;
-const covered = "<table:covered-table-cell/>";
+const covered = '<table:covered-table-cell table:style-name="black"/>';
 const row = (...cells: string[]) => `<table:table-row>${cells.join("")}</table:table-row>`;
 const header = (...rows: string[]) =>
   `<table:table-header-rows>${rows.join("")}</table:table-header-rows>`;
@@ -99,7 +99,11 @@ test.each([
 
 test("reads a table as LibreOffice writes it: each line once, and much that says nothing", () => {
   const automatic =
-    odtStyle("table", "T", `style:width="2in" table:align="margins" fo:margin-top="0in"`) +
+    odtStyle(
+      "table",
+      "T",
+      `style:width="2in" table:align="margins" fo:margin-top="0in" fo:margin-left="0.0035in"`,
+    ) +
     odtStyle("table-row", "R", `fo:keep-together="auto"`) +
     odtStyle("table-cell", "A", `${border} fo:border-right="none" style:writing-mode="lr-tb"`) +
     odtStyle("table-cell", "B", border) +
