@@ -124,6 +124,8 @@ test("a selection grows from the cell where it began, whichever way", () => {
 
 test("undo shows the worksheet that it brings back", async () => {
   const { workbook, answer } = open();
+  const scrollCellIntoView = vi.fn();
+  workbook.grid = { isShown: () => true, focus() {}, scrollCellIntoView };
   for (const edit of [
     (model: WorkbookModel) => addWorksheet(model, "Two"),
     (model: WorkbookModel) => deleteWorksheet(model, 1),
@@ -133,6 +135,20 @@ test("undo shows the worksheet that it brings back", async () => {
   }
   await workbook.undo();
   expect(workbook.sheet.name).toBe("Two");
+  expect(scrollCellIntoView).toHaveBeenCalledWith("A1");
+});
+
+test("an edit that leads elsewhere shows that place, and any other scrolls nothing", async () => {
+  const { workbook } = open();
+  const scrollCellIntoView = vi.fn();
+  workbook.grid = { isShown: () => true, focus() {}, scrollCellIntoView };
+  void workbook.queueEdit((model) => addWorksheet(model, "Two"), {});
+  expect(scrollCellIntoView).not.toHaveBeenCalled();
+  void workbook.queueEdit((model) => addWorksheet(model, "Three"), {
+    sheetIndex: 2,
+    activeCell: "B9",
+  });
+  expect(scrollCellIntoView).toHaveBeenCalledWith("B9");
 });
 
 test("a refused text is back in its editor, and nothing typed behind it is stored", async () => {

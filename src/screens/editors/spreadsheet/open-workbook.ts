@@ -412,6 +412,12 @@ export class OpenWorkbook {
     this.#stayOnShownCell();
   }
 
+  /** Another worksheet would else appear where the one before was scrolled to. */
+  #showPlace(place: Partial<Place>) {
+    this.#setPlace(place);
+    if (place.activeCell) this.scrollCellIntoView(this.activeCell);
+  }
+
   /**
    * An edit may take the user's worksheet away, and when that comes back, the user is no
    * longer there. Or it merges the active cell into another, which then shows in its place.
@@ -445,7 +451,7 @@ export class OpenWorkbook {
     if (sheets.length <= before.length) return;
     const known = new Set(before.map(({ name }) => name));
     const sheetIndex = sheets.findIndex(({ name }) => !known.has(name));
-    if (sheetIndex >= 0) this.#setPlace({ sheetIndex, activeCell: "A1", selection: "A1" });
+    if (sheetIndex >= 0) this.#showPlace({ sheetIndex, activeCell: "A1", selection: "A1" });
   }
 
   /** Throws when the edit can't be made; the promise fails when it is refused. */
@@ -466,7 +472,7 @@ export class OpenWorkbook {
       },
     });
     this.#forgetFailure();
-    if (next) this.#setPlace(typeof next === "function" ? next(this.model) : next);
+    if (next) this.#showPlace(typeof next === "function" ? next(this.model) : next);
     after = this.#place;
     return done;
   }
