@@ -130,6 +130,13 @@ function changedXls(
   return withWorkbookStream(stream, changed);
 }
 
+test.each(formats)("a refused %s copy names the cell or the name that it is about", (format) => {
+  const sheet = { Data: { A1: 1, B5: "=COUNT(A:A)" } };
+  expect(() => written(sheet, format)).toThrow(/^Data!B5: /);
+  const namedRanges = [{ name: "Rate", sheet: "Data", formula: "=Missing+1" }];
+  expect(() => written({ Data: { A1: 1 } }, format, { namedRanges })).toThrow(/^The name "Rate": /);
+});
+
 test("formulas that were filled down in XLSB are seen from their own cells", () => {
   const { row, numberResult, sharedFormula } = xlsbRecordIds;
   const file = written(

@@ -6,6 +6,7 @@ import { isWellFormed } from "../../../core/model/text/unicode";
 import { cellName, type CellRectangle } from "../../../formula/cell-address";
 import { worksheetErrorCode } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { cellPlace, saysPlace } from "../cells/refusal-place";
 import type { WorkbookCopy, WriteGrid } from "../grid-format";
 import type { GridCell, GridSheet, GridValue, GridWorkbook } from "../grid-workbook";
 import { SharedTexts } from "./shared-texts";
@@ -49,7 +50,10 @@ function prepareXlsFormulaBook(model: WorkbookModel, book: GridWorkbook): Buffer
       if (!formula) continue;
       const cell = book.sheets[index]!.cells.get(address);
       if (!cell) throw new Error("XLS formula cache is missing.");
-      cell.tokens = compiler.compile(formula, { sheet: name, cell: address });
+      cell.tokens = saysPlace(
+        () => cellPlace(name, address),
+        () => compiler.compile(formula, { sheet: name, cell: address }),
+      );
     }
   });
   return [...referenceTables(model, compiler), ...names, ...futureFunctions(compiler)];

@@ -3,6 +3,7 @@
 
 import { isWellFormed } from "../../../core/model/text/unicode";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
+import { namePlace, saysPlace } from "../cells/refusal-place";
 import type { ConvertedNameRecord } from "../grid-workbook";
 import type { XlsFormulaCompiler } from "./xls-formula-tokens";
 import { xlsRecord, xlsRecordIds as ids, xlsU16 } from "./xls-records";
@@ -23,7 +24,10 @@ export function definedNames(
     const { sheet } = namedRanges[index]!;
     const formula = Deleted
       ? emptyFormula
-      : compiler.compile(String(Ref), { sheet, nameDefinition: true });
+      : saysPlace(
+          () => namePlace(Name),
+          () => compiler.compile(String(Ref), { sheet, nameDefinition: true }),
+        );
     const scope = Sheet === undefined ? 0 : Sheet + 1;
     const record = nameRecord(Name, formula, { scope, flags: Hidden ? hidden : 0 });
     return Comment === undefined ? record : [record, commentRecord(Name, Comment)];

@@ -6,6 +6,7 @@ import type { OfficeFiles } from "../../../core/office/office-files";
 import { cellName } from "../../../formula/cell-address";
 import { worksheetErrorCode } from "../../../formula/values/worksheet-error-codes";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
+import { cellPlace, namePlace, saysPlace } from "../cells/refusal-place";
 import type { WorkbookCopy, WriteGrid } from "../grid-format";
 import type { GridSheet, GridValue } from "../grid-workbook";
 import { readWorkbookPackage, writeWorkbookPackage } from "../workbook-package";
@@ -35,7 +36,10 @@ export function writeXlsb({ model, book }: WorkbookCopy, writeGrid: WriteGrid): 
     const { sheet } = model.namedRanges![index]!;
     const formula = Deleted
       ? emptyFormula
-      : compiler.compile(String(Ref), { sheet, nameDefinition: true });
+      : saysPlace(
+          () => namePlace(Name),
+          () => compiler.compile(String(Ref), { sheet, nameDefinition: true }),
+        );
     return nameRecord(Name, formula, { scope: Sheet, hidden: Hidden, comment: Comment });
   });
   model.sheets.forEach((sheet, index) => {
@@ -95,8 +99,13 @@ function finishedWorksheet(
   const numbers = new Set<string>();
   for (const address in cells) {
     const { formula } = cells[address]!;
-    if (formula) formulas.set(address, compiler.compile(formula, { sheet: name, cell: address }));
-    else if (results.get(address)?.type === "number") numbers.add(address);
+    if (formula) {
+      const compiled = saysPlace(
+        () => cellPlace(name, address),
+        () => compiler.compile(formula, { sheet: name, cell: address }),
+      );
+      formulas.set(address, compiled);
+    } else if (results.get(address)?.type === "number") numbers.add(address);
   }
   const records: Uint8Array[] = [];
   for (const { record, cell } of xlsbCells(part)) {
