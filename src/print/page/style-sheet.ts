@@ -10,7 +10,13 @@ import { documentListCss } from "../../documents/model/list-style";
 import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
 import { paperPixels } from "./paper-pixels";
-import { contentId, crowdedClass, fillingClass, measuredClass } from "./print-document";
+import {
+  contentId,
+  crowdedClass,
+  fillingClass,
+  measuredClass,
+  textHeightProperty,
+} from "./print-document";
 
 const defaultSize = 12; // points
 const faint = "#596575";
@@ -81,11 +87,19 @@ function marginRules(layout: FullLayout, isPaginated: boolean): string {
   const content = isPaginated ? `#${contentId}` : "body";
   const { count, gap } = documentColumns(layout);
   const besideText = count > 1 ? 0 : Math.max(0, right - unprintable);
-  return `html{overflow-x:clip}
-${content}{width:${paperPixels(layout).width}px;padding:0 ${right}in 0 ${left}in;overflow-x:clip}
+  const { width, textHeight } = paperPixels(layout);
+  return `html{overflow-x:clip;${textHeightProperty}:${textHeight}px}
+${inReadingOrder}
+${content}{width:${width}px;padding:0 ${right}in 0 ${left}in;overflow-x:clip}
 table:not(.sheet){max-width:calc(100% + ${besideText}in)}
 :is(td,th) table:not(.sheet){max-width:calc((${textWidth(layout)} - ${(count - 1) * gap}in) / ${count})}`;
 }
+
+/**
+ * Browsers write text with a position last, which most lines get when they are measured. If
+ * program text and contents had none, they would come first in what is copied from a PDF file.
+ */
+const inReadingOrder = `:is(p,h1,h2,h3,h4,h5,h6,pre):not(.sheet-title){position:relative}`;
 
 const columns = `[style^="column-count"]`;
 

@@ -159,6 +159,22 @@ test.each([{}, { columns: 2 }])("no table reaches beyond the paper %o", async (l
   expect(Math.max(...items.map(({ x }) => x))).toBeLessThan(width - 72);
 });
 
+test.each([0, 5])(
+  "a row longer than a page begins where it stands, and all text comes in order, with notes of %i words",
+  async (note) => {
+    const code: BlockNode = {
+      type: "codeBlock",
+      content: [{ type: "text", text: "first1; last1." }],
+    };
+    const long: CellNode = { type: "tableCell", content: several(20, (i) => numbered(i + 3)) };
+    const table: BlockNode = { type: "table", content: [row(cell("first2; last2.")), row(long)] };
+    const pages = await printedPages(documentOf(numbered(0, { note }), code, table, numbered(23)));
+    expect(pages[0]!.text).toContain("first3;");
+    const numbers = pages.flatMap(({ text }) => text.match(/(?<=first)\d+/g));
+    expect(numbers).toEqual(several(24, String));
+  },
+);
+
 test("letters that are written as one can be copied from the PDF", async () => {
   const [page] = await printedPages(documentOf(styled({}, "ﬁnd the ﬂow")));
   expect(page!.text).toContain("find the flow");

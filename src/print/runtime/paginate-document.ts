@@ -5,6 +5,7 @@
 import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { newArea, takeFootnotes } from "./footnotes";
 import { applyDocumentLineMetrics } from "./line-metrics";
+import { cutLongRows } from "./long-rows";
 import { MeasuredPaper } from "./measured-paper";
 import { mostPages } from "./most-pages";
 import { placeNotes, type Foot } from "./place-notes";
@@ -18,6 +19,7 @@ export function paginateDocument(content: HTMLElement): number {
   applyDocumentLineMetrics();
   const paper = new MeasuredPaper();
   paper.fillColumns(notes.length > 0);
+  cutLongRows();
   checkPages(pageCount(paper));
   const feet = notes.length > 0 ? placeNotes(paper, notes, checkPages) : [];
   paper.setHeight(undefined);

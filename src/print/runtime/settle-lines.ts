@@ -3,6 +3,8 @@
 
 import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { applyDocumentLineMetrics } from "./line-metrics";
+import { cutLongRows } from "./long-rows";
 
 breakWordsInCrowdedTables();
 applyDocumentLineMetrics();
+cutLongRows();
