@@ -1,8 +1,9 @@
 // LibreOffice shows what comes of dates as a date, where the cell has no format of its own. The
 // file holds a plain number then, so the formula has to tell: =TODAY() and =A1+7 are dates,
-// and =A2-A1 is a number of days.
+// and =A2-A1 is a number of days. Where the file also has the text that the cell shows, a plain
+// number in it is one.
 
-import { cellName } from "../../../formula/cell-address";
+import { cellName, type CellPosition } from "../../../formula/cell-address";
 import { xlsbFormulaAst } from "../../../formula/formula-tree";
 import { nameKey } from "../../../formula/identifiers";
 import type { FormulaAstNode } from "../../../formula/types";
@@ -48,6 +49,7 @@ class ResultFormats {
   ofCell(cell: GridCell, sheet: GridSheet): string | undefined {
     if (cell.type !== "number") return undefined;
     if (cell.formatCode) return isDateCode(cell.formatCode) ? cell.formatCode : undefined;
+    if (cell.showsNumber) return undefined;
     if (!cell.formula || this.#codes.has(cell) || this.#depth > deepest)
       return this.#codes.get(cell);
     this.#codes.set(cell, undefined); // for formulas that lead back here
@@ -63,9 +65,14 @@ class ResultFormats {
       case "cell":
       case "range": {
         const from = node.sheet ? this.#sheets.get(nameKey(node.sheet)) : sheet;
-        const { row, col } = node.kind === "cell" ? node.point : node.first;
-        const cell = from?.cells.get(cellName(row, col));
-        return cell && this.ofCell(cell, from!);
+        const codeAt = ({ row, col }: CellPosition) => {
+          const cell = from?.cells.get(cellName(row, col));
+          return cell && { code: this.ofCell(cell, from!) };
+        };
+        if (node.kind === "cell") return codeAt(node.point)?.code;
+        // A table that begins with a column of dates may give anything.
+        const last = codeAt(node.last);
+        return last && !last.code ? undefined : codeAt(node.first)?.code;
       }
       case "call": {
         const name = node.name.toUpperCase();

@@ -88,6 +88,7 @@ test("what comes of dates is a date, and what comes of two of them a number of d
     ["IF([.B1]>1;[.A1];0)", 0],
     ["YEAR([.A1])", 2024],
     ["[.C11]+[.A1]", 45351, "m/d/yy"], // leads back to itself
+    ["INDEX([.A1:.C10];10;3)", 2024], // from a table that begins with dates
   ];
   const cells = results.map(([formula, value], at) => {
     const first = at === 0 ? day + time : "<table-cell/><table-cell/>";
@@ -96,6 +97,19 @@ test("what comes of dates is a date, and what comes of two of them a number of d
   const [sheet] = readOds(inTable(cells.join(""))).sheets;
   const codes = results.map((_, at) => sheet!.cells.get(`C${at + 1}`)!.formatCode);
   expect(codes).toEqual(results.map(([, , code]) => code));
+});
+
+test.each([
+  ["1250", undefined],
+  ["1250,5", undefined],
+  ["1,25E+3", undefined],
+  ["02.06.1903", "m/d/yy"],
+  ["###", "m/d/yy"], // too narrow for either
+])("a result that the file shows as %s has the format %s", (shown, code) => {
+  const result = `<table-cell office:value-type="float" office:value="1250" table:formula="of:=IF([.A1]&gt;0;1250;[.A1])"><text:p>${shown}</text:p></table-cell>`;
+  const day = '<table-cell office:value-type="date" office:date-value="2024-02-29"/>';
+  const [sheet] = readOds(inTable(`<table-row>${day}${result}</table-row>`)).sheets;
+  expect(sheet!.cells.get("B1")!.formatCode).toBe(code);
 });
 
 const part = (name: string, attributes = "") => `<number:${name} ${attributes}/>`;

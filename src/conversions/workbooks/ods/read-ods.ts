@@ -15,7 +15,7 @@ import { usedRange } from "../cells/used-range";
 import { failLocked } from "../grid-library/bare-workbook";
 import type { GridCell, GridSheet, GridWorkbook } from "../grid-workbook";
 import { readWorkbookPackage } from "../workbook-package";
-import { cellValue, isEmptyText } from "./cell-content";
+import { cellValue, isEmptyText, showsNumber } from "./cell-content";
 import { readCellStyles, type CellStyles } from "./cell-styles";
 import { dateCodes, formatDateResults } from "./date-results";
 import { readOdsNames } from "./ods-names";
@@ -198,6 +198,7 @@ function writtenCell(element: XmlElement, date1904: boolean): WrittenCell {
   const code = usualCode(element);
   if (code) cell.formatCode = code;
   if (attribute(element, ods.table, "number-matrix-rows-spanned")) cell.inArray = true;
+  if (attribute(element, ods.table, "formula") && showsNumber(element)) cell.showsNumber = true;
   return {
     columns: count(element, "number-columns-repeated"),
     width: count(element, "number-columns-spanned"),
