@@ -55,3 +55,22 @@ test.each<Ways[number]>([
   );
   expect(one.texts()).toContain("private");
 });
+
+test.each([true, false])(
+  "another computer renames the folder around it, with a file in it: %s",
+  async (hasFile) => {
+    const server = await serverForTest();
+    const one = new Computer(server, scratchFolder(), { selections });
+    const two = new Computer(server, scratchFolder());
+    one.write("Home/Private/a.txt", "private");
+    if (hasFile) one.write("Home/b.txt", "shared");
+    for (const computer of [one, two]) await computer.sync();
+    await two.move("Home", "House");
+    const renamed = two.contents();
+    for (const computer of [two, one, two, one]) await computer.sync();
+    expect(two.contents()).toMatchObject(renamed);
+    expect(one.contents()).toMatchObject({ ...renamed, "Home/Private/a.txt": "private" });
+    // The file has moved: nobody removed it.
+    expect((await one.trashList()).items).toEqual([]);
+  },
+);

@@ -76,12 +76,12 @@ export async function runCycle(client: WorkspaceSync): Promise<CycleResult> {
 function tellOfTrash({ memory, takenAway }: WorkspaceSync) {
   const [first, ...others] = takenAway;
   if (first === undefined) return;
-  const what =
+  const [what, are, them] =
     others.length === 0
-      ? `“${first}” was removed on the server, and is`
-      : `“${first}” and ${others.length} more were removed on the server, and are`;
+      ? [`“${first}” was`, "is", "it"]
+      : [`“${first}” and ${others.length} more were`, "are", "them"];
   memory.tell(
-    `${what} now in the Trash of this computer. Open “Files” and “Trash” to restore them.`,
+    `${what} removed on the server, and ${are} now in the Trash of this computer. Open “Files” and “Trash” to restore ${them}.`,
   );
 }
 

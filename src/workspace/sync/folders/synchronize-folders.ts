@@ -170,11 +170,11 @@ async function makeFoldersHere({
   removedHere,
 }: FolderContext): Promise<void> {
   const { folders } = client.memory;
-  const dissolvedIds = new Set([...dissolved.values()].map(({ id }) => id));
   const onlyThere = [...there].filter(([relative]) => !here.has(relative));
   for (const [relative, row] of onlyThere.sort(([one], [other]) => byDepth(one, other))) {
-    if (folders.get(relative)?.id === row.id || dissolvedIds.has(row.id))
-      removedHere.set(relative, row);
+    // Where the server has moved a dissolved folder, its files come here.
+    const known = folders.get(relative) ?? dissolved.get(relative);
+    if (known?.id === row.id) removedHere.set(relative, row);
     else if (parentOf(relative) && !here.has(parentOf(relative))) continue;
     else if (!mayChange(path.join(client.root, parentOf(relative))))
       client.waiting.addClosed(parentOf(relative) || relative, [relative]);
