@@ -246,8 +246,8 @@ export type MediaCommands = {
 export type TemplateCommands = {
   templates: Command<Nothing, TemplateList>;
   newTemplate: Command<{ id: string }, DocumentView>;
-  /** Answers the id of the new template. */
-  saveTemplate: Command<Open & { name: string }, string>;
+  /** Answers the id of the new template, or null when the user cancelled. */
+  saveTemplate: Command<Open & { name: string }, string | null>;
   exportTemplate: Command<Open & { name?: string }, Written>;
 };
 

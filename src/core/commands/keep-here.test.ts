@@ -1,8 +1,11 @@
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
+import { TemplateLibrary } from "../../services/templates/template-library";
 import type { WorkspaceMutation } from "../services/workspace";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { mayCopyTo } from "./keep-here";
+import { templateCommands } from "./template-commands";
 
 /** The files of the folder "Private" are kept on this computer. */
 function withPrivateFolder() {
@@ -17,6 +20,8 @@ function withPrivateFolder() {
   });
   const at = (place: string) => path.join(store.workspace, place);
   return {
+    zezavav,
+    at,
     shell,
     takeRulesAlong,
     copy: (to: string) => mayCopyTo(zezavav, [at("Private/a.txt")], at(to)),
@@ -38,4 +43,15 @@ test("nobody is asked about a copy that stays in its private folder, or leaves t
   const { copy } = withPrivateFolder();
   expect(await copy("Private/b.txt")).toBe(true);
   expect(await copy("../b.txt")).toBe(true);
+});
+
+test("a template made of a private file is a copy, too", async () => {
+  const { zezavav, at, shell } = withPrivateFolder();
+  for (const folder of ["Private", "Templates"]) mkdirSync(at(folder));
+  writeFileSync(at("Private/a.txt"), "private");
+  const { id, model } = zezavav.store.open(at("Private/a.txt"));
+  zezavav.services.templateLibrary = new TemplateLibrary(zezavav.store.workspace, () => {});
+  shell.answerDialog("ask", 2);
+  expect(await templateCommands.saveTemplate(zezavav, { id, model, name: "Letter" })).toBeNull();
+  expect(readdirSync(at("Templates"))).toEqual([]);
 });

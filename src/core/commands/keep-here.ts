@@ -1,5 +1,5 @@
 // What a sync rule keeps on this computer leaves copies elsewhere: saved under another name,
-// converted, or as a PDF file. None of them reaches the server unless its user wants that.
+// converted, as a template or as a PDF file. None of them reaches the server unless its user wants that.
 
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
@@ -17,6 +17,7 @@ export async function mayCopyTo(
   { shell, store, services, window }: Surroundings,
   sources: readonly string[],
   target: string,
+  name = path.basename(target),
 ): Promise<boolean> {
   const { connection } = services;
   const placeOf = (file: string) => path.relative(store.workspace, file).replaceAll(path.sep, "/");
@@ -30,7 +31,7 @@ export async function mayCopyTo(
 
   const answer = await shell.dialogs.ask({
     title: "Keep on this computer",
-    message: `A sync rule keeps “${path.posix.basename(source)}” on this computer. Keep “${path.basename(target)}” here, too?`,
+    message: `A sync rule keeps “${path.posix.basename(source)}” on this computer. Keep “${name}” here, too?`,
     detail: "Otherwise it is synced with your server.",
     buttons: ["Keep here", "Sync", "Cancel"],
     defaultButton: 0,

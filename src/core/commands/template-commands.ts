@@ -36,7 +36,9 @@ export const templateCommands: Handlers<TemplateCommands> = {
       throw new Error(
         "Imported files retain their source archive. Create a new local document to save a template.",
       );
-    return zezavav.services.templateLibrary.save(name, model);
+    return zezavav.services.templateLibrary.save(name, model, (file, name) =>
+      mayCopyTo(zezavav, store.copySources(id), file, name),
+    );
   },
 
   async exportTemplate(zezavav, { id, model, name = "Template" }) {

@@ -34,6 +34,10 @@ export interface TemplateLibrary {
   /** The file behind an id that begins "file:". */
   fileTemplatePath(id: string): string;
   get(id: string): Pick<TemplateEntry, "name"> & { model: DocumentModel };
-  /** Answers the new template's id. */
-  save(name: string, model: DocumentModel): string | Promise<string>;
+  /** Answers the new template's id, or null where `mayMake` refuses its file. */
+  save(
+    name: string,
+    model: DocumentModel,
+    mayMake?: (file: string, name: string) => Promise<boolean>,
+  ): Promise<string | null>;
 }

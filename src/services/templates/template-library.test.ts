@@ -62,7 +62,7 @@ test.each<[string, Record<string, number>, Record<string, CellValue>]>([
 
 test("the user's own templates are listed by name, and what is none is counted", async () => {
   const { folder, start, templates } = library();
-  const id = await templates.save(" Packing list ", note);
+  const id = (await templates.save(" Packing list ", note))!;
   const file = path.join(folder, `${id.slice("personal:".length)}.tamwick-template.json`);
   const strange = file.replace(/[0-9a-f]{4}\.tam/, "0000.tam");
   for (const name of ["Bill.DOTX", "Costs.xlt", "a:b.dotx", "photo.png", "letter.docx"])
@@ -116,7 +116,7 @@ test("the largest file can become a template", async () => {
   const line = "\\".repeat(1023) + "\n"; // JSON writes each of them as two
   const model: DocumentModel = { kind: "text", text: line.repeat(3071) };
   expect(JSON.stringify(store.validateModel(model)).length).toBeGreaterThan(6 * 1024 ** 2 - 4096);
-  expect(templates.get(await templates.save("Long", model)).model).toEqual(model);
+  expect(templates.get((await templates.save("Long", model))!).model).toEqual(model);
 });
 
 test.each(["   ", "x".repeat(81), `${"x".repeat(80)} `, "a\tb"])(

@@ -92,13 +92,18 @@ export class TemplateLibrary implements Library {
     return template;
   }
 
-  async save(given: string, model: DocumentModel): Promise<string> {
+  async save(
+    given: string,
+    model: DocumentModel,
+    mayMake: (file: string, name: string) => Promise<boolean> = async () => true,
+  ): Promise<string | null> {
     const name = templateName(given);
     this.#checkModel(model);
     try {
       this.#assertUsableFolder();
       if (await this.#isFull()) throw new Error("The personal template library is full.");
       const id = crypto.randomUUID();
+      if (!(await mayMake(this.#file(id), name))) return null;
       const template: PersonalTemplate = { version: 1, id, name, model };
       atomicFile(this.#file(id), JSON.stringify(template));
       return `personal:${id}`;
