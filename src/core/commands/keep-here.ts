@@ -1,5 +1,6 @@
 // What a sync rule keeps on this computer leaves copies elsewhere: saved under another name,
-// converted, as a template or as a PDF file. None of them reaches the server unless its user wants that.
+// converted, as a template or as a PDF file. None of them reaches the server unless its user wants
+// that.
 
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
