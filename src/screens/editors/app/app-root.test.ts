@@ -297,6 +297,7 @@ test("where a file closes, the keyboard is in the next one", async () => {
       .first()
       .waitFor();
   }
+  await page.keyboard.press("F6"); // to the tabs of its worksheets, but one writes in cells
   await page.keyboard.press("Control+o");
   await textArea().waitFor();
   await page.keyboard.type("x");

@@ -12,7 +12,7 @@ const areas = [
   ".notice",
 ];
 const work = areas.indexOf(".work-area");
-const texts = ".document-content, [role=grid], textarea";
+const texts = ".document-content, [role=grid], .text-editor textarea";
 const controls = "a[href], button, input, select, textarea, [tabindex], [contenteditable=true]";
 
 /** Where the keyboard was in the work when it left. */
@@ -21,7 +21,7 @@ let left: Element | null = null;
 export function goToNextArea(direction: 1 | -1): void {
   const from = document.activeElement;
   const here = from ? areaOf(from) : -1;
-  if (here === work) left = from;
+  if (from && isInWork(from)) left = from;
   const start = here < 0 && direction < 0 ? 0 : here;
   for (let step = 1; step <= areas.length; step += 1) {
     const area = (start + direction * step + areas.length * 2) % areas.length;
@@ -32,6 +32,9 @@ export function goToNextArea(direction: 1 | -1): void {
     return;
   }
 }
+
+/** Rather than among the commands around it. */
+export const isInWork = (element: Element) => areaOf(element) === work;
 
 function areaOf(element: Element): number {
   const area = element.closest(areas.join());

@@ -11,6 +11,7 @@ import { TextEditor } from "../../text/text-editor";
 import { wayBack } from "../../way-back";
 import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
+import { isInWork } from "../areas";
 import { createFile } from "../create-file";
 import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
@@ -42,8 +43,8 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       aria-label={session.name}
       hidden={!isShown}
       onFocus={({ target, currentTarget }) => {
-        if (!currentTarget.contains(target)) return; // a dialog stands elsewhere in the page
-        goBack.current = wayBack(target);
+        // A dialog stands elsewhere in the page.
+        if (currentTarget.contains(target) && isInWork(target)) goBack.current = wayBack(target);
       }}
     >
       {(session.reason || !(session.editable || session.isOpening)) && (
