@@ -1,4 +1,5 @@
 import fc from "fast-check";
+import type { ClipboardEvent } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { copyCells } from "../../../workbook/edits/cells/copied-cells";
 import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
@@ -7,6 +8,7 @@ import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheet
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import { frozen } from "../../../workbook/testing/frozen";
 import type { SpreadsheetEditorProps } from "../editor-props";
+import { gridInput } from "./grid/grid-input";
 import { OpenWorkbook } from "./open-workbook";
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -120,6 +122,20 @@ test("a selection grows from the cell where it began, whichever way", () => {
   expect(after()).toEqual(["C3", "A1:C3"]);
   workbook.dragTo("C3");
   expect(after()).toEqual(["C3", "C3"]);
+});
+
+test.each([
+  ["A1:B5000", "", 1],
+  ["A1:B5001", "Cut up to 10,000 cells at once.", 0],
+])("cutting %s clears no cell that can't be pasted again", (range, notice, cleared) => {
+  const { workbook, messages, shown } = open({ cells: { A1: { value: "kept", type: "text" } } });
+  workbook.selectRange(range);
+  const setData = vi.fn();
+  const event = { type: "cut", target: { matches: () => false }, clipboardData: { setData } };
+  gridInput(workbook).onCut({ ...event, preventDefault() {} } as unknown as ClipboardEvent);
+  expect(messages).toEqual(notice ? [notice] : []);
+  expect(shown("A1")).toEqual([cleared ? "" : "kept"]);
+  expect(setData).toHaveBeenCalledTimes(cleared * 2);
 });
 
 test("undo shows the worksheet that it brings back", async () => {

@@ -71,8 +71,10 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent): boolean {
   event.preventDefault();
   try {
     const { sheet, selection, values } = workbook;
-    event.clipboardData.setData("text/plain", shownText(workbook));
     const cells = copyCells(sheet, selection, values.value);
+    // More could not be pasted again.
+    if (!cells && event.type === "cut") throw new Error("Cut up to 10,000 cells at once.");
+    event.clipboardData.setData("text/plain", shownText(workbook));
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
     return true;
   } catch (failure) {
