@@ -13,14 +13,24 @@ export type OpenDialog = {
   leave(): Promise<void>;
 };
 
-/** Each with what covers the page behind it. */
-const dialogs: { cover: Element; dialog: RefObject<OpenDialog> }[] = [];
+/** After so long, whoever has opened a dialog and writes nothing isn't about to. */
+const timeToBegin = 2_000; // ms
+
+type Added = {
+  /** What covers the page behind it. */
+  cover: Element;
+  dialog: RefObject<OpenDialog>;
+  /** As `performance.now` counts. */
+  since: number;
+};
+
+const dialogs: Added[] = [];
 /** What comes forward when the last dialog has closed. */
 let waiting: (() => void)[] = [];
 
 /** Gives what takes it away again. */
 export function addDialog(cover: Element, dialog: RefObject<OpenDialog>): () => void {
-  const added = { cover, dialog };
+  const added = { cover, dialog, since: performance.now() };
   if (dialogs.length === 0) window.addEventListener("keydown", tellTopmost);
   dialogs.push(added);
   updateInert();
@@ -57,12 +67,19 @@ export function whenNoDialog(show: () => void): void {
   else show();
 }
 
-/** The user wants to see something else. Dialogs in which nothing was entered close for it. */
+/** The user wants to see something else. Dialogs in which nobody writes close for it. */
 export function makeWay(): void {
-  for (const { dialog } of [...dialogs].reverse()) {
-    if (!dialog.current.isIdle()) return;
-    dialog.current.close();
+  for (const added of [...dialogs].reverse()) {
+    const { current: dialog } = added.dialog;
+    if (!dialog.isIdle() || isBeginning(added)) return;
+    dialog.close();
   }
+}
+
+/** The next keys are meant for its fields. Without it they would go to what lies behind. */
+function isBeginning({ cover, since }: Added): boolean {
+  const hasFields = cover.querySelector("input, textarea, [contenteditable]") !== null;
+  return hasFields && performance.now() - since < timeToBegin;
 }
 
 export async function leaveDialogs(): Promise<void> {

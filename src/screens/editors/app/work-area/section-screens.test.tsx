@@ -52,7 +52,7 @@ const screens: HostedScreens = {
 };
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   [tamwick, seen, locations] = [fakeTamwick(), [], []];
   app = new AppWindow(tamwick);
   const root = createRoot(document.body.appendChild(document.createElement("div")));
@@ -105,6 +105,7 @@ test("a file from the system closes an empty dialog, and waits for one with chan
   Object.assign(window, { tamwick });
   await import("../connection/connection-dialog"); // at hand, as soon after the start
   await act(async () => app.setDialog("connection"));
+  vi.advanceTimersByTime(2_000); // who has just opened it is about to write there
   await handOver("first");
   expect([dialog(), app.state.active]).toEqual([null, "first"]);
 
