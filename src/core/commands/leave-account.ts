@@ -14,7 +14,7 @@ export async function mayLeaveAccount(zezavav: Zezavav): Promise<boolean> {
     title: "Remove local pairing",
     message,
     detail:
-      "It stays on this computer and comes back when you pair it with the same server again. Nothing is sent before you agree.",
+      "All of it stays on this computer and comes back when you pair it with the same server again. Nothing is sent before you agree.",
     buttons: ["Remove pairing", "Keep pairing"],
   });
 }
@@ -28,7 +28,7 @@ export async function mayPairAgain(zezavav: Zezavav): Promise<boolean> {
     title: "Pair with another server",
     message,
     detail:
-      "It stays on this computer and comes back when you pair it with that server again. Nothing is sent before you agree.",
+      "All of it stays on this computer and comes back when you pair it with that server again. Nothing is sent before you agree.",
     buttons: ["Pair", "Not now"],
   });
 }

@@ -46,14 +46,26 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
     });
 
   async function save() {
-    await zezavavRequest("connectionSave", draft);
+    const saved = await zezavavRequest("connectionSave", draft);
     setEdited(false);
+    return saved;
   }
 
+  /** Until another server is paired, this computer goes on with its own. */
   async function pair() {
-    await save();
-    await zezavavRequest("pair", { code });
-    setCode("");
+    const before = connection;
+    const { origin } = await save();
+    let isPaired = false;
+    try {
+      const { paired } = await zezavavRequest("pair", { code });
+      isPaired = paired;
+      setCode("");
+    } finally {
+      if (!isPaired && before.paired && before.origin !== origin) {
+        await zezavavRequest("connectionSave", before);
+        setEdited(true);
+      }
+    }
   }
 
   return (
