@@ -134,6 +134,24 @@ test("an action is at work until its answer comes, and only good news looks like
   expect([notice, noticeIsNews, app.state.running]).toEqual(["The disk is full.", false, 0]);
 });
 
+test("that the server doesn't answer is told until it answers", async () => {
+  const silence = "Your server doesn’t answer.";
+  const say = (state: "paused" | "syncing" | "current", message: string) => {
+    const { connection } = app.state.status!;
+    const status = { ...connection.status, state, message };
+    tamwick.sendStatus({ connection: { ...connection, status } });
+  };
+  app.report(silence); // as a check for mail does
+  say("paused", silence);
+  say("syncing", "Syncing in the background…");
+  expect(app.state.notice).toBe(silence);
+  say("current", "Up to date.");
+  expect(app.state.notice).toBe("");
+  app.report(silence); // one that sync hasn't met
+  say("current", "Up to date.");
+  expect(app.state.notice).toBe(silence);
+});
+
 test("a file whose draft is refused can still be closed without saving", async () => {
   const id = await newText("too long");
   tamwick.answer({ draft: refuse("Use UTF-8 text up to 4 MiB.") });

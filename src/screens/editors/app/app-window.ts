@@ -4,6 +4,7 @@
 
 import type { DelimitedOptions, PrintOptions, ShellFile } from "../../../core/bridge/commands";
 import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
+import type { SyncStatus } from "../../../core/model/connection-view";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
@@ -68,6 +69,8 @@ export class AppWindow {
   #asked = 0;
   /** The number of the latest wish for a file from the system. */
   #shellWish = 0;
+  /** Why sync doesn't go on, as the connection says. */
+  #trouble = "";
   /** Where the user was before the latest file showed that is still being opened. */
   #before: Pick<WindowState, "section" | "active"> = { section: "documents", active: null };
   #state: WindowState = {
@@ -418,9 +421,18 @@ export class AppWindow {
     const before = this.#state.status;
     const switched = before?.fullScreen !== status.fullScreen;
     this.#set({ status, toolbarShown: switched ? false : this.#state.toolbarShown });
+    this.#followTrouble(status.connection.status);
     if (before) return;
     this.#subscriptions.push(this.#tamwick.onShellOpen(() => this.#takeShellFiles()));
     this.#takeShellFiles();
+  }
+
+  /** What a check for mail has met, too, isn't told any longer than it is true. */
+  #followTrouble({ state, message }: SyncStatus) {
+    if (state === "paused") this.#trouble = message;
+    if (state !== "current" || !this.#trouble) return;
+    if (this.#state.notice === this.#trouble) this.report("");
+    this.#trouble = "";
   }
 
   /** One after the other, also when several are handed over at once. */

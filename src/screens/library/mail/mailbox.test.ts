@@ -72,8 +72,9 @@ test("the folder is checked each minute, and only a check by hand tells why it f
     payload: { folder: "inbox", automatic: true },
   });
   void mailbox.check();
+  mailbox.chooseFolder("spam"); // who has gone on hears it there
   await answer(3, new Error("Nobody answers."));
-  expect(reports).toEqual(["Nobody answers."]);
+  expect(reports.at(-1)).toBe("Nobody answers.");
 });
 
 test("a late message opens nothing anew", async () => {

@@ -114,8 +114,9 @@ export class Mailbox {
     this.#set({ view: { ...view, drafts } });
   }
 
-  /** Asks the server for newer mail, or for older. */
+  /** Asks the server for newer mail, or for older. Where that fails, people hear it anywhere. */
   async check({ more = false } = {}): Promise<void> {
+    this.#report(""); // an old message would hide a new one that is the same
     await this.#check({ automatic: false, more });
   }
 
@@ -134,7 +135,7 @@ export class Mailbox {
       );
     } catch (failure) {
       // What runs by itself fails quietly: the mail of this computer stays in view.
-      if (!automatic) this.#tell(load)(failure);
+      if (!automatic) this.#report(failureMessage(failure));
     }
     load.refreshes.delete(number);
     if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
