@@ -261,9 +261,11 @@ function openReason(
   path: string,
   { local, remote }: Sides,
 ) {
-  const isRemoved = local !== undefined && !remote && memory.files.has(path);
-  if (!isRemoved || !options.isOpen?.(safePath(root, path))) return undefined;
-  return "This was removed on the server. Close its tab, and it goes into the Trash here.";
+  const base = memory.files.get(path);
+  if (!local || remote || !base || !options.isOpen?.(safePath(root, path))) return undefined;
+  return local.hash === base.hash
+    ? "This was removed on the server. Close its tab, and it goes into the Trash here."
+    : "This was removed on the server, and you have changed it here. Close its tab, and your version is synced under another name.";
 }
 
 type Sides = { local: LocalEntry | undefined; remote: ServerFileRow | undefined };
