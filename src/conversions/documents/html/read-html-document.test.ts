@@ -66,9 +66,15 @@ test.each([
   ["nothing hidden", `<p>a<span style="display:none">b</span><p hidden>c`, ["a"]],
   [
     "nothing that isn't text",
-    "<title>a</title><p>b<script>c</script><svg><text>d</text></svg><form>e</form>",
+    "<title>a</title><p>b<script>c</script><svg><text>d</text></svg><video>e</video>",
     ["b"],
   ],
+  [
+    "what a form holds, which may be the whole page",
+    "<form><h1>a</h1><p>b</form>c",
+    ["# a", "b", "c"],
+  ],
+  ["nothing of a table without cells", "a<table><tbody><tr></tr></table>b", ["a", "b"]],
 ])("reads %s", (_, source, lines) => {
   expect(read(source)).toEqual(lines);
 });
@@ -93,6 +99,11 @@ test.each([
     "column widths",
     '<colgroup><col width=100><col style="width:150pt"></colgroup><td>a<td>b',
     [whole([3120, 6240]), "| a | b |"],
+  ],
+  [
+    "widths and counts that say nothing",
+    '<col><col style="width: auto !important"><td colspan="">a<td>b',
+    [whole([4680, 4680]), "| a | b |"],
   ],
   [
     "columns that share the width",
@@ -139,7 +150,6 @@ test.each<[string, object]>([
 
 test.each([
   "<caption>a</caption><td>",
-  "<tr></tr>",
   '<td style="color:red;color:blue">',
   '<td style="padding:1pt;padding:1pt">',
   '<td style="color">',
@@ -149,7 +159,7 @@ test.each([
   "<tr><td rowspan=2>",
   "<thead><tr><td rowspan=2></thead><tr><td>",
   "<tr><td><td rowspan=2><tr><td colspan=2>",
-  "<col><td>",
+  "<col><col width=70><td><td>",
   "<col width=25%><col width=70%><td><td>",
   "<col width=25%><col width=70><td><td>",
   "<col width=10 span=2><td>",

@@ -27,10 +27,13 @@ const leftOut = new Set([
   "object",
   "embed",
   "head",
-  "form",
   "svg",
   "math",
   "template",
+  // What they hold is for browsers that don't know them, or suggested while somebody types.
+  "video",
+  "audio",
+  "datalist",
 ]);
 
 /** Each begins and ends a paragraph, whatever stands around it. */
@@ -38,8 +41,8 @@ const blocks = new Set([
   ...["html", "body", "div", "section", "article", "main", "header", "footer", "nav", "aside"],
   ...["p", "pre", "listing", "xmp", "plaintext", "h1", "h2", "h3", "h4", "h5", "h6", "hgroup"],
   ...["ul", "ol", "li", "menu", "dir", "dl", "dt", "dd", "blockquote", "address", "center", "hr"],
-  ...["figure", "figcaption", "details", "summary", "dialog", "fieldset", "legend", "search"],
-  ...["optgroup", "option"],
+  ...["figure", "figcaption", "details", "summary", "dialog", "form", "fieldset", "legend"],
+  ...["search", "optgroup", "option"],
 ]);
 
 /** What they hold belongs to one sentence. */
@@ -48,6 +51,9 @@ const phrases = new Set([
   ...["strike", "del", "ins", "sup", "sub", "small", "big", "mark", "code", "kbd", "samp", "var"],
   ...["tt", "q", "cite", "abbr", "dfn", "time", "label"],
 ]);
+
+/** Of a table, and nothing to see without cells. */
+const emptyParts = new Set(["colgroup", "col", "thead", "tbody", "tfoot", "tr"]);
 
 const markOf = new Map<string, SimpleMarkType>([
   ["b", "bold"],
@@ -101,6 +107,7 @@ class PageReader {
     if (node.kind === "text") this.#addText(shownText(node.text), around, flow);
     else if (node.name === "br") flow.break();
     else if (node.name === "table") {
+      if (hasNoCells(node)) return flow.endParagraph(around.level);
       const cell = (element: HtmlElement, inner: TablePlace) => this.blocks(element, depth, inner);
       flow.addTable(this.#readTable(node, cell, around.place), around);
     } else this.#readElement(node, depth, around, flow);
@@ -205,6 +212,13 @@ function whiteSpaceIn(element: HtmlElement, inherited: WhiteSpace): WhiteSpace {
     ["pre", "textarea", "listing", "xmp", "plaintext"].includes(element.name) ||
     htmlAttribute(element, ownParagraph) !== undefined;
   return isKept ? "all" : inherited;
+}
+
+/** Pages that scripts fill are saved with such tables. */
+function hasNoCells(part: HtmlElement): boolean {
+  return part.children.every(
+    (node) => node.kind !== "element" || (emptyParts.has(node.name) && hasNoCells(node)),
+  );
 }
 
 function isTextBlock({ name }: HtmlElement): boolean {

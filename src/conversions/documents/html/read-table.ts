@@ -170,17 +170,17 @@ function rowspanOf(cell: HtmlElement, rowsLeft: number): number {
 
 /** How the columns share the table's width. Given widths must cover all of them. */
 function proportions(specified: HtmlElement[], columns: number): number[] {
-  if (specified.length === 0) return new Array<number>(columns).fill(1);
   const shares = specified.flatMap((column) => {
     const [, share] = /^(\d{1,6})\*$/.exec(htmlAttribute(column, "width") ?? "") ?? [];
     const repeats = countOf(column, "span", mostColumns);
     return Number(share) > 0 ? new Array<number>(repeats).fill(Number(share)) : [];
   });
   if (shares.length === columns) return shares;
-  const widths = specified.flatMap((column) => {
-    const width = widthOf(column, styleOf(column)) ?? refuseTable();
-    return new Array<TableWidth>(countOf(column, "span", mostColumns)).fill(width);
-  });
+  const given = specified.map((column) => widthOf(column, styleOf(column)));
+  if (given.every((width) => width === undefined)) return new Array<number>(columns).fill(1);
+  const widths = specified.flatMap((column, i) =>
+    new Array<TableWidth>(countOf(column, "span", mostColumns)).fill(given[i] ?? refuseTable()),
+  );
   const { kind } = widths[0]!;
   const values = widths.map(({ value }) => value);
   if (widths.length !== columns || widths.some((width) => width.kind !== kind)) refuseTable();

@@ -24,6 +24,7 @@ export function styleOf(element: HtmlElement): Map<string, string> {
     const name = declaration.slice(0, Math.max(0, colon)).trim().toLowerCase();
     const value = declaration
       .slice(colon + 1)
+      .replace(/!\s*important\s*$/i, "") // no other rule of the page is read
       .trim()
       .toLowerCase();
     const earlier = declarations.get(name);
@@ -34,12 +35,14 @@ export function styleOf(element: HtmlElement): Map<string, string> {
   return declarations;
 }
 
+const saysNothing = ["", "auto"];
+
 /** The width in the style, or else that in the attribute, which may leave out the unit. */
 export function widthOf(element: HtmlElement, style: Map<string, string>): TableWidth | undefined {
   const styled = style.get("width");
-  if (styled !== undefined) return readWidth(styled);
-  const attribute = htmlAttribute(element, "width");
-  return attribute === undefined ? undefined : readWidth(attribute, "px");
+  if (styled !== undefined) return saysNothing.includes(styled) ? undefined : readWidth(styled);
+  const attribute = htmlAttribute(element, "width") ?? "";
+  return saysNothing.includes(attribute) ? undefined : readWidth(attribute, "px");
 }
 
 function readWidth(text: string, usualUnit?: string): TableWidth {
@@ -56,7 +59,7 @@ const percent = (value: number): TableWidth => ({ kind: "percent", value });
 
 /** How many columns or rows something spans, from 1. */
 export function countOf(element: HtmlElement, name: string, most: number): number {
-  const text = htmlAttribute(element, name) ?? "1";
+  const text = htmlAttribute(element, name) || "1";
   const count = /^\d{1,6}$/.test(text) ? Number(text) : 0;
   return count >= 1 && count <= most ? count : refuseTable();
 }
