@@ -4,15 +4,21 @@
 import { textHeightProperty } from "../page/print-document";
 
 export function cutLongRows(): void {
+  for (const row of rowsOver(1)) row.style.breakInside = "auto";
+}
+
+/** Before lines have their height. Where no row comes near a page, another layout is saved. */
+export const mayHaveLongRows = () => rowsOver(0.5).length > 0;
+
+/** Those higher than this part of a page. */
+function rowsOver(part: number): HTMLTableRowElement[] {
   const tables = [...document.querySelectorAll<HTMLTableElement>("table:not(.sheet)")];
-  if (tables.length === 0) return;
   const look = getComputedStyle(document.documentElement);
   const pageHeight = Number.parseFloat(look.getPropertyValue(textHeightProperty));
-  const longRows = tables.flatMap(({ tHead, rows }) => {
+  return tables.flatMap(({ tHead, rows }) => {
     const room = pageHeight - (tHead ? heightOf(tHead) : 0); // its heading stands on each page
-    return Array.from(rows).filter((row) => heightOf(row) > room);
+    return Array.from(rows).filter((row) => heightOf(row) > room * part);
   });
-  for (const row of longRows) row.style.breakInside = "auto";
 }
 
 /** Of all parts, where pages are shown already. */

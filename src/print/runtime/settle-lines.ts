@@ -3,8 +3,9 @@
 
 import { breakWordsInCrowdedTables } from "./crowded-tables";
 import { applyDocumentLineMetrics } from "./line-metrics";
-import { cutLongRows } from "./long-rows";
+import { cutLongRows, mayHaveLongRows } from "./long-rows";
 
 breakWordsInCrowdedTables();
+const mayBeCut = mayHaveLongRows();
 applyDocumentLineMetrics();
-cutLongRows();
+if (mayBeCut) cutLongRows();
