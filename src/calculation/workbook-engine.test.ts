@@ -204,7 +204,7 @@ test.each<[formula: string, work: number, text: number]>([
   ["=SUM(A1:A3)", 1 + 2 + 1 + 3 + 3 + 3, 10],
   ["=SUM(1,2)", 1 + 3 + (1 + 1 + 1) * 2, 8 + 2],
   ["=A2=0", 1 + 1 + (1 + 1), 4], // a blank cell is looked at twice
-  [nestedLooks(8), 3_132, 21_951], // and so is a function, with everything inside it
+  [nestedLooks(8), 2_169, 7_635], // and so is a function, with everything inside it
 ])("%s costs %d units of work and %d characters", (formula, work, text) => {
   const engine = engineOf({ A1: 1, A3: 3, B1: "Jan" });
   engine.evaluate(formula, "Z1");

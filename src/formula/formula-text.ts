@@ -1,5 +1,5 @@
 // Prints syntax trees. The text has parentheses around every operation, so it reads
-// back to the same tree with more groups in it.
+// back to the same tree with other groups in it.
 
 import { getColName } from "./cell-address";
 import { quotedSheet } from "./formula-scanner";
@@ -10,20 +10,27 @@ const deepestPrintedNode = 256;
 
 /** Formula text without "=". Fails with "#NUM!" for a tree of more than 256 levels. */
 export function formulaExpressionText(node: FormulaAstNode, depth = 0): string {
-  return printed(node, depth, deepestPrintedNode);
+  return printed(node, { depth, deepest: deepestPrintedNode });
 }
 
 const argumentTexts = new WeakMap<FormulaAstNode, string>();
 
-/** The same text for a calculation: of any depth, and made once for each node. */
+/**
+ * The same for a calculation: of any depth, made once for each node, and without needless
+ * groups. Functions within each other print and parse their arguments again and again, and
+ * each time every operation would get one more pair of parentheses.
+ */
 export function argumentText(node: FormulaAstNode): string {
   let text = argumentTexts.get(node);
-  if (text === undefined) argumentTexts.set(node, (text = printed(node, 0, Infinity)));
+  if (text === undefined) argumentTexts.set(node, (text = printed(node)));
   return text;
 }
 
+type Limit = { depth: number; deepest: number };
+
 /** Keeps its own stack: a chain of operators is as deep as it is long. */
-function printed(root: FormulaAstNode, depth: number, deepest: number): string {
+function printed(root: FormulaAstNode, limit?: Limit): string {
+  const { depth, deepest } = limit ?? { depth: 0, deepest: Infinity };
   let text = "";
   const waiting: (string | FormulaAstNode)[] = [root];
   const depths = [depth]; // of each that waits
@@ -35,12 +42,12 @@ function printed(root: FormulaAstNode, depth: number, deepest: number): string {
     }
     if (level > deepest) failWith("#NUM!");
     if (next.kind === "group") {
-      // Texts that are printed again and again are mostly parentheses.
       let inner = next.value;
       let groups = 1;
       for (; inner.kind === "group" && level + groups <= deepest; groups++) inner = inner.value;
-      text += "(".repeat(groups);
-      waiting.push(")".repeat(groups), inner);
+      const needed = limit ? groups : inner.kind === "binary" ? 0 : 1;
+      text += "(".repeat(needed);
+      waiting.push(")".repeat(needed), inner);
       depths.push(0, level + groups);
       continue;
     }

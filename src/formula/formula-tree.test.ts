@@ -96,9 +96,10 @@ test("nesting, arguments and printing have limits", () => {
 });
 
 test("a piece of a calculated formula may be printed and parsed again and again", () => {
-  let tree = argumentTree(`1${"+1".repeat(4_000)}`);
-  for (let round = 0; round < 3; round++) tree = argumentTree(argumentText(tree));
-  expect(argumentText(tree)).toMatch(/^\({9000,}1/);
+  const printed = argumentText(argumentTree(`-((A1))${"+-(1%)".repeat(4_000)}`));
+  let text = printed;
+  for (let round = 0; round < 3; round++) text = argumentText(argumentTree(text));
+  expect(text.length).toBeLessThan(printed.length * 1.5);
   expect(() => argumentTree("RAND()")).toThrow("Unsupported formula function: RAND");
   expect(argumentTree("RAND()", { anyFunction: true })).toMatchObject({ name: "RAND" });
   expect(() => argumentTree("RAND()")).toThrow("Unsupported formula function: RAND");

@@ -83,10 +83,10 @@ const times = hostile.map((piece) => {
 for (const { piece, time } of times)
   printFigure(`8,192 characters of ${JSON.stringify(piece)}`, { time, comparison: 5, mark: 1 });
 
-// Each level is printed with more parentheses than the last, until the budget ends it.
-const growing = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
-printTime("a budget spent on parentheses", 3_000, () =>
-  createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(growing, "A1"),
+// Each level is printed and read again, with all that stands inside it.
+const nested = `=${"-SUM(".repeat(120)}${"1+".repeat(3_500)}1${")".repeat(120)}`;
+printTime("a long sum within 120 others", 1_000, () =>
+  createWorkbookEngine(rows.sheets, "Sheet1").evaluateForDisplay(nested, "A1"),
 );
 
 function callFunctions(cells: number): () => void {
