@@ -134,11 +134,12 @@ test.each<[string, Piece[], string]>([
   expect(legacyWordStoryText(inPieces(pieces, deletion)).text).toBe(text);
 });
 
-test("each row of a table is a line of its own, and so is the text behind it", () => {
+test("each row of a table is a line of its own, and so is the text around it", () => {
   const [cells, inner, end, behind] = ["a\rb\x07", "c\rd\r\r\x07", "\x07", "behind\r"];
   const isIn = [0x16, 0x24, 1]; // a table
   const isEnd = [0x17, 0x24, 1]; // of a row
   const runs: [text: string, properties: number[]][] = [
+    ["title\r", []],
     [cells, isIn],
     ["c\rd\r", [...isIn, 0x4b, 0x24, 1]],
     ["\r", [...isIn, 0x4b, 0x24, 1, 0x4c, 0x24, 1]],
@@ -146,7 +147,13 @@ test("each row of a table is a line of its own, and so is the text behind it", (
     [end, [...isIn, ...isEnd, 0x08, 0xd6, 2, 0, 0, ...isIn.slice(0, 2), 0]],
     [behind, []],
   ];
-  const file = inPieces([{ text: cells + inner + end + behind }], undefined, ({ document }) => {
+  const hidden = Buffer.from([1, 3, 0, 0x3c, 0x08, 1]);
+  const pieces = [
+    { text: "title" },
+    { text: "\r", change: 1 },
+    { text: cells + inner + end + behind },
+  ];
+  const file = inPieces(pieces, hidden, ({ document }) => {
     const page = 512 * Math.ceil((textStart + 2) / 512) + 512;
     let at = textStart;
     runs.forEach(([text, properties], i) => {
@@ -160,7 +167,7 @@ test("each row of a table is a line of its own, and so is the text behind it", (
     document.writeUInt32LE(at, page + 4 * runs.length);
     document[page + 511] = runs.length;
   });
-  expect(documentLines(readLegacyWord(file).model)).toEqual(["a↵b\tc\td↵", "behind"]);
+  expect(documentLines(readLegacyWord(file).model)).toEqual(["title", "a↵b\tc\td↵", "behind"]);
 });
 
 test("hidden text is left out, and the notice says so", () => {

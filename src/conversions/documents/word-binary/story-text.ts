@@ -71,7 +71,10 @@ export function legacyWordStoryText(bytes: Uint8Array): StoryText {
   if (whole.length !== header.characters) throw new Error("The Word main text is incomplete.");
 
   const flags = textFlags(document, table, header);
-  const kept = texts.map((text, i) => shownText(text, pieces[i]!, flags));
+  const kept = texts.map((text, i) => {
+    const next = flags[pieces[i + 1]?.start ?? -1] ?? 0;
+    return shownText(text, pieces[i]!, flags, next);
+  });
   const text = withoutFieldCodes(withAnnotatedWords(kept.join("")))
     .replace(/\t?\x07/g, "\r")
     .replace(/\t?\x06/g, "\v")
@@ -130,9 +133,9 @@ function pieceText(document: Uint8Array, { characters, start, width }: Piece): s
 /**
  * Characters that nobody is meant to read become zeros, but for the marks of fields, which belong
  * together. In tables, cells end with a tab and rows with "\x07", those of inner tables with
- * "\x06". Paragraphs within a cell are its lines.
+ * "\x06". Paragraphs within a cell are its lines. `next` are the flags of the character behind.
  */
-function shownText(text: string, piece: Piece, flags: Uint8Array): string {
+function shownText(text: string, piece: Piece, flags: Uint8Array, next: number): string {
   const { start, characters, width } = piece;
   const isPlain =
     piece.flags === 0 && flags.subarray(start, start + characters * width).every((flag) => !flag);
@@ -141,7 +144,11 @@ function shownText(text: string, piece: Piece, flags: Uint8Array): string {
     const flag = piece.flags | flags[start + at * width]!;
     if (flag & deletedText) return "\0";
     if (character === "\x07") return flag & rowEnd ? "\x07" : "\t";
-    if (flag & hiddenText) return "\0";
+    if (flag & hiddenText) {
+      // What stands behind a hidden end goes on in its line, but a table never does.
+      const after = at + 1 < characters ? flags[start + (at + 1) * width]! : next;
+      return character === "\r" && !(flag & inTable) && after & inTable ? "\r" : "\0";
+    }
     if (character !== "\r" || !(flag & inTable)) return character;
     if (flag & rowEnd) return "\x06";
     return flag & innerCellEnd ? "\t" : "\v";
