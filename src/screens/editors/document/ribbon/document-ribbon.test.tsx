@@ -36,10 +36,12 @@ async function open(content: object[], settings: Settings = {}) {
   } as unknown as DocumentEditorProps;
   const opened = new OpenDocument(props);
   const { editor } = opened;
-  editor.mount(document.body.appendChild(document.createElement("div")));
+  const place = document.createElement("div");
+  editor.mount(place);
 
   const drawings = vi.fn();
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  const screen = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(screen);
   onTestFinished(async () => {
     await act(async () => root.unmount());
     editor.destroy();
@@ -54,6 +56,7 @@ async function open(content: object[], settings: Settings = {}) {
       </DocumentContext>,
     ),
   );
+  screen.append(place);
 
   const control = <Element extends HTMLElement = HTMLButtonElement>(name: string) => {
     const found = [...document.querySelectorAll<Element>("button, select, input")].find(
