@@ -14,7 +14,7 @@ import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
 import { hashedAs, hashedFile } from "./hashed-file";
-import { aboutOneEntry, isDiskFull } from "./one-entry";
+import { aboutOneEntry, isDiskFull, savedMeanwhile } from "./one-entry";
 import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
 import { isEarlier } from "./sync-memory";
@@ -181,10 +181,7 @@ async function publishDownload(
   } catch (error) {
     if (copy && entryAt(copy) && !entryAt(target)) linkBack(copy, target);
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    throw aboutOneEntry(
-      "Another program saved this file while it was synced. Its version stays, and is compared in the next round.",
-      error,
-    );
+    throw savedMeanwhile(error);
   }
   rmSync(temporary);
   // Otherwise, after a power cut, the file could be gone here and count as deleted.

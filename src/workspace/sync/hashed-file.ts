@@ -68,6 +68,12 @@ export function isStill(filename: string, stamp: FileStamp): boolean {
   return status?.isFile() === true && isSameFile(status, stamp);
 }
 
+/** The same, once the file has moved to this place. A move changes only the time of the status. */
+export function isMovedFrom(filename: string, stamp: FileStamp): boolean {
+  const { ctimeMs } = lstatSync(filename);
+  return isStill(filename, { ...stamp, ctimeMs });
+}
+
 /** Afterwards no later change can hide behind the time of the last one. */
 async function settled({ ctimeMs }: FileStamp) {
   const age = Date.now() - ctimeMs;

@@ -13,6 +13,13 @@ export function aboutOneEntry(sentence: string, cause?: unknown): Error {
   return Object.assign(new Error(sentence, { cause }), { code });
 }
 
+export function savedMeanwhile(cause?: unknown): Error {
+  return aboutOneEntry(
+    "Another program saved this file while it was synced. Its version stays, and is compared in the next round.",
+    cause,
+  );
+}
+
 export function isAboutOneEntry(error: unknown): boolean {
   const { code: found, syscall, path } = error as NodeJS.ErrnoException;
   const isOfDisk = syscall !== undefined && path !== undefined && !isDiskFull(error);

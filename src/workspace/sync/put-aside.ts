@@ -3,16 +3,17 @@
 // newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
-import { readdirSync, renameSync } from "node:fs";
+import { readdirSync, renameSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
-import { defaultMaxBytes } from "../../core/files/read-regular-file";
+import { quietly } from "../../core/files/quietly";
+import { defaultMaxBytes, type FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
-import { isStill, type HashedFile } from "./hashed-file";
+import { isMovedFrom, isStill, type HashedFile } from "./hashed-file";
 import { longestName } from "./name-length";
-import { aboutOneEntry, asFileAction } from "./one-entry";
+import { aboutOneEntry, asFileAction, savedMeanwhile } from "./one-entry";
 import type { WorkspaceSync } from "./workspace-sync";
 
 /** The editors list the earlier versions of these. */
@@ -22,9 +23,12 @@ const hasVersionList = /\.(docx|xlsx|txt)$/i;
  * For a file whose place the server's version takes, with all earlier ones. Gives the workspace
  * path of the copy; nothing where no file was.
  */
-export function conflictCopy(client: WorkspaceSync, relative: string): string | undefined {
+export function conflictCopy(
+  client: WorkspaceSync,
+  relative: string,
+  file = safePath(client.root, relative),
+): string | undefined {
   client.assertLocalCommit();
-  const file = safePath(client.root, relative);
   if (!entryAt(file)) return undefined;
   const copy = conflictName(relative);
   renameSync(file, safePath(client.root, copy));
@@ -61,18 +65,23 @@ export async function makeRoom(
   there: HashedFile,
 ): Promise<string | undefined> {
   client.assertLocalCommit();
-  if (!isStill(safePath(client.root, relative), there.stamp)) {
-    const copy = conflictCopy(client, relative);
+  const keepBeside = (file?: string) => {
+    const copy = conflictCopy(client, relative, file);
     return copy && path.join(client.root, copy);
-  }
+  };
+  if (!isStill(safePath(client.root, relative), there.stamp)) return keepBeside();
   const { keepVersion } = client.options;
   if (!keepVersion || !hasVersionList.test(relative) || there.size > defaultMaxBytes)
-    return void (await intoTrash(client, relative));
+    return void (await intoTrash(client, relative, there.stamp));
   // By the path under which the editors know the file.
   const file = safePath(client.config.root, relative);
   const place = keepVersion(file, { sha256: there.hash, bytes: there.size });
   client.fingerprints.delete(relative);
-  return place;
+  // Another program may have saved it up to the last moment.
+  if (isMovedFrom(place, there.stamp)) return place;
+  const copy = keepBeside(place);
+  quietly(() => rmdirSync(path.dirname(place)));
+  return copy;
 }
 
 /** Takes away what was removed on the server. What somebody has written since then stays. */
@@ -83,7 +92,7 @@ export async function takeAway(client: WorkspaceSync, relative: string): Promise
   if (!known || !isStill(file, known.stamp))
     await giveOtherName(client, relative, removedMeanwhile);
   else {
-    await intoTrash(client, relative);
+    await intoTrash(client, relative, known.stamp);
     client.takenAway.push(relative);
   }
 }
@@ -98,11 +107,18 @@ export function tellOfEarlierTrash({ memory, root, config }: WorkspaceSync): voi
   if (![...memory.news.values()].includes(sentence)) memory.tell(sentence);
 }
 
-async function intoTrash(client: WorkspaceSync, relative: string): Promise<void> {
+/** Only what is still as it was: what another program saves until then stays. */
+async function intoTrash(client: WorkspaceSync, relative: string, stamp: FileStamp): Promise<void> {
   const { localRemove } = client.options;
   if (!localRemove)
     throw aboutOneEntry("This client cannot safely retain a removed file in recovery.");
-  await asFileAction(client, (check) => localRemove(relative, check));
+  const place = safePath(client.root, relative);
+  await asFileAction(client, (check) =>
+    localRemove(relative, async () => {
+      await check();
+      if (!isStill(place, stamp)) throw savedMeanwhile();
+    }),
+  );
   client.fingerprints.delete(relative);
 }
 

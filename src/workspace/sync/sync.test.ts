@@ -73,6 +73,26 @@ test.each([
   expect(Object.values(computer.contents())).toContain("newest");
 });
 
+test.each([
+  ["goes into the Trash", "localRemove"],
+  ["becomes an earlier version", "keepVersion"],
+] as const)("what is saved just before a file %s stays in sight", async (_, step) => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "first");
+  await computer.sync();
+  if (step === "localRemove") server.files.remove(`${folder}/a.txt`);
+  else server.files.save(`${folder}/a.txt`, "server");
+  const { options } = computer.client;
+  const act = options[step] as (...change: unknown[]) => unknown;
+  const lateSave = (...change: unknown[]) => {
+    computer.write("a.txt", "newest");
+    return act(...change);
+  };
+  Object.assign(options, { [step]: lateSave });
+  await computer.sync();
+  expect(Object.values(computer.contents())).toContain("newest");
+});
+
 test("a folder trashed here stays on the server with the films in it, and doesn’t come back", async () => {
   const { server, computer } = await serverAndComputer();
   server.files.save(`${folder}/Films/Trip.mp4`, "film");
@@ -127,6 +147,15 @@ test("a folder move whose answer was lost is asked for once more, byte for byte"
   expect(more).toEqual([]);
   expect(server.files.text(`${folder}/New/a.txt`)).toBe("a");
   expect(computer.client.folderState).not.toHaveProperty("pendingMove");
+});
+
+test("what is saved once more while it is sent arrives as it is by then", async () => {
+  const { server, computer } = await serverAndComputer();
+  computer.write("a.txt", "first");
+  const on = "PUT /api/native/uploads/:id";
+  server.inject({ kind: "meanwhile", on, run: () => computer.write("a.txt", "newest") });
+  expect((await computer.sync()).issues).toEqual([]);
+  expect(server.files.text(`${folder}/a.txt`)).toBe("newest");
 });
 
 test("an upload that broke off goes on from where the server has it", async () => {
