@@ -222,8 +222,12 @@ export class JournaledMoves {
   }
 
   async #cancel(record: WorkspaceOperation): Promise<Outcome> {
-    const isBegun = ["copy", "mkdir"].includes(record.kind);
-    const isKept = isBegun && statusAt(this.#documents.workspace, record.source) !== undefined;
+    const { workspace } = this.#documents;
+    const { kind, source } = record;
+    // There is nothing in a new folder that anybody could miss.
+    if (kind === "mkdir") quietly(() => rmdirSync(path.join(workspace, source)));
+    const isBegun = ["copy", "mkdir"].includes(kind);
+    const isKept = isBegun && statusAt(workspace, source) !== undefined;
     const state = isKept ? "incomplete" : "cancelled";
     await this.#close({ ...record, state, syncRecorded: true });
     return "undone";

@@ -70,6 +70,7 @@ test.each<Refusal>([
   ["a name in other letters", "move", "a.txt", { folder: "Folder" }, "That name already exists."],
   ["a path as a name", "rename", "a.txt", { name: "b/a.txt" }, "and one filename."],
   ["a reserved name", "mkdir", undefined, { name: "con" }, "Unsafe or unsupported file name: con"],
+  ["a space that nobody sees", "rename", "a.txt", { name: "b " }, "no dot or space at the end"],
   [
     "a folder that isn't there",
     "copy",
@@ -257,6 +258,13 @@ test("where nothing may change, that is told before anything is copied", async (
     ])
       await expect(action()).rejects.toThrow("You may not change files in this folder.");
   });
+  expect((await actions.trash()).items).toEqual([]);
+});
+
+test("a new folder that can’t be made leaves nothing in the Trash", async () => {
+  const move = () => Promise.reject(new Error("The move was stopped."));
+  const { actions, perform } = workFolder().start({ move });
+  await expect(perform("mkdir", undefined, { name: "New" })).rejects.toThrow("was stopped");
   expect((await actions.trash()).items).toEqual([]);
 });
 
