@@ -124,18 +124,25 @@ test("a selection grows from the cell where it began, whichever way", () => {
   expect(after()).toEqual(["C3", "C3"]);
 });
 
-test.each([
-  ["A1:B5000", "", 1],
-  ["A1:B5001", "Cut up to 10,000 cells at once.", 0],
-])("cutting %s clears no cell that can't be pasted again", (range, notice, cleared) => {
-  const { workbook, messages, shown } = open({ cells: { A1: { value: "kept", type: "text" } } });
+function cut(workbook: OpenWorkbook, range: string) {
   workbook.selectRange(range);
   const setData = vi.fn();
   const event = { type: "cut", target: { matches: () => false }, clipboardData: { setData } };
   gridInput(workbook).onCut({ ...event, preventDefault() {} } as unknown as ClipboardEvent);
-  expect(messages).toEqual(notice ? [notice] : []);
-  expect(shown("A1")).toEqual([cleared ? "" : "kept"]);
-  expect(setData).toHaveBeenCalledTimes(cleared * 2);
+  return setData.mock.calls.length > 0;
+}
+
+test("cutting clears no cell that can't be pasted again, and says what becomes of formulas", () => {
+  const { workbook, messages, shown } = open({
+    cells: { A1: { value: "kept", type: "text" }, C1: { value: "", formula: "=1+1" } },
+  });
+  expect(cut(workbook, "A1:B5001")).toBe(false);
+  expect(shown("A1")).toEqual(["kept"]);
+  expect(cut(workbook, "A1:B5000")).toBe(true);
+  expect(shown("A1")).toEqual([""]);
+  expect(messages).toEqual(["Cut up to 10,000 cells at once."]);
+  expect(cut(workbook, "C1")).toBe(true);
+  expect(messages.slice(1)).toEqual(["Formulas are cut as their results. Undo brings them back."]);
 });
 
 test("undo shows the worksheet that it brings back", async () => {

@@ -16,9 +16,7 @@ export function gridInput(workbook: OpenWorkbook) {
   return {
     onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
     onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
-    onCut: (event: ClipboardEvent) => {
-      if (copySelection(workbook, event) && workbook.isEditable) clearSelection(workbook);
-    },
+    onCut: (event: ClipboardEvent) => cutSelection(workbook, event),
     onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
   };
 }
@@ -81,6 +79,15 @@ function copySelection(workbook: OpenWorkbook, event: ClipboardEvent): boolean {
     workbook.report(failure);
     return false;
   }
+}
+
+function cutSelection(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (!copySelection(workbook, event) || !workbook.isEditable) return;
+  const before = workbook.sheet.cells;
+  clearSelection(workbook);
+  const { cells } = workbook.sheet;
+  if (Object.keys(before).some((id) => before[id]!.formula && !cells[id]?.formula))
+    workbook.report("Formulas are cut as their results. Undo brings them back.");
 }
 
 function shownText({ sheet, selection, values }: OpenWorkbook): string {
