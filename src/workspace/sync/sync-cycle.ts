@@ -20,6 +20,7 @@ import {
 import type { LocalFolders } from "./folders/local-folders";
 import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-folders";
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
+import { hashedFile } from "./hashed-file";
 import { moveCycle } from "./move-phase";
 import { isAboutOneEntry, named } from "./one-entry";
 import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
@@ -310,8 +311,23 @@ function forget({ memory }: WorkspaceSync, path: string) {
   if (memory.localOperations.has(path)) memory.localOperations.delete(path);
 }
 
-function send(client: WorkspaceSync, path: string, local: LocalEntry, replaced?: ServerFileRow) {
-  return client.transferring(path, () => upload(client, path, local, replaced));
+/** What is saved while it is sent goes once more, as it is then. */
+async function send(
+  client: WorkspaceSync,
+  path: string,
+  local: LocalEntry,
+  replaced?: ServerFileRow,
+): Promise<FileBase> {
+  const sendAs = (entry: LocalEntry) =>
+    client.transferring(path, () => upload(client, path, entry, replaced));
+  try {
+    return await sendAs(local);
+  } catch (error) {
+    if (!isAboutOneEntry(error)) throw error;
+    const now = await hashedFile(safePath(client.root, path), () => client.assertOpen());
+    if (now.hash === local.hash) throw error;
+    return sendAs(now);
+  }
 }
 
 async function receive(client: WorkspaceSync, row: ServerFileRow, base?: FileBase): Promise<void> {

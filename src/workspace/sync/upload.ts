@@ -74,7 +74,7 @@ export function isRefusedFile(error: unknown): boolean {
 }
 
 function changedMeanwhile(): Error {
-  return aboutOneEntry("Another program changed this file while it was sent. It is sent again.");
+  return aboutOneEntry("This file was changed while it was sent. It is sent again.");
 }
 
 type Begun = { uploadId: string; chunkSize: number; offset: number };
