@@ -2,9 +2,11 @@
 // pairing. The editors never depend on it.
 
 import { Folder, RefreshCw, Wifi } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
 import type { ConnectionSettings } from "../../../../core/model/connection-view";
+import { sameValue } from "../../../../core/model/same-value";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
+import { WindowReport } from "../../../look/window-notice";
 import { zezavavRequest } from "../../../zezavav-request";
 import "./connection-dialog.css";
 import { useDialogWork } from "../../dialogs/dialog-work";
@@ -15,6 +17,14 @@ import { SyncFolderChoices } from "./sync-folder-choices";
 import { SyncReport } from "./sync-report";
 import { useConnectionDraft } from "./use-connection-draft";
 import { useOrganizerAccount } from "./use-organizer-account";
+
+const settingNames = [
+  "origin",
+  "localAddress",
+  "networkPolicy",
+  "remoteFolder",
+  "selections",
+] as const;
 
 type ConnectionDialogProps = {
   state: ZezavavStatus;
@@ -29,6 +39,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const [isEdited, setEdited] = useState(false);
   const [code, setCode] = useState("");
   const { isBusy, refusal, run } = useDialogWork();
+  const report = useContext(WindowReport);
   const { hasOwnItems, hasEnded } = useOrganizerAccount(connection.generation);
 
   const alert = useRef<HTMLParagraphElement>(null);
@@ -39,8 +50,11 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
     setEdited(true);
   }
 
+  const isChanged = () => settingNames.some((name) => !sameValue(draft[name], connection[name]));
+
   const act = (work: () => Promise<unknown>) =>
     void run(async () => {
+      report(""); // what was told of the connection as it was
       await work();
       await onChange();
     });
@@ -69,7 +83,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   }
 
   return (
-    <Modal title="Connection & offline sync" onClose={onClose} isUnsaved={isEdited}>
+    <Modal title="Connection & offline sync" onClose={onClose} isUnsaved={isEdited && isChanged()}>
       <p className="connection-status" role="status">
         <Wifi size={18} aria-hidden="true" /> {connection.status.message}
       </p>

@@ -2,6 +2,7 @@
 
 import { Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { sameValue } from "../../../../core/model/same-value";
 import { translateNamedFormula } from "../../../../formula/names/named-references";
 import {
   defineWorkbookName,
@@ -80,7 +81,7 @@ export function NameManagerDialog(props: NameManagerDialogProps) {
       work={work}
       onSubmit={() => void define()}
       onClose={onClose}
-      isUnsaved={draft !== kept}
+      isUnsaved={!sameValue(draft, kept)}
       actions={
         <>
           <button type="button" disabled={work.isBusy} onClick={startNew}>

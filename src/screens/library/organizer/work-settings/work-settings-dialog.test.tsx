@@ -102,8 +102,11 @@ test("a signature that never reached the server is there again, until it is give
   expect(fieldValue("Email signature")).toBe("Ada Winter");
   await press("Cancel");
   await press("Discard");
-  await open({ revision: "2", signature: "Ada" }, true);
+  const last = await open({ revision: "2", signature: "Ada" }, true);
   expect(fieldValue("Email signature")).toBe("Ada");
+  for (const signature of ["Ada W", "Ada"]) await fill({ "Email signature": signature });
+  await last.press("Cancel"); // asks nothing
+  expect(dialog()).toBeNull();
 });
 
 test("without a server, only the choice about pictures is left", async () => {

@@ -4,6 +4,7 @@
 
 import { useEffect, useState } from "react";
 import type { WorkSettings } from "../../../../core/model/organizer";
+import { sameValue } from "../../../../core/model/same-value";
 import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
@@ -88,7 +89,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       problem={problem}
       onSubmit={() => void save()}
       onClose={close}
-      isUnsaved={Object.keys(changes).length > 0}
+      isUnsaved={!sameValue(form, given)}
       staysWhileBusy
       actions={
         form && (
