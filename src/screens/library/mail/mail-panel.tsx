@@ -69,12 +69,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       const saved = await zezavavRequest("mailDraft", { value, queue });
       mailbox.showSaved(saved);
       if (queue) setLetter(null);
-      report(
-        queue
-          ? "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox."
-          : "Draft saved on this computer.",
-        "news",
-      );
+      report(queue ? queuedMessage(view) : "Draft saved on this computer.", "news");
       void mailbox.reload();
       return saved;
     } catch (failure) {
@@ -155,6 +150,12 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
       )}
     </section>
   );
+}
+
+function queuedMessage({ hasEnded }: MailView): string {
+  if (hasEnded)
+    return "Message queued. Pair this computer again to send it. Until then it waits in Drafts.";
+  return "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
 }
 
 function hintOf({ hasEnded, isLocked, local }: MailView): string {
