@@ -1,5 +1,10 @@
 // Calendar, contacts and tasks as the screens see them.
 
+/**
+ * Where the workspace keeps what no server has. Of two versions the organizer makes one by itself.
+ */
+export const organizerFile = "Organizer/Local.json";
+
 export type OrganizerKind = "contacts" | "calendar" | "tasks";
 
 /** What the server sends beyond the known fields stays in the item. */

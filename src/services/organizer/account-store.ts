@@ -9,6 +9,7 @@ import { setImmediate as othersTurn } from "node:timers/promises";
 import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
 import { sha256 } from "../../core/files/sha256";
+import { organizerFile } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import type { ConnectionManager } from "../../workspace/connection/connection-manager";
@@ -72,7 +73,7 @@ export class AccountStore {
 
   constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
     this.#connection = connection;
-    this.#localFile = path.join(folders.workspace, "Organizer", "Local.json");
+    this.#localFile = path.join(folders.workspace, organizerFile);
     this.#accounts = new KnownAccounts(folders.dataDirectory);
     this.vault = new PatientVault(connection);
     for (const folder of [path.dirname(this.#localFile), folders.dataDirectory])

@@ -9,6 +9,7 @@ import { entryAt } from "../../core/files/entry-at";
 import { quietly } from "../../core/files/quietly";
 import { defaultMaxBytes, type FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
+import { organizerFile } from "../../core/model/organizer";
 import { cutText } from "../../core/model/text/cut-text";
 import { decoratedWorkspaceName, isWorkspacePath } from "../../core/model/workspace-path";
 import { isMovedFrom, isStill, type HashedFile } from "./hashed-file";
@@ -33,9 +34,10 @@ export function conflictCopy(
   const copy = conflictName(relative);
   renameSync(file, safePath(client.root, copy));
   client.fingerprints.delete(relative);
-  client.memory.tell(
-    `“${relative}” was changed here and on the server. Your version is beside it, as “${path.posix.basename(copy)}”.`,
-  );
+  if (relative !== organizerFile)
+    client.memory.tell(
+      `“${relative}” was changed here and on the server. Your version is beside it, as “${path.posix.basename(copy)}”.`,
+    );
   return copy;
 }
 

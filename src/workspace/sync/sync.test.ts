@@ -149,6 +149,16 @@ test("a folder move whose answer was lost is asked for once more, byte for byte"
   expect(computer.client.folderState).not.toHaveProperty("pendingMove");
 });
 
+test("nobody is told of two organizer files, which become one by themselves", async () => {
+  const { server, computer } = await serverAndComputer();
+  for (const name of ["Plan.txt", "Organizer/Local.json"]) {
+    computer.write(name, "ours");
+    server.files.save(`${folder}/${name}`, "theirs");
+  }
+  const { news } = await computer.sync();
+  expect(news).toMatchObject([{ message: /^“Plan.txt” was changed here and on the server/ }]);
+});
+
 test("what is saved once more while it is sent arrives as it is by then", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "first");
