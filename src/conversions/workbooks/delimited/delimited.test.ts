@@ -27,6 +27,7 @@ test.each([
   ["name,notes\nA,x; y\nB,z", ","],
   ['name,notes\nA,"x; y"\nB,"z; u"', ","],
   ["name\nA", ","],
+  ["Journey\nParis; Rome\nOslo; Bergen", ","], // one column of texts
 ])("%j is set apart by %j", (text, delimiter) => {
   expect(usedDelimiter(text)).toBe(delimiter);
 });

@@ -16,7 +16,11 @@ export function usedDelimiter(text: string): Delimiter {
     return first! > 1 && others.every((fields) => fields === first);
   });
   if (uniform) return uniform;
-  const found = delimiters.map((delimiter) => rows.filter((row) => row.includes(delimiter)).length);
+  // In texts a blank follows the semicolon.
+  const others = delimitersByRow(text.replaceAll("; ", " "));
+  const found = delimiters.map(
+    (delimiter) => others.filter((row) => row.includes(delimiter)).length,
+  );
   const most = Math.max(...found);
   return most > 0 ? delimiters[found.indexOf(most)]! : ",";
 }
