@@ -17,6 +17,7 @@ import type {
   FormulaValue,
   StructuredReference,
 } from "../formula/types";
+import { added } from "../formula/values/sums";
 import { failWith } from "../formula/values/worksheet-errors";
 import {
   longestWorksheetText,
@@ -293,9 +294,9 @@ function calculate(operator: BinaryOperator, left: FormulaValue, right: FormulaV
 function arithmetic(operator: BinaryOperator, left: FormulaValue, right: FormulaValue): number {
   switch (operator) {
     case "+":
-      return plainNumber(left) + plainNumber(right);
+      return added(plainNumber(left), plainNumber(right));
     case "-":
-      return plainNumber(left) - plainNumber(right);
+      return added(plainNumber(left), -plainNumber(right));
     case "*":
       return plainNumber(left) * plainNumber(right);
     case "/":

@@ -2,6 +2,7 @@
 // same values written in the formula are converted or refused.
 
 import type { OperandResult } from "../../formula/types";
+import { Sum } from "../../formula/values/sums";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
 import { listedItems } from "../arguments/operands";
@@ -11,7 +12,7 @@ type Totals = {
   numbers: number; // how many
   filled: number; // items that are no blank cells
   blanks: number; // blank, or holding the empty text
-  sum: number;
+  sum: Sum;
   product: number;
   smallest: number;
   largest: number;
@@ -26,7 +27,7 @@ type Aggregate = {
 const many: ArgumentCount = [1, 255];
 
 const aggregates = new Map<string, Aggregate>([
-  ["SUM", { takes: many, add: addItem, result: ({ sum }) => finiteResult(sum) }],
+  ["SUM", { takes: many, add: addItem, result: ({ sum }) => finiteResult(sum.total) }],
   ["AVERAGE", { takes: many, add: addItem, result: average }],
   ["COUNT", { takes: many, add: countItem, result: ({ numbers }) => numbers }],
   ["COUNTA", { takes: many, add: countItem, result: ({ filled }) => filled }],
@@ -44,7 +45,7 @@ export const aggregateFunction = functionFamily(aggregates, ({ add, result }, en
     numbers: 0,
     filled: 0,
     blanks: 0,
-    sum: 0,
+    sum: new Sum(),
     product: 1,
     smallest: Infinity,
     largest: -Infinity,
@@ -81,7 +82,7 @@ function countBlank(totals: Totals, item: OperandResult): void {
 function addNumber(totals: Totals, number: number): void {
   if (!Number.isFinite(number)) failWith("#NUM!");
   totals.numbers++;
-  totals.sum += number;
+  totals.sum.add(number);
   totals.product *= number;
   if (number < totals.smallest) totals.smallest = number + 0;
   if (number > totals.largest) totals.largest = number + 0;
@@ -96,7 +97,7 @@ function itemNumber({ value, reference }: OperandResult): number | undefined {
 }
 
 function average({ numbers, sum }: Totals): number {
-  return numbers > 0 ? finiteResult(sum / numbers) : failWith("#DIV/0!");
+  return numbers > 0 ? finiteResult(sum.total / numbers) : failWith("#DIV/0!");
 }
 
 function product({ numbers, product }: Totals): number {

@@ -5,6 +5,7 @@
 import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
+import { sumOf } from "../../formula/values/sums";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { placesOf } from "../lookup/value-places";
@@ -19,8 +20,8 @@ type CriteriaFunction = {
 const criteriaFunctions = new Map<string, CriteriaFunction>([
   ["COUNTIF", { takes: 2, choose: matchingPlaces, result: count }],
   ["COUNTIFS", { takes: [2, 254], choose: matchingPlaces, result: count }],
-  ["SUMIF", { takes: [2, 3], choose: numbersByOne, result: sum }],
-  ["SUMIFS", { takes: [3, 255], choose: numbersByAll, result: sum }],
+  ["SUMIF", { takes: [2, 3], choose: numbersByOne, result: sumOf }],
+  ["SUMIFS", { takes: [3, 255], choose: numbersByAll, result: sumOf }],
   ["AVERAGEIF", { takes: [2, 3], choose: numbersByOne, result: average }],
   ["AVERAGEIFS", { takes: [3, 255], choose: numbersByAll, result: average }],
 ]);
@@ -34,12 +35,8 @@ function count(chosen: readonly number[]): number {
   return chosen.length;
 }
 
-function sum(chosen: readonly number[]): number {
-  return chosen.reduce((total, number) => total + number, 0);
-}
-
 function average(chosen: readonly number[]): number {
-  return chosen.length > 0 ? sum(chosen) / chosen.length : failWith("#DIV/0!");
+  return chosen.length > 0 ? sumOf(chosen) / chosen.length : failWith("#DIV/0!");
 }
 
 type Condition = Criterion & { area: ReferenceData };

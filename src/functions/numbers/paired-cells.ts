@@ -5,6 +5,7 @@ import { passSignals } from "../../formula/calculation-signals";
 import { isSameSize } from "../../formula/cell-area";
 import type { FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
+import { Sum } from "../../formula/values/sums";
 import { worksheetOperandRows } from "../arguments/operands";
 
 /** The sum over all places of the product of the cells there. Cells without a number are 0. */
@@ -12,14 +13,14 @@ export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): numbe
   const areas = texts.map((text) => readArea(engine, text));
   const [first] = areas;
   if (!areas.every((area) => isSameSize(first!, area))) failWith("#VALUE!");
-  let total = 0;
+  const sum = new Sum();
   for (let place = 0; place < first!.results.length; place++) {
     engine.calculationBudget.charge(areas.length);
     let product = 1;
     for (const { results } of areas) product *= numberIn(results[place]!) ?? 0;
-    total += product;
+    sum.add(product);
   }
-  return total;
+  return sum.total;
 }
 
 export function correlation(engine: FunctionEngine, yText: string, xText: string): number {

@@ -9,6 +9,7 @@ import type {
   FunctionEngine,
   SubtotalCell,
 } from "../../formula/types";
+import { Sum } from "../../formula/values/sums";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, plainNumber } from "../../formula/values/worksheet-values";
 import { worksheetScalarValue } from "../arguments/operands";
@@ -17,7 +18,7 @@ import { singleFunction } from "../function-family";
 type Totals = {
   numbers: number; // how many
   filled: number; // cells that are not blank
-  sum: number;
+  sum: Sum;
   product: number;
   smallest: number;
   largest: number;
@@ -29,7 +30,7 @@ const count = 2;
 const countFilled = 3;
 
 const results = new Map<number, (totals: Totals) => number>([
-  [1, ({ numbers, sum }) => (numbers > 0 ? sum / numbers : failWith("#DIV/0!"))],
+  [1, ({ numbers, sum }) => (numbers > 0 ? sum.total / numbers : failWith("#DIV/0!"))],
   [count, ({ numbers }) => numbers],
   [countFilled, ({ filled }) => filled],
   [4, ({ numbers, largest }) => (numbers > 0 ? largest : 0)],
@@ -37,7 +38,7 @@ const results = new Map<number, (totals: Totals) => number>([
   [6, ({ numbers, product }) => (numbers > 0 ? product : 0)],
   [7, (totals) => Math.sqrt(variance(totals, totals.numbers - 1))],
   [8, (totals) => Math.sqrt(variance(totals, totals.numbers))],
-  [9, ({ sum }) => sum],
+  [9, ({ sum }) => sum.total],
   [10, (totals) => variance(totals, totals.numbers - 1)],
   [11, (totals) => variance(totals, totals.numbers)],
 ]);
@@ -49,7 +50,7 @@ export const worksheetSubtotalFunction = singleFunction("SUBTOTAL", [2, 255], (e
   const totals: Totals = {
     numbers: 0,
     filled: 0,
-    sum: 0,
+    sum: new Sum(),
     product: 1,
     smallest: Infinity,
     largest: -Infinity,
@@ -88,7 +89,7 @@ function addCell(totals: Totals, cell: SubtotalCell, code: number): void {
 function addNumber(totals: Totals, number: number): void {
   if (!Number.isFinite(number)) failWith("#NUM!");
   totals.numbers++;
-  totals.sum += number;
+  totals.sum.add(number);
   totals.product *= number;
   totals.smallest = Math.min(totals.smallest, number);
   totals.largest = Math.max(totals.largest, number);

@@ -4,6 +4,7 @@
 
 import { nameKey } from "../../formula/identifiers";
 import type { FormulaValue } from "../../formula/types";
+import { sumOf } from "../../formula/values/sums";
 import type { PivotAggregate } from "../model/analysis";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { type RangeRows, rangeRows } from "./range-rows";
@@ -80,7 +81,7 @@ function groupedEntries(
   return groups;
 }
 
-const sum = (entries: Entries) => (entries as number[]).reduce((total, entry) => total + entry, 0);
+const sum = (entries: Entries) => sumOf(entries as number[]);
 
 /** An empty group gives 0, whatever is asked of it. */
 const reductions: Record<PivotAggregate, (entries: Entries) => number> = {

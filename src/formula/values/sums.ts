@@ -1,0 +1,54 @@
+// Adds numbers so that amounts of money cancel out. Most decimals have no exact binary form:
+// added one by one, 0.1+0.2-0.3 leaves 0.00000000000000006, and no ledger is ever balanced.
+
+/** The sum of two numbers, or 0 where only their last digits keep them from cancelling out. */
+export function added(one: number, other: number): number {
+  return cancelOut(one, other) ? 0 : one + other;
+}
+
+const lastDigits = 2 ** -48; // of a number, beyond the 15 that people see
+
+function cancelOut(one: number, other: number): boolean {
+  const rest = Math.abs(one + other);
+  if (rest === 0) return true;
+  const isSmall = rest < Math.abs(one) * lastDigits && rest < Math.abs(other) * lastDigits;
+  // Large whole numbers are exact, and so is what is left of them.
+  return isSmall && !(Number.isSafeInteger(one) && Number.isSafeInteger(other));
+}
+
+/** A sum of many numbers, which keeps what each addition rounds away. */
+export class Sum {
+  #plain = 0;
+  #before = 0; // of all but the last number
+  #roundedAway = 0;
+  #last = 0;
+
+  add(number: number): void {
+    if (number === 0) return;
+    this.#plain += number;
+    this.#roundedAway += roundedAway(this.#before, this.#last);
+    this.#before += this.#last;
+    this.#last = number;
+  }
+
+  get total(): number {
+    if (cancelOut(this.#before + this.#roundedAway, this.#last)) return 0;
+    const rounded = this.#roundedAway + roundedAway(this.#before, this.#last);
+    const exact = this.#before + this.#last + rounded;
+    // A number as people write it isn't given up for the sake of its last digits.
+    const isWritten = Number(this.#plain.toPrecision(15)) === this.#plain;
+    return isWritten && cancelOut(this.#plain, -exact) ? this.#plain : exact;
+  }
+}
+
+/** What is missing in the sum of two numbers, because it has no room for more digits. */
+function roundedAway(one: number, other: number): number {
+  const sum = one + other;
+  return Math.abs(one) >= Math.abs(other) ? one - sum + other : other - sum + one;
+}
+
+export function sumOf(numbers: Iterable<number>): number {
+  const sum = new Sum();
+  for (const number of numbers) sum.add(number);
+  return sum.total;
+}
