@@ -15,7 +15,7 @@ export class RuledEntries {
   readonly #file: string;
   readonly #workspace: string;
   #saved: string;
-  /** What proves each entry, by its workspace path. */
+  /** What proves each entry, or the folder around one that isn't there yet, by its workspace path. */
   #proofs: ReadonlyMap<string, string>;
   /** The paths of rules that have gone along to another place. */
   #left: ReadonlySet<string>;
@@ -70,7 +70,10 @@ export class RuledEntries {
       const place = await findEntry(this.#workspace, (place) => this.#isAt(place, proof));
       if (place === undefined) continue;
       along = rulesAlong(along, source, place, this.#left);
-      this.#left = new Set([...this.#left, source]);
+      const hadNoEntry = ({ path }: SyncRule) =>
+        isAtOrBelow(path, source) && !this.#proofs.has(path);
+      const left = rules.filter(hadNoEntry).map((rule) => rule.path);
+      this.#left = new Set([...this.#left, source, ...left]);
     }
     return along;
   }
@@ -80,11 +83,16 @@ export class RuledEntries {
   }
 
   #renew(rules: readonly SyncRule[], known: ReadonlyMap<string, string>) {
-    const proofs = rules.flatMap(({ path: place }): [string, string][] => {
-      const proof = place && (known.get(place) ?? proofOf(this.#workspace, place));
-      return proof ? [[place, proof]] : [];
-    });
-    const places = new Map(proofs);
+    const places = new Map<string, string>();
+    for (const { path } of rules)
+      // Where nothing stands yet, the folder around it may move.
+      for (const place of this.#left.has(path) ? [path] : withFoldersAround(path)) {
+        const proof = place && (known.get(place) ?? proofOf(this.#workspace, place));
+        if (!proof) continue;
+        places.set(place, proof);
+        break;
+      }
+    const proofs = [...places];
     const left = rules
       .map((rule) => rule.path)
       .filter((at) => this.#left.has(at) && !places.has(at));
@@ -94,6 +102,12 @@ export class RuledEntries {
     if (text !== this.#saved) atomicFile(this.#file, text);
     this.#saved = text;
   }
+}
+
+/** From the inside out. */
+function withFoldersAround(place: string): string[] {
+  const names = place.split("/");
+  return names.map((_, at) => names.slice(0, names.length - at).join("/"));
 }
 
 /** Numbers of entries are used again, and creation times aren't. Nothing where nothing stands. */

@@ -266,3 +266,17 @@ test("rules go along with what another program moves, also while the application
   second.syncNow();
   await vi.waitFor(() => expect(clients.at(-1)!.selections.at(-1)).toEqual(rule("Secret")));
 });
+
+test("a rule for a folder that isn’t there yet goes along with the folder around it", async () => {
+  const { clients, paired, workspace } = await testConnection();
+  const manager = await paired();
+  mkdirSync(path.join(workspace, "Work"));
+  const rule = (path: string) => ({ path, mode: "off" as const });
+  const selections = [{ path: "", mode: "two-way" }, rule("Work/Secret")];
+  await manager.configure({ ...manager.settings, selections });
+  clients.at(-1)!.end(upToDate);
+  await settled();
+  renameSync(path.join(workspace, "Work"), path.join(workspace, "Job"));
+  manager.syncNow();
+  await vi.waitFor(() => expect(clients.at(-1)!.selections).toContainEqual(rule("Job/Secret")));
+});

@@ -550,7 +550,9 @@ export class ConnectionManager implements ConnectionService {
   }
 
   #assertRulesHold() {
-    const [moved] = this.#ruledEntries.moved();
+    // Sync itself may move a folder in which something with a rule is still to come.
+    const isRuled = (place: string) => this.settings.selections.some(({ path }) => path === place);
+    const moved = this.#ruledEntries.moved().find(isRuled);
     if (moved !== undefined)
       throw new Error(
         `“${moved}” has just left its place. Its sync rule goes along, and sync goes on in a moment.`,
