@@ -55,8 +55,11 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
   const act = (work: () => Promise<unknown>) =>
     void run(async () => {
       report(""); // what was told of the connection as it was
-      await work();
-      await onChange();
+      try {
+        await work();
+      } finally {
+        await onChange(); // a refused pairing, too, begins the connection anew
+      }
     });
 
   async function save() {
