@@ -6,7 +6,6 @@ import base64
 import ctypes
 import errno
 import fcntl
-import hashlib
 import json
 import os
 import signal

@@ -2,6 +2,8 @@
 # tells when another program wants to write to it, and a private folder keeps it out of
 # reach. Whatever fails, it goes back to its place.
 
+import hashlib
+
 is_wanted = False
 
 
