@@ -331,6 +331,7 @@ test("a click anywhere on the page writes at the nearest place, and a drag selec
   const places = {
     "the upper margin": [x + 10, y + 10],
     "the right margin": [x + width - 10, middle],
+    "the space above a line": [x + width - 10, second.y - 1],
     "the ground beside the page": [x - 10, middle],
     "the notes": [x + width / 2, (await page.getByText("1. a note").boundingBox())!.y + 5],
     "the empty page": [x + width / 2, y + height / 2],
@@ -341,7 +342,7 @@ test("a click anywhere on the page writes at the nearest place, and a drag selec
   }
   expect(await surface().locator("> *").allInnerTexts()).toEqual([
     "(the upper margin)One",
-    "(the ground beside the page)Two1(the right margin)",
+    "(the ground beside the page)Two1(the right margin)(the space above a line)",
     "last",
     "(the notes)(the empty page)",
   ]);
