@@ -6,11 +6,12 @@ const numbers = (level: number, more = "") =>
   `{\\listlevel\\levelnfc0${more}{\\leveltext\\'02\\'0${level}.;}{\\levelnumbers\\'01;}}`;
 const bullets = "{\\listlevel\\levelnfc23{\\leveltext\\'01\\u8226 ?;}{\\levelnumbers;}}";
 const symbols = bullets.replace("8226", "61623"); // as Word writes it
+const rings = bullets.replace("8226", "9702"); // of deeper levels
 
 const none = "{\\listlevel\\levelnfc255{\\leveltext\\'00;}{\\levelnumbers;}}";
 
 /** List 1 has numbers, then bullets; list 2 is another one of the same kind. Headings use list 5. */
-const definitions = `{\\list${numbers(0)}${bullets}\\listid7}{\\list${symbols}\\listid8}{\\list${none}\\listid9}`;
+const definitions = `{\\list${numbers(0)}${bullets}\\listid7}{\\list${symbols}${rings}\\listid8}{\\list${none}\\listid9}`;
 const overrides =
   "{\\listoverride\\listid7\\listoverridecount0\\ls1}{\\listoverride\\listid8\\ls2}{\\listoverride\\listid9\\ls5}";
 const tables = (lists: string, named: string) =>
@@ -25,6 +26,11 @@ const below = (text: string) => paragraph("\\ls1\\ilvl1", text);
 
 test.each<[string, string, string[]]>([
   ["nested", first("a") + below("b") + first("c"), ["1. a", "  - b", "2. c"]],
+  [
+    "with another bullet on each level",
+    paragraph("\\ls2", "a") + paragraph("\\ls2\\ilvl1", "b"),
+    ["- a", "  - b"],
+  ],
   [
     "interrupted, and then going on",
     first("a") + paragraph("", "b") + first("c"),

@@ -3,6 +3,7 @@
 
 import type { DocNode, ParagraphNode } from "../../../../documents/model/rich-document";
 import { wordListSequence } from "../../../../documents/word/import/lists/list-sequence";
+import { allowedInText } from "../../../../documents/word/import/lists/numbering";
 import { plainParagraph, type GroupState } from "./group-state";
 import { limited, ListTables, refuseList, type ListLevel } from "./list-tables";
 import { nestLists, type ListMark } from "./nest-lists";
@@ -127,14 +128,14 @@ function isHalfStart({ startAt, start }: { startAt: boolean; start?: number }): 
   return startAt !== (start !== undefined);
 }
 
-/** As a character of its own, in the middle of a line, and in the font Symbol. */
-const roundBullets = [0x2022, 0xb7, 0xf0b7];
+/** Those that Word files may have, and a dot in the middle of the line. */
+const bulletCodes = ["·", ...allowedInText.bullets].map((bullet) => bullet.charCodeAt(0));
 
-/** Lists are numbered "1." or have round bullets. */
+/** Lists are numbered "1." or have bullets. */
 function listType({ format, text, numbers }: ListLevel, level: number) {
   const label = `${text?.join()} ${numbers?.join()}`;
   if (format === 0 && label === `2,${level},46,59 1,59`) return "orderedList";
-  if (format === 23 && roundBullets.some((bullet) => label === `1,${bullet},59 59`))
+  if (format === 23 && bulletCodes.some((bullet) => label === `1,${bullet},59 59`))
     return "bulletList";
   return refuseList("label or number style is outside the supported decimal and bullet subset");
 }

@@ -37,10 +37,10 @@ type Allowed = { maximumStart?: number; bullets?: readonly string[] };
  * Word processors give deeper levels other dots, rings and squares, the last two of them in
  * fonts of symbols. The text keeps them, comments wouldn't.
  */
-export const allowedInText: Allowed = {
+export const allowedInText = {
   maximumStart: largestListStart,
   bullets: [...usualBullets, ..."◦▪●○■o\uF0A7"],
-};
+} satisfies Allowed;
 
 export function wordCommentNumbering(
   files: OfficeFiles,
