@@ -197,12 +197,22 @@ function cover(origins: Origins, origin: Origin): void {
     origins.set(column, origin);
 }
 
+/** What other programs say of the look of text that isn't there. */
+const looksOfText = ["pStyle", "widowControl", "bidi", "spacing", "ind", "jc", "rPr"];
+
 function isEmptyCell(cell: XmlElement): boolean {
   const [paragraph, ...others] = elements(cell).filter((part) => !isOneOf(part, ["tcPr"]));
   return (
     isElement(paragraph, NS.word, "p") &&
     others.length === 0 &&
-    elements(paragraph).length === 0 &&
+    elements(paragraph).every(
+      (part) =>
+        (isElement(part, NS.word, "pPr") && isAllOf(part, looksOfText)) ||
+        (isElement(part, NS.word, "r") && isAllOf(part, ["rPr"])),
+    ) &&
     textContent(paragraph).trim() === ""
   );
 }
+
+const isAllOf = (parent: XmlElement, names: readonly string[]) =>
+  elements(parent).every((part) => isOneOf(part, names));

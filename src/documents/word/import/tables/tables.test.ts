@@ -119,11 +119,12 @@ describe("the cells of a table", () => {
   const top = (more = "") => cell(w("vMerge", "restart") + more);
 
   test("over several columns and rows", () => {
+    const emptyLine = p("<w:r><w:rPr/></w:r>", w("jc", "left")); // as other programs write it
     const markup = table(
       "",
       grid(600, 400, 300),
       row(header, top(w("gridSpan", 2)), cell(`<w:tcMar>${margin("top", 20)}</w:tcMar>`)) +
-        row(below("<w:p/>", w("gridSpan", 2)), cell(`<w:tcW w:w="300"/>`, p(r("a")))),
+        row(below(emptyLine, w("gridSpan", 2)), cell(`<w:tcW w:w="300"/>`, p(r("a")))),
     );
     const { blocks, issues } = readWord(markup);
     expect(issues).toEqual([]);
