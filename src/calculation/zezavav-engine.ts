@@ -137,9 +137,11 @@ export class ZezavavEngine implements WorkbookEngine {
   evaluateForImport(formula: string, id: string): ReturnType<WorkbookEngine["evaluateForImport"]> {
     const { order } = this.calculator;
     const before = order.unresolvedNames;
-    const result = this.evaluateResult(formula, id);
-    const isVolatile = this.formulaAt(formula, id).finished?.moment !== undefined;
-    return { ...result, isVolatile, unresolvedName: order.unresolvedNames > before };
+    this.calculationBudget.check();
+    const cell = this.formulaAt(formula, id);
+    const { value, error, refusal } = order.result(cell);
+    const isVolatile = cell.finished?.moment !== undefined;
+    return { value, error, refusal, isVolatile, unresolvedName: order.unresolvedNames > before };
   }
 
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {

@@ -93,7 +93,8 @@ function readCell(cell: CellMarkup, context: CellContext): WorksheetCell {
 
 function importContent(cell: CellMarkup, { value, type, formula }: StoredCell): WorksheetCell {
   if (formula !== null) {
-    const imported = isCellText(value) ? importValue(cell, value, type) : {};
+    const result = importValue(cell, value, type);
+    const imported = result.type !== "text" || isCellText(value) ? result : {};
     // The cells that share a formula leave it out. They show what was saved.
     if (formula !== "") imported.formula = formulaFromFile(formula);
     return imported;
