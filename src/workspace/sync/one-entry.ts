@@ -31,6 +31,14 @@ export function isDiskFull(error: unknown): boolean {
   return ["ENOSPC", "EDQUOT"].includes((error as NodeJS.ErrnoException).code ?? "");
 }
 
+/** What the system refuses to this user waits until that is changed. */
+export function inWords(error: unknown): Error {
+  const outlook = isForbidden(error)
+    ? "Change its access rights, and it is synced again."
+    : "Your files remain saved.";
+  return explained(error, outlook) as Error;
+}
+
 /** Where a file action is refused, that is about its entry alone, unless the cycle has to end. */
 export async function asFileAction(
   client: WorkspaceSync,
@@ -41,7 +49,7 @@ export async function asFileAction(
     await act(() => client.assertLocalCommit());
   } catch (error) {
     client.assertLocalCommit();
-    const { message } = explained(error, "Your files remain saved.") as Error;
+    const { message } = inWords(error);
     throw isDiskFull(error) ? error : aboutOneEntry(message, error);
   }
   client.assertLocalCommit();
@@ -49,7 +57,7 @@ export async function asFileAction(
 
 /** For what ends a cycle: its sentence names the entry that did it. */
 export function named(error: unknown, path: string): unknown {
-  const { message, ...more } = explained(error, "Your files remain saved.") as Error;
+  const { message, ...more } = inWords(error);
   // Without an answer of the server, it isn't about this entry.
   if (!hasStatus(error) || message.includes(path)) return error;
   return Object.assign(new Error(`${path}: ${message}`, { cause: error }), more);

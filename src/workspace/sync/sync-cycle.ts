@@ -4,7 +4,6 @@
 // so that a cycle may end anywhere.
 
 import { entryAt } from "../../core/files/entry-at";
-import { explained } from "../../core/files/explained";
 import { isForbidden } from "../../core/files/may-change";
 import { safePath } from "../../core/files/safe-path";
 import type { SyncIssue } from "../../core/model/connection-view";
@@ -22,7 +21,7 @@ import { finishWorkspaceFolders, trashRemovedFolders } from "./folders/remove-fo
 import { synchronizeWorkspaceFolders } from "./folders/synchronize-folders";
 import { hashedFile } from "./hashed-file";
 import { moveCycle } from "./move-phase";
-import { isAboutOneEntry, named } from "./one-entry";
+import { inWords, isAboutOneEntry, named } from "./one-entry";
 import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
 import { remoteFiles } from "./remote-files";
 import { applyLocalOperations } from "./replay-operations";
@@ -240,7 +239,7 @@ async function bringFilesTogether(
       setAside.done(path);
     } catch (error) {
       client.assertLocalCommit(); // or all others fail as well
-      const { status, message } = explained(error, "Your files remain saved.") as StatusError;
+      const { status, message } = inWords(error) as StatusError;
       const isOfDisk = isAboutOneEntry(error);
       if (!(isRefusedFile(error) || isTimeout(error) || isOfDisk)) {
         setAside.putLast(path);
