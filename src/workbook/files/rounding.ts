@@ -64,30 +64,33 @@ function formulaTree(formula: string): FormulaAstNode {
 
 type Area = CellRectangle & { sheet: WorksheetModel };
 
-function* areasIn(node: FormulaAstNode, from: WorksheetModel, model: Workbook): Generator<Area> {
-  switch (node.kind) {
-    case "cell":
-    case "range": {
-      const sheet = node.sheet === undefined ? from : findWorksheet(model, node.sheet);
-      const [first, last] =
-        node.kind === "cell" ? [node.point, node.point] : [node.first, node.last];
-      if (sheet) yield { sheet, ...rectangleBetween(first, last) };
-      return;
+/** Keeps its own stack: a sum of thousands of cells is as deep as it is long. */
+function* areasIn(root: FormulaAstNode, from: WorksheetModel, model: Workbook): Generator<Area> {
+  const waiting = [root];
+  for (let node = waiting.pop(); node; node = waiting.pop())
+    switch (node.kind) {
+      case "cell":
+      case "range": {
+        const sheet = node.sheet === undefined ? from : findWorksheet(model, node.sheet);
+        const [first, last] =
+          node.kind === "cell" ? [node.point, node.point] : [node.first, node.last];
+        if (sheet) yield { sheet, ...rectangleBetween(first, last) };
+        break;
+      }
+      case "name": {
+        const found = findNamedRange(model, node.sheet ?? from.name, node.name);
+        const sheet = found && findWorksheet(model, found.sheet);
+        if (sheet && found.ref && found.ref !== "#REF!") yield { sheet, ...dataRange(found.ref) };
+        break;
+      }
+      case "call":
+        waiting.push(...node.args.toReversed());
+        break;
+      case "group":
+      case "unary":
+        waiting.push(node.value);
+        break;
+      case "binary":
+        waiting.push(node.right, node.left);
     }
-    case "name": {
-      const found = findNamedRange(model, node.sheet ?? from.name, node.name);
-      const sheet = found && findWorksheet(model, found.sheet);
-      if (sheet && found.ref && found.ref !== "#REF!") yield { sheet, ...dataRange(found.ref) };
-      return;
-    }
-    case "call":
-      for (const argument of node.args) yield* areasIn(argument, from, model);
-      return;
-    case "group":
-    case "unary":
-      return yield* areasIn(node.value, from, model);
-    case "binary":
-      yield* areasIn(node.left, from, model);
-      yield* areasIn(node.right, from, model);
-  }
 }
