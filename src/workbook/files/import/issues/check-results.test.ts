@@ -48,6 +48,7 @@ test.each([
   ["no stored result", "B1", "<v></v>"],
   ["digits that nobody stores", "B1/3", "<v>333333.366666667</v>"],
   ["what is left where numbers cancel each other out", "SUM(B1:C1)-1000000-0.3", "<v>0</v>"],
+  ["the same in a long sum", `B1-B1${"+B2".repeat(2_700)}`, "<v>0.00000000003</v>"],
   ["a yes that is stored as a number", "B1>C1", "<v>1</v>"],
   ["cells that lead back to themselves", "A1+1", "<v>0</v>"],
 ])("%s is no reason", (_, formula, result) => {
