@@ -66,7 +66,7 @@ export function worksheetOperandRows(engine: FunctionEngine, text: string): Oper
   return engine.asList(() => argumentItems(engine, text));
 }
 
-/** The same, but only errors that stand in cells are items. */
+/** The same, but malformed calls fail by themselves. */
 export function listedItems(engine: FunctionEngine, text: string): OperandResult[] {
   return engine.asList(() => formulaOperandResults(engine, argumentTree(text)));
 }

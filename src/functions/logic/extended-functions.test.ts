@@ -47,6 +47,9 @@ test.each([
   ['XLOOKUP("b",A1:A3,B1:B2)', "#VALUE!"],
   ['XLOOKUP("b",A1:A3,C1:C3)', "#N/A"],
   ['XLOOKUP("b",A1:A3,B1:B3,1/0)', 2],
+  ['XLOOKUP("b",Unknown,B1:B3,"none")', "#NAME?"],
+  ['XLOOKUP("b",A1:A3,Unknown)', "#NAME?"],
+  ['XMATCH("b",Unknown)', "#NAME?"],
 ])("%s is %j", (formula, expected) => {
   expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
 });

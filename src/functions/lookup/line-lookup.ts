@@ -2,20 +2,25 @@
 // values of its own kind: the number 5 never finds the text "5".
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, OperandResult, ScalarValue } from "../../formula/types";
+import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
+import { worksheetOperandRows } from "../arguments/operands";
 import { wildcardTokens } from "../text/wildcard-tokens";
 import { matchesAll } from "../text/wildcards";
 
 /** In an unordered line only equal entries are found. */
 export type LineOrder = "none" | "ascending" | "descending";
 
-/** What a key may meet: neither errors nor blank cells. A list that can't be read is no list. */
+/** The items of a list. One that can't be read is no list with an error in it. */
+export function listItems(engine: FunctionEngine, text: string): OperandResult[] {
+  const items = worksheetOperandRows(engine, text);
+  for (const { error, reference } of items) if (error && !reference) failWith(error);
+  return items;
+}
+
+/** What a key may meet: neither errors nor blank cells. */
 export function entriesOf(items: readonly OperandResult[]): (FormulaValue | undefined)[] {
-  return items.map(({ error, blank, reference, value }) => {
-    if (error && !reference) failWith(error);
-    return error || blank ? undefined : value;
-  });
+  return items.map(({ error, blank, value }) => (error || blank ? undefined : value));
 }
 
 /**

@@ -5,8 +5,9 @@ import { refuse, severalValues } from "../../formula/refusal";
 import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
-import { handedValue, worksheetOperandRows } from "../arguments/operands";
+import { handedValue } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
+import { listItems } from "./line-lookup";
 import { comparator, valueOrder } from "./value-order";
 
 export function xLookup(
@@ -18,8 +19,8 @@ export function xLookup(
   ...modes: string[]
 ): FormulaValue {
   const key = singleValue(engine.evalArg(keyText));
-  const list = worksheetOperandRows(engine, listText);
-  const results = worksheetOperandRows(engine, resultText);
+  const list = listItems(engine, listText);
+  const results = listItems(engine, resultText);
   if (results.length !== list.length)
     return results.length % list.length === 0 ? refuse(severalValues) : failWith("#VALUE!");
   const place = foundPlace(engine, key, list, modes);
@@ -35,7 +36,7 @@ export function xMatch(
   ...modes: string[]
 ): number {
   const key = singleValue(engine.evalArg(keyText));
-  const list = worksheetOperandRows(engine, listText);
+  const list = listItems(engine, listText);
   const place = foundPlace(engine, key, list, modes);
   return place === undefined ? failWith("#N/A") : place + 1;
 }

@@ -2,14 +2,13 @@
 
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
-import { worksheetOperandRows } from "../arguments/operands";
 import { singleFunction } from "../function-family";
-import { entriesOf, type LineOrder, lookupPlace } from "./line-lookup";
+import { entriesOf, type LineOrder, listItems, lookupPlace } from "./line-lookup";
 
 export const matchFunction = singleFunction("MATCH", [2, 3], (engine, args) => {
   const [keyText, listText, typeText] = args;
   const key = singleValue(engine.evalArg(keyText));
-  const line = entriesOf(worksheetOperandRows(engine, listText!));
+  const line = entriesOf(listItems(engine, listText!));
   const type = typeText === undefined ? 1 : plainNumber(engine.evalArg(typeText));
   // Reading the list has paid for searching it, but not for patterns that try each
   // place of every text.

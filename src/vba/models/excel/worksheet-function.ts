@@ -1,13 +1,12 @@
 // WorksheetFunction: every function that formulas know, calculated as if it stood in the
 // active cell.
 
-import { cellName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { quotedSheet } from "../../../formula/formula-scanner";
 import { VbaError, vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, type Member } from "../object-kinds";
-import { cellCount, rectangle } from "./cells";
+import { rectangle } from "./cells";
 import { isExcelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 
@@ -41,9 +40,5 @@ function argumentText({ model }: WorkbookRun, value: VbaValue): string {
   if (typeof value === "number" && Number.isFinite(value)) return String(value);
   const sheet = isExcelObject(value, "range") && model.sheets[value.sheet];
   if (!sheet) throw vbaFailure("Unsupported worksheet-function argument.");
-  const range = value as ExcelObject<"range">;
-  // A range of one cell would be a list, which is no key for a lookup.
-  const cells =
-    cellCount(range) === 1 ? cellName(range.row, range.col) : areaText(rectangle(range));
-  return quotedSheet(sheet.name) + cells;
+  return quotedSheet(sheet.name) + areaText(rectangle(value as ExcelObject<"range">));
 }
