@@ -32,6 +32,10 @@ test.each([
   expect(usedDelimiter(text)).toBe(delimiter);
 });
 
+test("many empty lines don't keep anybody waiting", () => {
+  expect(usedDelimiter(`a;b${"\n".repeat(200_000)}c;d`)).toBe(";");
+});
+
 const full = "Import up to 20,000 cells, with up to 100,000 characters per cell.";
 
 test.each([

@@ -26,11 +26,13 @@ export function usedDelimiter(text: string): Delimiter {
 }
 
 const quotedOrMark = /"[^"]*"?|\r\n?|\n|[\t;,]/g;
+/** Tried once in a run of empty lines: from each of them, a long run would take for ever. */
+const lastLineEnds = /(?<![\r\n])[\r\n]+$/;
 
 /** Each row without anything but the delimiters that stand outside quotation marks. */
 function delimitersByRow(text: string): string[] {
   const rows = [""];
-  for (const [found] of text.replace(/[\r\n]+$/, "").matchAll(quotedOrMark)) {
+  for (const [found] of text.replace(lastLineEnds, "").matchAll(quotedOrMark)) {
     if (found.startsWith('"')) continue;
     if (!/[\r\n]/.test(found)) rows[rows.length - 1] += found;
     else if (rows.length === mostRows) break;
