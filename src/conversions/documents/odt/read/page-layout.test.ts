@@ -101,6 +101,8 @@ test.each([
     { paper: "A4" },
   ],
   [{ running: footer(number, "a") }, { footer: "", pageNumbers: false }],
+  [{ running: footer(number, "Version 9") }, { footer: "", pageNumbers: false }],
+  [{ running: footer(`${number} of Volume 9`) }, { footer: "", pageNumbers: false }],
   [{ running: footer(number).replaceAll("footer", "header") }, { header: "" }],
   [{ running: footer("a".repeat(501)) }, { footer: "" }],
   [{ running: footer(`<text:date>today</text:date>`) }, { footer: "" }],

@@ -11,6 +11,7 @@ import {
   isElement,
   textContent,
   type XmlElement,
+  type XmlNode,
 } from "../../../../core/office/xml/xml-tree";
 import {
   documentLayout,
@@ -330,13 +331,21 @@ function simpleRunningText(master: XmlElement, name: "header" | "footer") {
   if (number) {
     const shown = textContent(number);
     assert(odtAttributes(number).get("text:select-page") === "current" && shown !== "");
-    assert(lines.at(-1)!.endsWith(shown));
+    assert(isLast(number, paragraphs.at(-1)!) && lines.at(-1)!.endsWith(shown));
     const before = lines.pop()!.slice(0, -shown.length).trimEnd();
     if (before) lines.push(before);
   }
   const text = lines.join("\n");
   assert(text.length <= longestHeader);
   return { text, pageNumbers: number !== undefined };
+}
+
+/** Whether no text stands behind an element. Others may end with the same digits. */
+function isLast(element: XmlElement, paragraph: XmlElement): boolean {
+  let end: XmlNode | undefined = paragraph;
+  while (end !== element && end?.kind === "element")
+    end = end.children.findLast((node) => textContent(node).trim() !== "");
+  return end === element;
 }
 
 function plainText(paragraph: XmlElement, number: XmlElement | undefined): string {

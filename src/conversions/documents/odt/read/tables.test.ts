@@ -164,6 +164,15 @@ test.each<[string, string, string?]>([
   ["centred cells", ...(styledCell(`style:vertical-align="middle"`) as [string, string])],
   ["different borders", table(inch, inch, row(cell("a"), cell("b", `table:style-name="black"`)))],
   [
+    "another line beside a usual one",
+    table(
+      inch,
+      inch,
+      row(cell("a", `table:style-name="black"`), cell("b", `table:style-name="X"`)),
+    ),
+    odtStyle("table-cell", "X", `${border} fo:border-left="2pt solid #ff0000"`),
+  ],
+  [
     "rows of a height",
     table(inch, row(cell("a"))),
     `<style:default-style style:family="table-row"><style:table-row-properties style:min-row-height="1in"/></style:default-style>`,

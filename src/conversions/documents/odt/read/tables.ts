@@ -169,7 +169,7 @@ function borderMode(rows: PlacedCell[][], styleOf: (cell: PlacedCell) => TableSt
       const style = styleOf(cell);
       const { column: left, colspan, rowspan } = cell;
       const add = (side: (typeof sides)[number], place: string) =>
-        lines.set(place, lines.get(place) || hasLine(style, side));
+        lines.set(place, hasLine(style, side) || lines.get(place) === true);
       for (let column = left; column < left + colspan; column += 1) {
         add("top", `${top} over ${column}`);
         add("bottom", `${top + rowspan} over ${column}`);
