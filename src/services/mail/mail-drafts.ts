@@ -54,7 +54,8 @@ export function storeDraft(
  */
 function requestOf(before: MailDraft, value: EditedDraft): Pick<MailDraft, "isHeld" | "requestId"> {
   const { isHeld, requestId } = before;
-  if (requestId || !isHeld) return requestId ? { requestId } : {};
+  const request = requestId ? { requestId } : {};
+  if (!isHeld) return request;
   const isSame = (["to", "cc", "bcc", "subject", "body"] as const).every(
     (field) => (value[field] ?? "") === before[field],
   );
@@ -63,7 +64,7 @@ function requestOf(before: MailDraft, value: EditedDraft): Pick<MailDraft, "isHe
     files,
     before.attachments.map(({ id }) => id),
   );
-  return isSame && haveSameFiles ? { isHeld } : { requestId: crypto.randomUUID() };
+  return isSame && haveSameFiles ? { isHeld, ...request } : { requestId: crypto.randomUUID() };
 }
 
 function assertCanLeave({ to, cc, bcc, body }: MailDraft, isLocal: boolean) {

@@ -67,11 +67,18 @@ test("what is held back can go by itself, and a letter with other words is anoth
   const { conflicts } = await computer.store.view("tasks");
   expect(conflicts).toMatchObject([{ value: { title: "Write to Ada" }, isHeld: true }]);
   await computer.store.resolve(conflicts[0]!.operationId, "send");
-  const [letter] = (await computer.store.mailView()).drafts;
-  expect(letter).toMatchObject({ error: /was waiting/, queued: false });
-  await computer.store.draft({ ...letter!, body: "At one?", attachments: [] }, { queue: true });
+  const sendAnew = async (body: string) => {
+    const [letter] = (await computer.store.mailView()).drafts;
+    expect(letter).toMatchObject({ error: /was waiting/, queued: false });
+    await computer.store.draft({ ...letter!, body, attachments: [] }, { queue: true });
+  };
+  await sendAnew("At one?");
+  server.inject({ kind: "lost after the work", on: outbox });
+  await expect(computer.store.sync()).rejects.toThrow();
+  computer.pair();
+  await sendAnew("At two?");
   await computer.store.sync();
-  expect(server.mail.sent.map(({ body }) => body)).toEqual(["At noon?", "At one?"]);
+  expect(server.mail.sent.map(({ body }) => body)).toEqual(["At noon?", "At one?", "At two?"]);
   const titles = server.organizer.items("tasks").map(({ title }) => title);
   expect(titles).toEqual(["Call", "Write to Ada"]);
 });
