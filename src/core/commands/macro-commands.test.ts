@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { copyFileSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import type { VbaController, VbaSourceFiles } from "../services/macros";
@@ -67,6 +67,12 @@ test("what was typed for a new file follows it to its place, and to another name
   const renamed = path.join(path.dirname(saved!.path), "Letter.docx");
   renameSync(saved!.path, renamed);
   const again = { id: store.open(renamed).id, mode: "custom" as const };
+  expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
+
+  const copy = path.join(path.dirname(renamed), "Copy.docx");
+  copyFileSync(renamed, copy); // which is not the file that was renamed
+  const other = { ...again, id: store.open(copy).id };
+  expect(await run("vbaInspect", other)).toEqual({ entries: [] });
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
   expect(readdirSync(path.join(store.dataDirectory, "macros"))).toHaveLength(1);
 });

@@ -2,7 +2,7 @@
 // the case that the application or the tab goes under its writer, and follows its file to another
 // place.
 
-import { readdirSync, renameSync, rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../files/atomic-file";
 import { entryAt } from "../files/entry-at";
@@ -56,7 +56,9 @@ function takeFromOldPlace(store: Store, session: Place): void {
       const kept = readKept(file);
       return kept?.path && kept.hash === session.hash && !entryAt(kept.path);
     });
-  if (old) renameSync(old, fileFor(store, session));
+  if (!old) return;
+  keepTypedMacros(store, session, readKept(old)?.typed);
+  rmSync(old, { force: true });
 }
 
 function readKept(file: string): KeptMacros | undefined {
