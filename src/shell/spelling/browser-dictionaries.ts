@@ -36,24 +36,25 @@ export async function giveDictionaries(
 
 async function give(folder: string, { language, path: source }: Dictionary): Promise<boolean> {
   const target = path.join(folder, `${language}.bdic`);
-  const { mtime } = statSync(`${source}.dic`);
-  if (statSync(target, { throwIfNoEntry: false })?.mtimeMs === mtime.getTime()) return true;
-  const converter = dictionaryConverter();
-  if (!converter) return false;
-  const unfinished = `${target}.new`;
   try {
+    const { mtime } = statSync(`${source}.dic`);
+    if (statSync(target, { throwIfNoEntry: false })?.mtimeMs === mtime.getTime()) return true;
+    const converter = dictionaryConverter();
+    if (!converter) return false;
+    const unfinished = `${target}.new`;
     await promisify(execFile)(converter, [`${source}.dic`, unfinished]);
+    for (const name of namesFor(language)) {
+      rmSync(path.join(folder, name), { force: true });
+      linkSync(unfinished, path.join(folder, name));
+    }
+    utimesSync(unfinished, mtime, mtime);
+    renameSync(unfinished, target);
+    return true;
   } catch (error) {
+    // The application starts without it.
     console.error(`The dictionary for “${language}” can’t be used: ${String(error)}`);
     return false;
   }
-  for (const name of namesFor(language)) {
-    rmSync(path.join(folder, name), { force: true });
-    linkSync(unfinished, path.join(folder, name));
-  }
-  utimesSync(unfinished, mtime, mtime);
-  renameSync(unfinished, target);
-  return true;
 }
 
 /**
