@@ -34,7 +34,7 @@ const ownFormats = new Map([
 /** They give one of their arguments, or something in between. */
 const handingOn = new Set("SUM MAX MIN AVERAGE IF IFERROR INDEX CHOOSE".split(" "));
 
-const deepest = 100; // formulas that read each other
+const deepest = 2_000; // parts of formulas, also of those that read each other
 
 class ResultFormats {
   readonly #sheets: ReadonlyMap<string, GridSheet>;
@@ -50,17 +50,22 @@ class ResultFormats {
     if (cell.type !== "number") return undefined;
     if (cell.formatCode) return isDateCode(cell.formatCode) ? cell.formatCode : undefined;
     if (cell.showsNumber) return undefined;
-    if (!cell.formula || this.#codes.has(cell) || this.#depth > deepest)
-      return this.#codes.get(cell);
+    if (!cell.formula || this.#codes.has(cell)) return this.#codes.get(cell);
     this.#codes.set(cell, undefined); // for formulas that lead back here
-    this.#depth += 1;
     const code = this.#of(parsed(cell.formula), sheet);
-    this.#depth -= 1;
     this.#codes.set(cell, code);
     return code;
   }
 
   #of(node: FormulaAstNode, sheet: GridSheet): string | undefined {
+    if (this.#depth === deepest) return undefined;
+    this.#depth += 1;
+    const code = this.#ofPart(node, sheet);
+    this.#depth -= 1;
+    return code;
+  }
+
+  #ofPart(node: FormulaAstNode, sheet: GridSheet): string | undefined {
     switch (node.kind) {
       case "cell":
       case "range": {

@@ -99,6 +99,19 @@ test("what comes of dates is a date, and what comes of two of them a number of d
   expect(codes).toEqual(results.map(([, , code]) => code));
 });
 
+test("dates may be counted from the end of a long list, with formulas of any length", () => {
+  const firstAndLast = (added: string) => {
+    const rows = Array.from({ length: 300 }, (_, at) => {
+      const formula = at < 299 ? `[.A${at + 2}]${added}` : "TODAY()";
+      return `<table-row>${number(46387, ` table:formula="of:=${formula}"`)}</table-row>`;
+    });
+    const { cells } = readOds(inTable(rows.join(""))).sheets[0]!;
+    return [cells.get("A1")!.formatCode, cells.get("A300")!.formatCode];
+  };
+  expect(firstAndLast("+1")).toEqual(["m/d/yy", "m/d/yy"]);
+  expect(firstAndLast("+1".repeat(300))).toEqual([undefined, "m/d/yy"]); // too much to follow
+});
+
 test.each([
   ["1250", undefined],
   ["1250,5", undefined],
