@@ -46,7 +46,11 @@ function copiedCell(cell: WorksheetCell | undefined, result: () => unknown): Cop
   return { value, type, format: numberFormatOf(cell?.format) };
 }
 
-function numberFormatOf({ numberFormat, formatCode }: NumberFormatFields = {}): NumberFormatFields {
+/** A look without all that isn't the number format. */
+export function numberFormatOf({
+  numberFormat,
+  formatCode,
+}: NumberFormatFields = {}): NumberFormatFields {
   return { ...(numberFormat && { numberFormat }), ...(formatCode && { formatCode }) };
 }
 

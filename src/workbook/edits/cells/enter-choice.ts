@@ -5,6 +5,7 @@ import { isGeneral } from "../../formats/number-format";
 import type { OfferedChoice } from "../../look/list-choices";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { parseCellInput } from "./cell-input";
+import { numberFormatOf } from "./copied-cells";
 import { withEnteredCells } from "./entered-cells";
 import { emptiedCell } from "./with-cells";
 
@@ -24,12 +25,10 @@ function choiceCell(
 ): WorksheetCell {
   if (typeof value === "string") return { ...emptiedCell(before), value, type: "text" };
   if (value === undefined) return parseCellInput(item, before);
-  const { numberFormat, formatCode } = format ?? {};
-  const shownBy = { ...(numberFormat && { numberFormat }), ...(formatCode && { formatCode }) };
   return {
     ...emptiedCell(before),
     ...(isGeneral(before?.format) &&
-      !isGeneral(format) && { format: { ...before?.format, ...shownBy } }),
+      !isGeneral(format) && { format: { ...before?.format, ...numberFormatOf(format) } }),
     value,
     type: typeof value === "number" ? "number" : "boolean",
   };
