@@ -267,6 +267,20 @@ test("rules go along with what another program moves, also while the application
   await vi.waitFor(() => expect(clients.at(-1)!.selections.at(-1)).toEqual(rule("Secret")));
 });
 
+test.each(["two-way", "move"])("sync may take away a file with its own rule: %s", async (mode) => {
+  const { clients, paired, workspace } = await testConnection();
+  const manager = await paired();
+  const file = path.join(workspace, "a.txt");
+  writeFileSync(file, "");
+  const selections = [
+    { path: "", mode: "off" },
+    { path: "a.txt", mode },
+  ];
+  await manager.configure({ ...manager.settings, selections });
+  renameSync(file, `${file}.old`);
+  clients.at(-1)!.options.assertRulesHold!();
+});
+
 test("a rule for a folder that isn’t there yet goes along with the folder around it", async () => {
   const { clients, paired, workspace } = await testConnection();
   const manager = await paired();

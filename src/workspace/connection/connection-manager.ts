@@ -550,9 +550,11 @@ export class ConnectionManager implements ConnectionService {
   }
 
   #assertRulesHold() {
-    // Sync itself may move a folder in which something with a rule is still to come.
-    const isRuled = (place: string) => this.settings.selections.some(({ path }) => path === place);
-    const moved = this.#ruledEntries.moved().find(isRuled);
+    // Sync itself moves and replaces all that isn't kept here, also where that has a rule of its own
+    // or something with a rule is still to come.
+    const isKept = (place: string) =>
+      this.settings.selections.some(({ path, mode }) => path === place && mode === "off");
+    const moved = this.#ruledEntries.moved().find(isKept);
     if (moved !== undefined)
       throw new Error(
         `“${moved}” has just left its place. Its sync rule goes along, and sync goes on in a moment.`,
