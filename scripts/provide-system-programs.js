@@ -28,7 +28,11 @@ export async function provideSystemPrograms({ virtualDisplay = false } = {}) {
       for (const name of packages) install(asRoot, [name]);
   }
   const stillMissing = findMissing();
-  writeFileSync(askedFor, [...asked, ...packages].join("\n"));
+  try {
+    writeFileSync(askedFor, [...asked, ...packages].join("\n"));
+  } catch {
+    // Where the folder is somebody else's, the next start asks again.
+  }
   for (const { advice } of stillMissing) console.error(advice);
   if (stillMissing.some((program) => !program.isOptional)) process.exit(1);
 }
