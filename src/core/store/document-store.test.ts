@@ -49,6 +49,13 @@ test.each([
   expect(store.sessions.size).toBe(0);
 });
 
+test("a workbook of another format that is too large is refused in the same words", async () => {
+  const { store, file } = openedStore();
+  const large = file("a.ods", "x".repeat(10 * mebibyte + 1));
+  await store.prepare(large, "large");
+  expect(() => store.open(large, {}, "large")).toThrow("up to 10 MiB.");
+});
+
 test("what is no file of its own is refused", () => {
   const { store, file, folder } = openedStore();
   const link = path.join(folder, "link.txt");

@@ -162,9 +162,9 @@ export class DocumentStore {
    */
   async prepare(filename: string, id: string, options: OpenOptions = {}): Promise<void> {
     const { packages, workbook } = this.#formats;
-    if (mayBeConverted(filename)) return this.#convert(filename, id, options);
-    if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
     try {
+      if (mayBeConverted(filename)) return await this.#convert(filename, id, options);
+      if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
       const file = path.resolve(filename);
       const bytes = readRegularFile(file);
       if (bytes.length < largeWorkbook) return;
