@@ -287,6 +287,23 @@ test("F6 leads round the window and back into the text", async () => {
   expect(await focusedName()).toBe("Review");
 });
 
+test("F6 leads to the charts of a worksheet, which the Tab key passes by", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await button("Spreadsheets").click();
+  await button("New spreadsheet").first().click();
+  await page.getByRole("grid").waitFor();
+  await button("Insert").click();
+  await button("Chart").click();
+  await page.getByLabel("Source range").fill("A1:B2");
+  await page.keyboard.press("Enter");
+  await page.getByText("Tables, charts & summaries").waitFor();
+  await page.getByRole("grid").focus();
+  await page.keyboard.press("F6");
+  expect(await focusedName()).toBe("Tables, charts & summaries");
+  await page.keyboard.press("Shift+F6");
+  expect(await focusedName()).toBe("Sheet1 spreadsheet");
+});
+
 test("where a file closes, the keyboard is in the next one", async () => {
   page = await screens.open({ width: 960, height: 680 });
   for (const kind of ["document", "spreadsheet"] as const) {
@@ -306,6 +323,8 @@ test("where a file closes, the keyboard is in the next one", async () => {
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
   await button("Close Untitled.docx").press("Enter"); // it isn't in front
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
+  await button("Close Untitled.xlsx").press("Enter");
+  await expect.poll(focusedName).toBe("Spreadsheets");
 });
 
 test("a message that comes while a dialog covers the window shows in the dialog", async () => {

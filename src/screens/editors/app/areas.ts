@@ -7,13 +7,15 @@ const areas = [
   ".full-screen-bar, .window-header, .file-tabs",
   ".ribbon-tabs, .ribbon, .text-toolbar",
   ".work-area",
-  ".review-panel",
+  // The charts stand above the cells, but from these Shift+F6 leads to the ribbon as everywhere.
+  ".review-panel, .sheet-analysis-panel",
   ".status-bar, .sheet-tabs",
   ".notice",
 ];
 const work = areas.indexOf(".work-area");
 const texts = ".document-content, [role=grid], .text-editor textarea";
-const controls = "a[href], button, input, select, textarea, [tabindex], [contenteditable=true]";
+const controls =
+  "a[href], button, summary, input, select, textarea, [tabindex], [contenteditable=true]";
 
 /** Where the keyboard was in the work when it left. */
 let left: Element | null = null;

@@ -60,13 +60,22 @@ function useWayBack() {
       if (isInRibbon(target) && isContent) content.current = from;
     };
     editor.addEventListener("focusin", enter);
-    return () => editor.removeEventListener("focusin", enter);
+    // A command that has nothing more to do would lose the keyboard to nowhere.
+    const disabling = new MutationObserver(() => {
+      if (document.activeElement?.matches(".ribbon :disabled")) goTo(content.current);
+    });
+    disabling.observe(editor, { subtree: true, attributeFilter: ["disabled"] });
+    return () => {
+      editor.removeEventListener("focusin", enter);
+      disabling.disconnect();
+    };
   }, []);
 
-  const leaveRibbon = () => {
-    if (content.current instanceof HTMLElement) content.current.focus({ preventScroll: true });
-  };
-  return { row, leaveRibbon };
+  return { row, leaveRibbon: () => goTo(content.current) };
+}
+
+function goTo(place: Element | null) {
+  if (place instanceof HTMLElement) place.focus({ preventScroll: true });
 }
 
 function isInRibbon(target: EventTarget | null): boolean {

@@ -219,6 +219,15 @@ test("keys lead to search, a range and other worksheets, and back to the cells",
   });
 });
 
+test("a command with nothing more to do gives the keyboard back to the cells", async () => {
+  const page = await browser.open(workbook());
+  await press(page, "typed", "Enter");
+  await page.getByRole("button", { name: "Undo" }).press("Enter");
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.getAttribute("role")))
+    .toBe("grid");
+});
+
 test("a closed workbook leaves the memory", async () => {
   const page = await browser.open(workbook({ cells: { A1: { value: "First" } } }));
   const first = await page.evaluateHandle(() => new WeakRef(window.editorPage.file.model));
