@@ -25,17 +25,19 @@ export class WordChecker {
         lines = [];
       }
     });
-    // Who asks a program that has gone learns nothing new.
-    const giveUp = () => this.#waiting.splice(0).forEach((answer) => answer([]));
-    for (const part of [this.#process, this.#process.stdin]) part.on("error", giveUp);
-    this.#process.on("close", giveUp);
+    for (const part of [this.#process, this.#process.stdin]) part.on("error", this.#giveUp);
+    this.#process.on("close", this.#giveUp);
   }
+
+  /** Who asks a program that has gone learns nothing new. */
+  readonly #giveUp = () => this.#waiting.splice(0).forEach((answer) => answer([]));
 
   /** Other spellings of a wrong word, the likeliest first. `undefined` when it is right. */
   async suggestions(word: string): Promise<string[] | undefined> {
     const lines = await new Promise<string[]>((resolve) => {
       this.#waiting.push(resolve);
-      this.#process.stdin.write(`^${word}\n`); // the sign says that no command follows
+      // The sign says that no command follows. Of a stream that has closed, no event tells.
+      this.#process.stdin.write(`^${word}\n`, (failure) => failure && this.#giveUp());
     });
     for (const line of lines) {
       // "& wrold 2 1: world, wold", or "# xqzz 1" when it knows none.
