@@ -1,6 +1,14 @@
-import { copyFileSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
+import { sha256 } from "../files/sha256";
 import type { VbaController, VbaSourceFiles } from "../services/macros";
 import { documentOf, fake, testZezavav } from "../testing/test-zezavav";
 
@@ -75,6 +83,16 @@ test("what was typed for a new file follows it to its place, and to another name
   expect(await run("vbaInspect", other)).toEqual({ entries: [] });
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
   expect(readdirSync(path.join(store.dataDirectory, "macros"))).toHaveLength(1);
+});
+
+test("a file is saved also where what was typed for it can't follow", async () => {
+  const { run, store, shell } = testZezavav();
+  const { id, model } = await run("new", { kind: "document" });
+  await run("vbaKeepTyped", { id, typed: { custom: "Sub Mine()" } });
+  const target = path.join(store.workspace, "Letter.docx");
+  mkdirSync(path.join(store.dataDirectory, "macros", `${sha256(target)}.json`));
+  shell.answerDialog("chooseTarget", () => target);
+  expect(await run("save", { id, model })).toMatchObject({ path: target, dirty: false });
 });
 
 function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {

@@ -42,8 +42,12 @@ export function typedMacros(store: Store, session: Place): unknown {
 export function moveTypedMacros(store: Store, before: Place, session: Place): void {
   const kept = readKept(fileFor(store, before));
   if (!kept) return;
-  keepTypedMacros(store, session, kept.typed);
-  if (before.path !== session.path) keepTypedMacros(store, before, null);
+  try {
+    keepTypedMacros(store, session, kept.typed);
+    if (before.path !== session.path) keepTypedMacros(store, before, null);
+  } catch {
+    // They stay where they are, as on a full disk. The file is saved all the same.
+  }
 }
 
 /** A file that was renamed since is known by its content. */
