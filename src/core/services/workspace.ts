@@ -40,7 +40,7 @@ export type Remember = {
    * Run before an entry, or its copy, appears at another place: what sync rules keep on this
    * computer stays there. Throws where they can't go along. Gives the way back.
    */
-  takeRulesAlong(source: string, destination: string): () => void;
+  takeRulesAlong(source: string, destination: string, options?: { isCopy: boolean }): () => void;
 };
 
 /** `check` throws once the connection has changed since the operation was asked for. */

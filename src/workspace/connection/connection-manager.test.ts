@@ -290,6 +290,11 @@ test("a rule for a folder that isn’t there yet goes along with the folder arou
   await manager.configure({ ...manager.settings, selections });
   clients.at(-1)!.end(upToDate);
   await settled();
+  await manager.withWorkspaceMutation((_, remember) => {
+    remember.takeRulesAlong("Work", "Copy", { isCopy: true });
+  });
+  clients.at(-1)!.end(upToDate);
+  await settled();
   renameSync(path.join(workspace, "Work"), path.join(workspace, "Job"));
   manager.syncNow();
   await vi.waitFor(() => expect(clients.at(-1)!.selections).toContainEqual(rule("Job/Secret")));

@@ -536,13 +536,13 @@ export class ConnectionManager implements ConnectionService {
       assertFollows: (change: LocalSyncChange) => {
         client?.assertFollows(change);
       },
-      takeRulesAlong: (source: string, destination: string) => {
+      takeRulesAlong: (source: string, destination: string, { isCopy } = { isCopy: false }) => {
         const before = this.settings.selections;
         const along = rulesAlong(before, source, destination, this.#ruledEntries.left);
         if (along !== before) this.#saveRules(along);
-        const stay = this.#ruledEntries.leave(source, before);
+        const stay = isCopy ? undefined : this.#ruledEntries.leave(source, before);
         return () => {
-          stay();
+          stay?.();
           if (along !== before) this.#saveRules(before);
         };
       },

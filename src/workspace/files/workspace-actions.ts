@@ -291,10 +291,14 @@ export class WorkspaceActions implements WorkspaceActionsService {
   /** What sync rules keep on this computer stays there at its new place, too. */
   async #withRules<Result>(
     remember: Remember | undefined,
-    { source, destination }: Pick<Move, "source" | "destination">,
+    {
+      source,
+      destination,
+      isCopy = false,
+    }: Pick<Move, "source" | "destination"> & { isCopy?: boolean },
     act: () => Promise<Result>,
   ): Promise<Result> {
-    const takeBack = remember?.takeRulesAlong(source, destination);
+    const takeBack = remember?.takeRulesAlong(source, destination, { isCopy });
     try {
       return await act();
     } catch (error) {
@@ -341,7 +345,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
       await assertTree(tree, check);
     };
     const directory = status.isDirectory();
-    return this.#withRules(context.remember, { source, destination }, () =>
+    return this.#withRules(context.remember, { source, destination, isCopy: true }, () =>
       this.#build({ kind: "copy", destination, directory, make }, context),
     );
   }
