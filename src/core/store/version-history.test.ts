@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { DocumentModel } from "../model/document-model";
 import { textOf } from "./testing/fake-formats";
 import { openedStore } from "./testing/opened-store";
-import { historyKey, recordName, type VersionRecord } from "./version-history";
+import { historyKey, recordName, retireToVersions, type VersionRecord } from "./version-history";
 
 const text = (text: string): DocumentModel => ({ kind: "text", text });
 
@@ -19,6 +19,16 @@ async function savedThrice() {
   const record = path.join(history, readdirSync(history).sort()[0]!);
   return { ...opened, id, target, history, record };
 }
+
+test("a file that can't become an earlier version stays, with no empty folder beside it", () => {
+  const { file } = openedStore();
+  const target = file("a.txt", "one");
+  const folder = path.dirname(target);
+  const before = readdirSync(folder);
+  const known = { sha256: "", bytes: 3 };
+  expect(() => retireToVersions(path.join(target, "no folder"), target, known)).toThrow();
+  expect(readdirSync(folder)).toEqual(before);
+});
 
 test("an earlier version opens as a file of its own", async () => {
   const { file, store, id, target } = await savedThrice();

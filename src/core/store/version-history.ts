@@ -13,6 +13,7 @@ import { makeFolder } from "../files/make-folder";
 import { operationPath } from "../files/operation-path";
 import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
 import { makeStage, newCommit, previousOf, type Commit } from "../files/save-stage";
+import { quietly } from "../files/quietly";
 import { sha256 } from "../files/sha256";
 
 const mostLookedAt = 1_000;
@@ -89,6 +90,9 @@ export function retireToVersions(
     recordVersion(recoveryDirectory, { id, target, previous, created, ...known });
     renameSync(stage.target, stage.previous);
     return previous;
+  } catch (error) {
+    quietly(() => stage.remove());
+    throw error;
   } finally {
     stage.close();
   }
