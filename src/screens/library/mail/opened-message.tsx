@@ -12,7 +12,6 @@ import { isSpamFolder } from "./folder-kinds";
 import { MailMessageHeader } from "./mail-message-header";
 import type { Mailbox } from "./mailbox";
 import { MailMessageFrame } from "./message/mail-message-frame";
-
 import { textParts } from "./text-parts";
 
 type OpenedMessageProps = {
