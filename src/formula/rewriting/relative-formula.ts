@@ -1,4 +1,4 @@
-// Moves the formula of a rule from the first cell of the rule's range to another one.
+// Moves a formula to another cell: the one of a rule, or the one that a macro writes to many.
 
 import { isOnGrid, parseCellRef } from "../cell-address";
 import { rewriteFormula, skipSpace } from "../formula-scanner";

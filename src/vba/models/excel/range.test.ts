@@ -103,15 +103,34 @@ test.each([
   [".Value = CCur(2.345)", { value: 2.35, type: "number" }],
   [".Value2 = CCur(2.345)", { value: 2.345, type: "number" }],
   [".Value = CVErr(xlErrNA)", { value: "#N/A", type: "error" }],
-  ['.Value = "=A1"', { value: "=A1", type: "text" }],
-  ['.Value = "5"', { value: "5", type: "text" }],
-  ['.Formula = "5"', { value: 5, type: "number" }], // as if typed
+  // Texts are what they would be if somebody typed them.
+  ['.Value = "=A1"', { value: "", type: "text", formula: "=A1" }],
+  ['.Value = "== A1 =="', { value: "== A1 ==", type: "text" }],
+  ['.Value = "5"', { value: "5", type: "number" }],
+  ['.Value2 = Split("a,5", ",")(1)', { value: "5", type: "number" }],
+  ['.Value = "007"', { value: "007", type: "text" }],
+  ['.Formula = "5"', { value: "5", type: "number" }],
   [`.FormulaR1C1 = "'5"`, { value: "5", type: "text" }],
+  [
+    '.NumberFormat = "@"\n.Value = "5"',
+    { value: "5", type: "text", format: { numberFormat: "text" } },
+  ],
   ['.FormulaR1C1 = "=R[1]C"', { value: "", type: "text", formula: "=C4" }],
   [".Value = 1\n.Value = Empty", {}],
 ])("%s is stored as %j", (statements, cell) => {
   const source = `With Range("C3")\n${statements}\nEnd With`;
   expect(edited(source).cells.C3).toEqual(cell);
+});
+
+test.each([
+  ['.Formula = "=C2*$D$1+Two!A1"', "=C3*$D$1+Two!A2 =D3*$D$1+Two!B2"],
+  ['.Value = "=C2*$D$1+Two!A1"', "=C3*$D$1+Two!A2 =D3*$D$1+Two!B2"],
+  ['.FormulaR1C1 = "=RC3"', "=$C3 =$C3"],
+  // Each cell of an array says what it wants.
+  ['.Formula = Array(Array("=A1", "=A1"), Array("=A1", "=A1"))', "=A1 =A1"],
+])("a formula moves along with the cells that it is written to: %s", (statement, expected) => {
+  const { cells } = edited(`Range("E2:F3")${statement}`);
+  expect(`${cells.E3!.formula} ${cells.F3!.formula}`).toBe(expected);
 });
 
 test("a number from a cell shows 15 digits, as any other does", () => {
@@ -189,8 +208,8 @@ Range("B1:B2").Select
 Selection.ClearContents`,
   );
   expect(cells).toEqual({
-    A1: { value: 2, type: "number", format: { bold: true } },
-    A2: { value: 4, type: "number", format: { bold: true } },
+    A1: { value: "2", type: "number", format: { bold: true } },
+    A2: { value: "4", type: "number", format: { bold: true } },
     A3: { value: 6, format: { bold: true } },
     A4: { value: 8, format: { bold: true } },
     A5: {

@@ -3,7 +3,9 @@
 
 import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
 import { addresses, rangesOverlap } from "../../../formula/cell-area";
+import { xlsbFormulaAst } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
+import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
@@ -12,7 +14,7 @@ import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/mod
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
 import { vbaFailure } from "../../runtime/values/failures";
 import { isVbaArray, type VbaValue } from "../../runtime/values/vba-value";
-import { columnCount, rectangle, rowCount, visitedCells } from "./cells";
+import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 import { writeWorksheetValue } from "./worksheet-value";
@@ -28,6 +30,8 @@ export function writeCells(
   member: WrittenMember,
 ): void {
   const valueAt = valuesOf(range, value);
+  // One formula for all is that of the first cell, as in a fill.
+  const writtenFor = isVbaArray(value) ? undefined : firstCell(range);
   const { cells } = run.sheet(range.sheet)!;
   const covered = coveredCells(run, range);
   const prepared: [string, WorksheetCell][] = [];
@@ -35,7 +39,8 @@ export function writeCells(
   for (const address of visitedCells(run, range)) {
     const written = valueAt(at++);
     if (covered.has(address)) continue;
-    prepared.push([address, newCell(run, cells[address], address, written, member)]);
+    const place = { address, writtenFor: writtenFor ?? address };
+    prepared.push([address, newCell(run, cells[address], place, written, member)]);
   }
   followHeadings(run, range, () => {
     for (const [address, cell] of prepared) {
@@ -72,10 +77,13 @@ function coveredCells(run: WorkbookRun, range: RangeObject): ReadonlySet<string>
   return covered;
 }
 
+/** `writtenFor`: the cell in which a formula means what it says. */
+type Place = { address: string; writtenFor: string };
+
 function newCell(
   { model }: WorkbookRun,
   cell: WorksheetCell | undefined,
-  address: string,
+  place: Place,
   given: VbaValue,
   member: WrittenMember,
 ): WorksheetCell {
@@ -90,19 +98,31 @@ function newCell(
   if (isError) return { ...rest, value: content, type: "error" };
   if (typeof content !== "string")
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
-  if (member === "value" || member === "value2") return { ...rest, value: content, type: "text" };
-  return { ...rest, ...typedContent(content, address, member) };
+  const formula = formulaOf(content, place, member);
+  if (formula !== undefined) return { ...rest, value: "", type: "text", formula };
+  const isAsWritten = format?.numberFormat === "text" || content.startsWith("=");
+  return isAsWritten ? { ...rest, value: content, type: "text" } : parseCellInput(content, rest);
 }
 
-/** Recorders write what was typed as a formula, numbers included. */
-function typedContent(content: string, address: string, member: WrittenMember): WorksheetCell {
-  if (content.startsWith("=")) {
+/** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
+function formulaOf(text: string, place: Place, member: WrittenMember): string | undefined {
+  if (!text.startsWith("=")) return undefined;
+  const { address, writtenFor } = place;
+  if (member === "formulaR1c1") {
     const { row, col } = parseCellRef(address)!;
-    const formula = member === "formulaR1c1" ? r1c1ToA1(content, row, col) : content;
-    return { value: "", type: "text", formula };
+    return r1c1ToA1(text, row, col);
   }
-  const { value = "", type = "text" } = parseCellInput(content);
-  return { value: type === "number" ? Number(value) : value, type };
+  if (member !== "formula" && !isFormula(text)) return undefined;
+  return address === writtenFor ? text : relativeFormula(text, writtenFor, address);
+}
+
+function isFormula(text: string): boolean {
+  try {
+    xlsbFormulaAst(text, { anyFunction: true });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** What a cell can hold; nothing for Empty. */
