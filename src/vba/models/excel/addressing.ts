@@ -19,13 +19,19 @@ const numberOr = (value: VbaValue, fallback: number) =>
 
 // --- From a worksheet -----------------------------------------------------------
 
+/** `Range` without a worksheet: that of the given cells, or else the active one. */
+export function activeRange(run: WorkbookRun, _globals: unknown, args: Arguments): RangeObject {
+  const [first] = args;
+  return sheetRange(run, { sheet: isCells(first) ? first.sheet : run.activeSheet }, args);
+}
+
 export function sheetRange(
   run: WorkbookRun,
   { sheet }: Pick<ExcelObject<"sheet">, "sheet">,
   [first, last]: Arguments,
 ): RangeObject {
   if (first === undefined) throw vbaFailure("Range needs a cell address.");
-  if (isExcelObject(first, "range")) return rangeBetween(run, first, last);
+  if (isCells(first)) return rangeBetween(run, sheet, first, last);
   if (typeof first !== "string" || (last !== undefined && typeof last !== "string"))
     throw vbaFailure("Use A1 cell addresses.");
   if (first.includes("!") || last?.includes("!"))
@@ -46,12 +52,21 @@ function isCellAddress(text: string): boolean {
   return cell !== undefined && cell.col <= lastGridColumn;
 }
 
-function rangeBetween(run: WorkbookRun, first: RangeObject, last: VbaValue): RangeObject {
-  if (last === undefined)
-    return makeRange(run, first.sheet, first, { row: first.lastRow, col: first.lastCol });
-  if (!isExcelObject(last, "range") || last.sheet !== first.sheet)
+const isCells = (value: VbaValue): value is RangeObject => isExcelObject(value, "range");
+
+/** A forgotten dot before Cells names those of another worksheet. */
+function rangeBetween(
+  run: WorkbookRun,
+  sheet: number,
+  first: RangeObject,
+  last: VbaValue,
+): RangeObject {
+  const end = last ?? first;
+  if (!isCells(end) || first.sheet !== sheet || end.sheet !== sheet)
     throw vbaFailure("Use cells from one worksheet.");
-  return makeRange(run, first.sheet, first, last);
+  if (last === undefined)
+    return makeRange(run, sheet, first, { row: first.lastRow, col: first.lastCol });
+  return makeRange(run, sheet, first, end);
 }
 
 function namedRange(run: WorkbookRun, sheet: number, name: string): RangeObject {

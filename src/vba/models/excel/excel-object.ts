@@ -8,6 +8,8 @@ import type { WorkbookRun } from "./workbook-run";
 export type Axis = "rows" | "columns";
 
 type ExcelObjects = {
+  /** Has what stands without a worksheet before it. */
+  globals: object;
   workbook: object;
   sheets: object;
   sheet: { sheet: number }; // zero-based, here and below

@@ -4,7 +4,8 @@ import { isOnGrid, parseCellRef } from "../../../formula/cell-address";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { VbaCellArea, VbaHostOptions, VbaOfficeObject } from "../../host";
 import { vbaFailure } from "../../runtime/values/failures";
-import { officeObject, type FileObjects, type ObjectKind } from "../object-kinds";
+import { members, officeObject, type FileObjects, type ObjectKind } from "../object-kinds";
+import { activeRange, sheetCell } from "./addressing";
 import { formatKind } from "./cell-look";
 import { makeRange } from "./cells";
 import { dimensionKind, sheetDimensionsKind } from "./dimensions";
@@ -13,6 +14,7 @@ import {
   isExcelObject,
   type Axis,
   type ExcelKind,
+  type ExcelObject,
   type ExcelObjectKind,
 } from "./excel-object";
 import { nameKind } from "./names/name";
@@ -23,7 +25,18 @@ import { sheetKind, sheetsKind, workbookKind } from "./workbook";
 import { type Selected, WorkbookRun } from "./workbook-run";
 import { worksheetFunctionKind } from "./worksheet-function";
 
+const globalsKind: ExcelObjectKind<"globals"> = {
+  members: members<WorkbookRun, ExcelObject<"globals">>({
+    range: { call: activeRange, takes: ["cell1", "cell2"] },
+    cells: {
+      call: (run, _globals, args) => sheetCell(run, { sheet: run.activeSheet }, args),
+      takes: ["rowindex", "columnindex"],
+    },
+  }),
+};
+
 const table: { readonly [Kind in ExcelKind]: ExcelObjectKind<Kind> } = {
+  globals: globalsKind,
   workbook: workbookKind,
   sheets: sheetsKind,
   sheet: sheetKind,
@@ -47,10 +60,10 @@ const lines =
   (axis: Axis): Root =>
   ({ activeSheet }) =>
     excelObject("sheetDimensions", { sheet: activeSheet, axis });
-const sheetMethod =
+const globalMethod =
   (name: string): Root =>
-  (run) =>
-    officeObject("method", { target: activeSheet(run), name });
+  () =>
+    officeObject("method", { target: excelObject("globals", {}), name });
 
 /** These are members of the Application, too. */
 const applicationRoots: Readonly<Record<string, Root>> = {
@@ -68,8 +81,8 @@ const applicationRoots: Readonly<Record<string, Root>> = {
 };
 const roots = new Map<string, Root>([
   ...Object.entries(applicationRoots),
-  ["range", sheetMethod("range")],
-  ["cells", sheetMethod("cells")],
+  ["range", globalMethod("range")],
+  ["cells", globalMethod("cells")],
 ]);
 
 export function excelObjects(

@@ -26,6 +26,7 @@ function edited(statements: string, model = book(), context = {}): WorksheetMode
 test.each([
   ['Range("B3:$A1")', "$A$1:$B$3"],
   ["Range(Cells(1, 1), Cells(3, 2))", "$A$1:$B$3"],
+  ["Range(Worksheets(2).Cells(1, 1), Worksheets(2).Cells(3, 2))", "$A$1:$B$3"],
   ['Range("A1:B2", "C3")', "$A$1:$C$3"],
   ['Range("A1:B2")(5)', "$A$3"], // along the rows, and out of the range
   ['Range("A1:B2")(2, 3)', "$C$2"],
@@ -47,6 +48,8 @@ test.each([
   ['Range("Two!A1")', "1004: Use Worksheets(name).Range(address) for another worksheet."],
   ['Range("Nobody")', "1004: #NAME?"],
   ["Range(Cells(1, 1), Worksheets(2).Cells(1, 1))", "1004: Use cells from one worksheet."],
+  ["Worksheets(2).Range(Cells(1, 1), Cells(3, 2))", "1004: Use cells from one worksheet."],
+  ["Worksheets(2).Range(Cells(1, 1))", "1004: Use cells from one worksheet."],
   ['Cells(1, "A")', "1004: Invalid worksheet range."],
   ['Range("A1").Resize(0)', "9: Resize dimensions must be positive."],
   ["Rows(0)", "1004: Application-defined or object-defined error"],
