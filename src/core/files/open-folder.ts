@@ -2,7 +2,7 @@
 // users may write to the folder around it, its path can lead somewhere else from one step to
 // the next: to a folder that only this user may change, for example.
 
-import { closeSync, constants, lstatSync, openSync } from "node:fs";
+import { closeSync, constants, lstatSync, mkdirSync, openSync } from "node:fs";
 import path from "node:path";
 
 export type OpenFolder = {
@@ -26,6 +26,12 @@ export function openOwnFolder(folder: string): OpenFolder {
     return opened(folder, constants.O_DIRECTORY | constants.O_NOFOLLOW | withoutReading);
   if (lstatSync(folder).isDirectory()) return openFolder(folder);
   throw Object.assign(new Error("This is no folder."), { code: "ENOTDIR" });
+}
+
+/** A new folder, which nobody else may look into. */
+export function makeOwnFolder(folder: string): OpenFolder {
+  mkdirSync(folder, { mode: 0o700 });
+  return openOwnFolder(folder);
 }
 
 function opened(folder: string, flags: number): OpenFolder {

@@ -2,7 +2,6 @@
 // the records of other files along.
 
 import path from "node:path";
-import { operationPath } from "../../core/files/operation-path";
 import { defaultMaxBytes } from "../../core/files/read-regular-file";
 import {
   fitsPlace,
@@ -29,7 +28,7 @@ export async function validateWorkspaceHistory(
   plan: WorkspaceHistoryPlan,
   operation: WorkspaceOperation,
 ): Promise<WorkspaceHistoryPlan> {
-  const { id, source, destination, directory, privatePayloads } = operation;
+  const { id, source, destination, directory } = operation;
   const isOfOperation =
     plan?.version === 1 &&
     plan.id === id &&
@@ -40,9 +39,7 @@ export async function validateWorkspaceHistory(
     plan.plans.length <= mostFiles;
   if (!isOfOperation) throw new Error("Invalid file-operation history journal.");
 
-  const [from, to] = [source, destination].map((place) =>
-    operationPath(store.workspace, place, privatePayloads),
-  );
+  const [from, to] = [source, destination].map((place) => path.join(store.workspace, place));
   const move = { from: from!, to: to!, directory };
   const keys = new Set<string>();
   const turn = takeTurns();

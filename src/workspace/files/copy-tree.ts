@@ -1,10 +1,12 @@
 // Copies a file or folder into a place where nothing stands yet. Copies are private, and
-// nothing of a source that changes meanwhile is taken for whole.
+// nothing of a source that changes meanwhile is taken for whole. Each new folder is entered from
+// the one around it, so that nobody who puts a link in its place can lead the files elsewhere.
 
-import { constants, mkdirSync, type BigIntStats } from "node:fs";
+import { constants, type BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
 import { explainedRead } from "../../core/files/explained";
+import { makeOwnFolder, type OpenFolder } from "../../core/files/open-folder";
 import { syncFolder } from "../../core/files/sync-folder";
 import type { Check } from "../../core/services/workspace";
 import { entryStamp } from "../entry-identity";
@@ -27,15 +29,31 @@ export async function copyTree(
   { check, onBegin }: CopyOptions,
 ): Promise<void> {
   const chunk = Buffer.allocUnsafeSlow(chunkSize);
-  for (const entry of entries) {
-    await check();
-    const created = entry.below === "" ? onBegin : async () => {};
-    if (entry.directory) {
-      mkdirSync(target + entry.below, { mode: 0o700 });
-      await created();
-    } else await copyFile(top, target, entry, { check, created, chunk });
+  /** The new folders around the next entry. */
+  const around: { below: string; folder: OpenFolder }[] = [];
+  const leaveUntil = (isAround: (folder: string) => boolean) => {
+    for (let last = around.at(-1); last && !isAround(last.below); last = around.at(-1)) {
+      syncFolder(last.folder.at("."));
+      last.folder.close();
+      around.pop();
+    }
+  };
+  try {
+    for (const entry of entries) {
+      const { below, directory } = entry;
+      await check();
+      leaveUntil((folder) => below.startsWith(`${folder}/`));
+      const place = around.at(-1)?.folder.at(path.posix.basename(below)) ?? target;
+      const created = below === "" ? onBegin : async () => {};
+      if (directory) {
+        around.push({ below, folder: makeOwnFolder(place) });
+        await created();
+      } else await copyFile(top, place, entry, { check, created, chunk });
+    }
+    leaveUntil(() => false);
+  } finally {
+    for (const { folder } of around) folder.close();
   }
-  for (const { below, directory } of entries) if (directory) syncFolder(target + below);
 }
 
 type FileCopyOptions = { check: Check; created: () => Promise<void>; chunk: Buffer };
@@ -52,7 +70,7 @@ async function copyFile(
   try {
     const opened = await from.stat({ bigint: true });
     assertUnchanged(opened, stamp);
-    const to = await open(target + below, "wx", 0o600);
+    const to = await open(target, "wx", 0o600);
     try {
       await created();
       let copied = 0n;

@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
-import { skipSyncing } from "../../core/files/testing/file-faults";
+import { atEachStep, countSteps, skipSyncing } from "../../core/files/testing/file-faults";
 import type { MoveEntry } from "../helpers/move-entry";
 import { moveInProcess } from "./testing/move-in-process";
 import { keptTexts, workFolder } from "./testing/work-folder";
@@ -90,6 +90,46 @@ test.each<[string, (at: (file: string) => string) => void, told: string, texts: 
   const plan = await planWith(meddle);
   expect(plan.told).toContain(told);
   expect(plan.texts).toEqual(texts);
+});
+
+// Who may write to the workspace can exchange any hidden folder in it, and look for the moment.
+test.each([
+  ["a link", (elsewhere: string, place: string) => symlinkSync(elsewhere, place)],
+  [
+    "a folder with a link",
+    (elsewhere: string, place: string) => {
+      mkdirSync(place);
+      symlinkSync(elsewhere, path.join(place, "payload"));
+    },
+  ],
+])("%s in the place of a copy's hidden folder leads no file elsewhere", async (_, put) => {
+  const { at, folder, save, start, workspace } = workFolder();
+  await save("Plans/Ideas/idea.txt", "idea");
+  const elsewhere = path.join(folder, "private");
+  mkdirSync(elsewhere);
+  const { perform, actions } = start({ move: moveInProcess });
+  const copy = (name: string) => perform("copy", "Plans", { name });
+  const steps = await countSteps(() => copy("Copy"));
+  let exchanged = 0;
+  for (let now = 1; now <= steps; now += 1) {
+    const exchange = () => {
+      const hidden = readdirSync(workspace).find((name) => name.startsWith(".tamwick-fileop-"));
+      if (!hidden) return;
+      exchanged += 1;
+      renameSync(at(hidden), at("aside"));
+      put(elsewhere, at(hidden));
+    };
+    await atEachStep(
+      (step) => step === now && exchange(),
+      () => copy(`Copy ${now}`).catch(() => undefined),
+    );
+    expect(readdirSync(elsewhere), `step ${now}`).toEqual([]);
+    await perform("mkdir", undefined, { name: "Next" });
+    expect(await actions.needsRecovery(null)).toBe(false);
+    for (const name of readdirSync(workspace))
+      if (name !== "Plans") rmSync(at(name), { recursive: true });
+  }
+  expect(exchanged).toBeGreaterThan(20);
 });
 
 /** As a helper leaves it that is killed half way. */

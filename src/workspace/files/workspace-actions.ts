@@ -9,6 +9,7 @@ import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { assertMayChange } from "../../core/files/may-change";
 import { isMisnamed, operationPath } from "../../core/files/operation-path";
+import { makeOwnFolder } from "../../core/files/open-folder";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import type {
@@ -359,8 +360,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const { destination } = building;
     await check();
     const payload = payloadOf(id);
-    const place = path.join(workspace, payload);
-    mkdirSync(path.dirname(place), { mode: 0o700 });
+    const container = path.join(workspace, path.dirname(payload));
+    const hidden = makeOwnFolder(container);
+    const place = hidden.at(path.basename(payload));
     let record: WorkspaceOperation | undefined;
     const onBegin = async () => {
       record = {
@@ -383,8 +385,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
     } catch (error) {
       // What was made so far goes into the Trash.
       if (record) await this.#moves.settle(id);
-      else quietly(() => rmdirSync(path.dirname(place)));
+      else quietly(() => rmdirSync(container));
       throw error;
+    } finally {
+      hidden.close();
     }
   }
 }
