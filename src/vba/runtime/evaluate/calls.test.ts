@@ -40,6 +40,17 @@ test.each([
   expect(outcome(call, show)).toEqual(expected);
 });
 
+test.each([
+  ["Optional ByVal c", "IsMissing(c)", "True"],
+  ["Optional ByVal c = 5", "c", "5"],
+  ["Optional ByVal c As Long = 5", "c", "5"],
+  ["ByVal c", "IsMissing(c)", "True"],
+  ["ParamArray c()", "IsEmpty(c(0))", "True"],
+])("what was left out stays so when it is handed on to %s", (parameter, expression, expected) => {
+  const last = `Sub Last(${parameter})\nDebug.Print ${expression}\nEnd Sub`;
+  expect(outcome("First", `Sub First(Optional c)\nLast c\nEnd Sub\n${last}`)).toEqual([expected]);
+});
+
 test("the rest of the arguments become an array", () => {
   const count = "Sub Count(ParamArray all())\nDebug.Print LBound(all), UBound(all)\nEnd Sub";
   expect(outcome("Count\nCount 1, 2", count)).toEqual(["0 -1", "0 1"]);

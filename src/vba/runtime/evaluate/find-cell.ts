@@ -7,7 +7,7 @@ import {
   officeEnumLibrary,
   officeEnumType,
 } from "../../language/declarations/constants";
-import type { NameNode, VbaEnumDeclaration } from "../../language/syntax-tree";
+import type { Argument, NameNode, VbaEnumDeclaration } from "../../language/syntax-tree";
 import { vbaFunctionModule } from "../library/function-modules";
 import type { SessionState, VbaFrame, VbaModule } from "../session-state";
 import { vbaCompileError, vbaFailure } from "../values/failures";
@@ -37,6 +37,15 @@ export function variableOf(
 ): VbaBinding | undefined {
   const local = place === undefined ? frame.locals.get(name) : frame.locals.cells[place];
   return local ?? frame.module.scope.get(name) ?? publicVariable(session, frame.module, name);
+}
+
+/** Whether the expression is a parameter that was left out. Handed on, it stays left out. */
+export function isMissing(
+  session: SessionState,
+  node: Argument | undefined,
+  frame: VbaFrame,
+): boolean {
+  return node?.type === "name" && (variableOf(session, frame, node)?.missing ?? false);
 }
 
 /** A Public variable of another standard module. */

@@ -9,6 +9,7 @@ import type { SessionState, VbaFrame } from "../session-state";
 import { VbaError, vbaCompileError } from "../values/failures";
 import { isVbaArray, type VbaValue } from "../values/vba-value";
 import { argumentBinding } from "./argument-binding";
+import { isMissing } from "./find-cell";
 import { isObjectKind, isVariantKind, kindValue } from "./kinds";
 import type { OrderedArguments } from "./ordered-arguments";
 import { scalar, variantArgument } from "./scalar";
@@ -26,9 +27,11 @@ export function bindParameters(
   end: CallEnd,
 ): void {
   params.forEach((parameter, at) => {
-    const node = args[at];
     if (parameter.paramArray) return bindRest(session, parameter, args.slice(at), caller, frame);
-    if (!node && !parameter.optional)
+    const written = args[at];
+    const isCopied = parameter.byValue || written?.parenthesized;
+    const node = isCopied && isMissing(session, written, caller) ? undefined : written;
+    if (!node && !parameter.optional && !(written && isVariantKind(parameter.kind)))
       throw new VbaError(449, `Missing VBA argument ${parameter.name}`);
     const cell = node && !parameter.byValue ? argumentBinding(session, node, caller) : undefined;
     if (cell && !node?.parenthesized && !cell.temporary && !cell.constant)
@@ -45,7 +48,9 @@ function bindRest(
   caller: VbaFrame,
   frame: VbaFrame,
 ): void {
-  const values = nodes.map((node) => node && variantArgument(session, node, caller));
+  const values = nodes.map((node) =>
+    node && !isMissing(session, node, caller) ? variantArgument(session, node, caller) : undefined,
+  );
   declareVariable(session, frame.locals, { name }, vbaArrayOf(values));
 }
 

@@ -3,7 +3,7 @@
 import { isRecordKind } from "../../language/record-definition";
 import type { Expression } from "../../language/syntax-tree";
 import { evaluate } from "../evaluate/evaluate";
-import { variableNamed } from "../evaluate/find-cell";
+import { isMissing, variableNamed } from "../evaluate/find-cell";
 import { isObjectKind } from "../evaluate/kinds";
 import { called, informationValue, objectMark } from "../evaluate/scalar";
 import { officeKinds } from "../objects/office-kinds";
@@ -68,10 +68,7 @@ export const informationFunctions: BuiltinTable = {
   ismissing: {
     takes: "argname",
     positional: true,
-    evaluate: ({ session, frame, nodes: [node] }) => {
-      const cell = node?.type === "name" ? variableNamed(session, frame, node.name) : undefined;
-      return cell?.missing ?? false;
-    },
+    evaluate: ({ session, frame, nodes: [node] }) => isMissing(session, node, frame),
   },
 };
 
