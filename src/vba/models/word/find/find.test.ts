@@ -66,6 +66,22 @@ test.each([
   expect(replaced(statements)).toEqual([[expected], changed]);
 });
 
+test.each([
+  ["one ", "one^p", ["one", "two one"]],
+  [" two", "^t^l^^", ["one\t\n^ one"]],
+  ["^p", ".^p", ["one two one."]],
+  ["one^p", "", ["one two "]],
+])("%j becomes %j", (text, replacement, expected) => {
+  const source = `Doc.Content.Find.Execute "${text}", ReplaceWith:="${replacement}", Replace:=2`;
+  expect(replaced(source)[0]).toEqual(expected);
+});
+
+test("what a search can't look for isn't taken for text", () => {
+  const expected =
+    "ends: Word Find code ^# is not implemented yet. Write ^^ for the character itself.";
+  expect(outcome('ActiveDocument.Content.Find.Execute "No. ^#"', { model })).toBe(expected);
+});
+
 test("an ordinary replacement fits into the budget of a long document", () => {
   const long = plainDocument(
     ...Array.from({ length: 2_000 }, (_, at) => (at % 4 ? "text" : "one two")),

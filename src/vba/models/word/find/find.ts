@@ -11,6 +11,7 @@ import { refusalOf } from "../word-failures";
 import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { textOf } from "../word-values";
 import { findWordLiteral, literalMatches } from "./find-literal";
+import { findText } from "./find-text";
 import { type FindOption, findOptionNames, setOption, usualOptions } from "./find-options";
 
 type Find = WordObject<"wordFind">;
@@ -102,8 +103,9 @@ function assertSupported({ options }: Find): void {
 function findNext(run: DocumentRun, find: Find): boolean {
   const { range, options, selectionWrapped } = find;
   const isSelection = range.kind === "wordSelection";
+  const search = { ...options, text: findText(options.text) };
   const { text } = run.story;
-  const found = findWordLiteral(text, range, options, { isSelection, selectionWrapped }, run.tick);
+  const found = findWordLiteral(text, range, search, { isSelection, selectionWrapped }, run.tick);
   find.selectionWrapped = found.selectionWrapped;
   if (found.hit) Object.assign(range, found.hit);
   return found.hit !== undefined;
@@ -112,14 +114,16 @@ function findNext(run: DocumentRun, find: Find): boolean {
 function replaceHits(run: DocumentRun, { range, options }: Find): boolean {
   const { text } = run.story;
   const { start, end } = boundsOf(run, range);
-  const hits = [...literalMatches(text, options, { start, end }, run.tick)];
-  const { replacewith = "", forward } = options;
+  const query = { ...options, text: findText(options.text) };
+  const hits = [...literalMatches(text, query, { start, end }, run.tick)];
+  const { forward } = options;
+  const replacement = findText(options.replacewith ?? "");
   if (hits.length === 0) return false;
   if (options.replace === 1) {
-    replaceText(run, range, replacewith, forward ? hits[0] : hits.at(-1));
+    replaceText(run, range, replacement, forward ? hits[0] : hits.at(-1));
     return true;
   }
-  for (const hit of hits.reverse()) replaceSpan(run, hit, replacewith, range.typingMarks);
+  for (const hit of hits.reverse()) replaceSpan(run, hit, replacement, range.typingMarks);
   Object.assign(range, { start, end: end + run.story.text.length - text.length });
   return true;
 }
