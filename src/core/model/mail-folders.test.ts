@@ -33,17 +33,13 @@ test("folders that the server forgot stay while something of them is kept", () =
   );
 });
 
-test.each([
-  [
-    "a folder twice",
-    [
-      { folder: "provider:a", label: "A" },
-      { folder: "provider:a", label: "B" },
-    ],
-  ],
-  ["a standard folder", [{ folder: "inbox", label: "A" }]],
-  ["no label", [{ folder: "provider:a" }]],
-  ["no record", [null]],
-])("a list with %s is refused", (_, list) => {
-  expect(() => providerMailFolders(list)).toThrow("invalid mail folder list");
+test("odd folders hide no other", () => {
+  const work = { folder: "provider:work", label: "Work" };
+  const odd = [{ ...work, label: "B" }, { folder: "inbox", label: "A" }, { label: "A" }, null];
+  const unnamed = { folder: "provider:a/b" };
+  expect(providerMailFolders([work, ...odd, unnamed])).toEqual([
+    work,
+    { ...unnamed, label: "a/b" },
+  ]);
+  expect(() => providerMailFolders({})).toThrow("exceeds the supported limit");
 });

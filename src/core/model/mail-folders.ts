@@ -2,6 +2,7 @@
 // connected accounts. Their ids and labels come from strangers.
 
 import type { MailFolder } from "./mail";
+import { readableRows, readableText } from "./server-rows";
 import { isWellFormed } from "./text/unicode";
 
 export const standardMailFolders = [
@@ -29,14 +30,20 @@ export function validateMailFolder(folder: unknown): string {
 export function providerMailFolders(list: unknown): MailFolder[] {
   if (!Array.isArray(list) || list.length > mostFolders)
     throw new Error("The mail folder list exceeds the supported limit.");
-  const seen = new Set<string>();
-  return list.map((row: Partial<MailFolder> | null) => {
-    const { folder, label, cached } = row ?? {};
-    if (!isProviderFolder(folder) || !isPrintable(label) || seen.has(folder))
-      throw new Error("The server returned an invalid mail folder list.");
-    seen.add(folder);
-    return { folder, label, ...(cached === true && { cached }) };
-  });
+  return readableRows(
+    list,
+    ({ folder, label, cached }) =>
+      isProviderFolder(folder)
+        ? { folder, label: labelFor(label, folder), ...(cached === true && { cached }) }
+        : undefined,
+    ({ folder }) => folder,
+  );
+}
+
+/** A folder without one is known by its name on the server. */
+function labelFor(label: unknown, folder: string): string {
+  const shown = readableText(label, longestName).replace(/[\u0000-\u001f\u007f]+/g, " ");
+  return shown.trim() ? shown : folder.slice("provider:".length);
 }
 
 /** A folder that the server no longer lists stays for as long as something of it is kept here. */

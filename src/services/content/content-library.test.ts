@@ -206,3 +206,23 @@ test("a server file is saved whole, or not at all", async () => {
   await expect(library.download(key)).rejects.toThrow("This file changed.");
   expect(Buffer.from((await library.download(await listed())).bytes).toString()).toBe("Dear Ben");
 });
+
+test("odd rows of the server hide no other, and the next page follows them", async () => {
+  const { library, server, save } = await withServer();
+  save("Pier.png", png);
+  save("Sea.png", png);
+  server.inject({
+    kind: "odd answer",
+    on: "GET /api/native/zezavav/zezavav-content",
+    change(page) {
+      const { items } = page as { items: object[] };
+      const folders = [null, { id: "../a", name: "Away" }, { id: "a", name: "N".repeat(301) }];
+      const long = { ...items[1], name: `${"S".repeat(400)}.png` };
+      return { items: [items[0], { name: "No id.png" }, long], folders, more: true };
+    },
+  });
+  const { rows, folders, nextOffset } = await library.browse("photos", {});
+  expect(rows.map(({ name }) => name.length)).toEqual(["Pier.png".length, 300]);
+  expect(folders).toEqual([{ id: "a", name: "N".repeat(300) }]);
+  expect(nextOffset).toBe(3);
+});

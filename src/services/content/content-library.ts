@@ -83,7 +83,7 @@ export class ContentLibrary implements Library {
 
   async browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage> {
     this.#forgetOtherAccounts();
-    const { items, folders, more } = await browseServer(this.#connection, kind, search);
+    const { items, ...page } = await browseServer(this.#connection, kind, search);
     this.#forgetOtherAccounts();
     const { offset = 0 } = search;
     const list = this.#list(kind, offset);
@@ -91,7 +91,7 @@ export class ContentLibrary implements Library {
       ...list(`${item.source}:${item.id}`, item),
       mime: item.mime,
     }));
-    return { rows, folders, more, nextOffset: offset + rows.length };
+    return { rows, ...page };
   }
 
   async localPhotos({ offset = 0 }: { offset?: number } = {}): Promise<ContentPage> {

@@ -3,6 +3,7 @@
 import type { ContentFolder, ContentSearch } from "../../core/model/content";
 import { cutText } from "../../core/model/text/cut-text";
 import { isRecord } from "../../core/model/is-record";
+import { readableRows, readableText } from "../../core/model/server-rows";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { wholeBody } from "../../core/services/whole-body";
 import { mediaJson } from "../transport/media-json";
@@ -36,11 +37,19 @@ const mostFolders = 1_000;
 const longestName = 300; // in UTF-16 units, like the next
 const longestSearch = 160;
 
+type ServerPage = {
+  items: ServerItem[];
+  folders: ContentFolder[];
+  more: boolean;
+  /** Where the next page begins. */
+  nextOffset: number;
+};
+
 export async function browseServer(
   connection: ContentConnection,
   kind: "files" | "photos",
   { folder = "", q = "", offset = 0 }: ContentSearch,
-): Promise<{ items: ServerItem[]; folders: ContentFolder[]; more: boolean }> {
+): Promise<ServerPage> {
   const isPage =
     (kind === "files" || kind === "photos") && (folder === "" || isId(folder)) && isOffset(offset);
   if (!isPage) throw new Error("Choose a valid library page.");
@@ -53,9 +62,14 @@ export async function browseServer(
   const { items, folders, more } = isRecord(page) ? page : {};
   if (!isList(items, mostItems) || !isList(folders, mostFolders)) throw invalidFolder();
   return {
-    items: items.map((item) => checkedItem(item, generation)),
-    folders: folders.map(checkedFolder),
+    items: readableRows(
+      items,
+      (item) => serverItem(item, generation),
+      ({ source, id }) => `${source}:${id}`,
+    ),
+    folders: readableRows(folders, contentFolder, ({ id }) => id),
     more: more === true,
+    nextOffset: offset + items.length,
   };
 }
 
@@ -95,24 +109,21 @@ export const isOffset = (offset: unknown) =>
 const isList = (value: unknown, most: number): value is unknown[] =>
   Array.isArray(value) && value.length <= most;
 const isId = (id: unknown): id is string => typeof id === "string" && /^[\w-]{1,160}$/.test(id);
-const isName = (name: unknown): name is string =>
-  typeof name === "string" && name.length <= longestName;
 
-function checkedItem(item: unknown, generation: number): ServerItem {
-  const { id, source, name, size, revision, updated_at, mime_type } = isRecord(item) ? item : {};
+function serverItem(item: Record<string, unknown>, generation: number): ServerItem | undefined {
+  const { id, source, size, revision, updated_at, mime_type } = item;
   const isSource = source === "documents" || source === "media";
   const areNumbers = [size, revision, updated_at].every(Number.isSafeInteger);
-  if (!isId(id) || !isSource || !isName(name) || !areNumbers || (size as number) < 0)
-    throw new Error("Invalid server file.");
+  if (!isId(id) || !isSource || !areNumbers || (size as number) < 0) return undefined;
   return {
-    ...{ id, source, name, generation },
+    ...{ id, source, name: nameOf(item), generation },
     ...({ size, revision, updated_at } as Pick<ServerItem, "size" | "revision" | "updated_at">),
     mime: typeof mime_type === "string" ? mime_type : undefined,
   };
 }
 
-function checkedFolder(folder: unknown): ContentFolder {
-  const { id, name } = isRecord(folder) ? folder : {};
-  if (!isId(id) || !isName(name)) throw invalidFolder();
-  return { id, name };
+function contentFolder(folder: Record<string, unknown>): ContentFolder | undefined {
+  return isId(folder.id) ? { id: folder.id, name: nameOf(folder) } : undefined;
 }
+
+const nameOf = ({ name }: Record<string, unknown>) => readableText(name, longestName) || "Untitled";

@@ -1,11 +1,11 @@
 // Reads a folder's summaries page by page. Mail arrives and goes while pages are read: they
-// count only when all of them are of one revision of the folder. What the server sends is
-// checked before it takes the place of anything that is kept.
+// count only when all of them are of one revision of the folder. A page that isn't one never takes
+// the place of anything that is kept.
 
 import { isRecord } from "../../core/model/is-record";
 import type { MailPageView, MailSummary } from "../../core/model/mail";
 import { isMailId } from "../../core/model/mail-id";
-import { isWellFormed } from "../../core/model/text/unicode";
+import { readableRows, readableText } from "../../core/model/server-rows";
 import type { MailPageMetadata } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
 
@@ -17,7 +17,18 @@ const largestTotal = 1_000_000;
 /** In UTF-16 units. */
 const longestTexts = { subject: 64_000, body: 1_000, from_address: 64_000, to_address: 64_000 };
 
-type MailPage = { items: MailSummary[]; total: number; revision?: string | undefined };
+/** What is left of long rows where a page is too large. */
+const shownTexts = [...Object.keys(longestTexts), "cc_address", "created_at"];
+const longestShown = 1_000; // in UTF-16 units
+
+type MailPage = {
+  items: MailSummary[];
+  /** How many rows the server sent, with those that nobody can read. */
+  count: number;
+  /** How many the folder has there. */
+  total: number;
+  revision: string | undefined;
+};
 
 /** What is kept of a folder. */
 type KeptFolder = {
@@ -31,56 +42,54 @@ type ReadFolder = {
   changed: boolean;
 };
 
-/** A page as the server sent it, once it holds what it may. */
+/** A page as the server sent it. */
 export function page(value: unknown, folder: string, offset = 0): MailPage {
-  const items = rowsOf(value);
-  const ids = new Set<unknown>();
-  for (const row of items) {
-    if (!isRecord(row) || !isMailId(row.id) || ids.has(row.id) || !isIn(folder, row))
-      throw new Error("Invalid message page identity. Cached mail is preserved.");
-    ids.add(row.id);
-  }
-  if (!items.every(hasSoundTexts))
-    throw new Error("Invalid message summary. Cached mail is preserved.");
-  const { total = offset + items.length, revision } = value as Partial<MailPage>;
+  const { items: rows, total, revision } = isRecord(value) ? value : {};
+  if (!Array.isArray(rows) || rows.length > pageSize)
+    throw new Error("Invalid message page. Cached mail is preserved.");
+  const count = rows.length;
+  const all = total ?? offset + count;
   const isWhole =
-    Number.isSafeInteger(total) &&
-    total <= largestTotal &&
-    total >= offset + items.length &&
-    items.length === Math.min(pageSize, total - offset);
+    isTotal(all) && all >= offset + count && count === Math.min(pageSize, all - offset);
   if (!isWhole || (revision !== undefined && !isRevision(revision)))
     throw new Error("Invalid message page bounds. Cached mail is preserved.");
-  return { items, total, revision };
+  const items = readableRows(
+    rows,
+    (row) => summaryOf(row, folder),
+    ({ id }) => id,
+  );
+  const isSmall = items.every(isPlain) || JSON.stringify(items).length <= largestPage;
+  return { items: isSmall ? items : items.map(shortened), count, total: all, revision };
 }
 
-function rowsOf(page: unknown): MailSummary[] {
-  const items = isRecord(page) ? page.items : undefined;
-  const isSmall =
-    Array.isArray(items) &&
-    items.length <= pageSize &&
-    (items.every(isPlain) || JSON.stringify(page).length <= largestPage);
-  if (!isSmall) throw new Error("Invalid message page. Cached mail is preserved.");
-  return items;
+/** Nothing for a row that leads nowhere, or into another folder. */
+function summaryOf(row: Record<string, unknown>, folder: string): MailSummary | undefined {
+  const { id } = row;
+  if (!isMailId(id) || (row.folder ?? folder) !== folder) return undefined;
+  const summary: MailSummary = { ...row, id };
+  for (const [field, longest] of Object.entries(longestTexts))
+    if (summary[field] != null) summary[field] = readableText(summary[field], longest);
+  return summary;
 }
 
 /** Whatever its characters, a page of such rows is not too large. That saves encoding it. */
-function isPlain(row: unknown): boolean {
+function isPlain(row: MailSummary): boolean {
   let longest = 0;
-  for (const [name, value] of Object.entries(row ?? {})) {
+  for (const [name, value] of Object.entries(row)) {
     if (typeof value === "object" && value !== null) return false;
     longest += 6 * (name.length + String(value).length) + 6; // as if all were escaped
   }
   return longest <= largestPage / pageSize - 10;
 }
 
-const isIn = (folder: string, row: Record<string, unknown>) =>
-  row.folder === undefined || row.folder === folder;
+function shortened(row: MailSummary): MailSummary {
+  if (isPlain(row)) return row;
+  const texts = shownTexts.map((field) => [field, readableText(row[field], longestShown)]);
+  return { id: row.id, ...Object.fromEntries(texts) };
+}
 
-function hasSoundTexts(row: MailSummary): boolean {
-  return Object.entries(longestTexts).every(([field, longest]) => {
-    const text = row[field] ?? "";
-    return isWellFormed(text) && text.length <= longest;
-  });
+function isTotal(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) <= largestTotal;
 }
 
 function isRevision(value: unknown): value is string {
@@ -116,6 +125,7 @@ export async function readMailPages(
   const ask = (options: PageQuery) => request(`/emails?${pageQuery(folder, options)}`);
   const unchanged = { items: kept, metadata, changed: false };
   const known = metadata?.revision;
+  const before = kept.length;
   let start: MailPage;
   if (more) {
     if (!metadata || !mailPageView(kept, metadata).hasMore) return unchanged;
@@ -123,7 +133,7 @@ export async function readMailPages(
       throw new Error(
         "Older mail needs a server that supports consistent message pages. Cached messages remain available.",
       );
-    start = { items: [...kept], total: metadata.total, revision: known };
+    start = { items: [...kept], count: before, total: metadata.total, revision: known };
   } else {
     const first = await ask({ ifRevision: known });
     if (isUnchanged(first)) {
@@ -134,19 +144,18 @@ export async function readMailPages(
     start = page(first, folder);
   }
 
-  const { total, revision } = start;
-  const before = kept.length;
-  const wanted = Math.min(
-    more ? before + pageSize : Math.max(pageSize, before),
-    total,
-    mostSummaries,
-  );
-  const { items } = start;
-  if (revision && items.length < wanted) {
-    await addPages(ask, folder, { items, total, wanted });
+  const { revision } = start;
+  const wanted = Math.min(more ? before + pageSize : before, mostSummaries);
+  let all = start;
+  if (revision && start.items.length < wanted && start.count < start.total) {
+    all = await withPages(ask, folder, { start, wanted });
     const last = await ask({ ifRevision: revision });
     if (!isUnchanged(last) || last.revision !== revision) throw changedMeanwhile();
   }
+  const items = all.items.slice(0, mostSummaries);
+  // Where all was read, nothing older is left to ask for, also when some of it couldn't be read.
+  const isWhole = all.count >= all.total && items.length === all.items.length;
+  const total = isWhole ? items.length : all.total;
   return {
     items: withKeptRows(kept, items),
     metadata: { total, revision, updated: Date.now() },
@@ -154,29 +163,29 @@ export async function readMailPages(
   };
 }
 
-/** Each page is on its way while the one before it is looked at. */
-async function addPages(
+/**
+ * Reads on until there are as many rows as wanted, or to the end. Each page is on its way while the
+ * one before it is looked at. Where rows were left out, it begins with some that are here already.
+ */
+async function withPages(
   ask: (options: PageQuery) => Promise<unknown>,
   folder: string,
-  { items, total, wanted }: { items: MailSummary[]; total: number; wanted: number },
-): Promise<void> {
-  const ids = new Set(items.map(({ id }) => id));
-  let coming = ask({ offset: items.length });
-  while (items.length < wanted) {
-    const offset = items.length;
-    const answer = coming;
-    if (offset + pageSize < wanted) {
-      coming = ask({ offset: offset + pageSize });
-      coming.catch(() => {}); // told when its turn comes, if it does
-    }
-    const next = page(await answer, folder, offset);
-    if (next.total !== total || next.items.length === 0) throw changedMeanwhile();
-    for (const row of next.items.slice(0, wanted - offset)) {
-      if (ids.has(row.id)) throw changedMeanwhile();
-      ids.add(row.id);
-      items.push(row);
-    }
+  { start, wanted }: { start: MailPage; wanted: number },
+): Promise<MailPage> {
+  const rows = new Map(start.items.map((row) => [row.id, row]));
+  let { count, total } = start;
+  let coming: Promise<unknown> | undefined;
+  while (rows.size < wanted && count < total) {
+    const answer = coming ?? ask({ offset: count });
+    const next = count + pageSize;
+    coming = next < Math.min(wanted, total) ? ask({ offset: next }) : undefined;
+    coming?.catch(() => {}); // told when its turn comes, if it does
+    const { items, ...read } = page(await answer, folder, count);
+    for (const row of items) if (!rows.has(row.id)) rows.set(row.id, row);
+    count += read.count;
+    total = read.total;
   }
+  return { ...start, items: [...rows.values()], count, total };
 }
 
 type PageQuery = { offset?: number; ifRevision?: string | undefined };

@@ -127,3 +127,18 @@ test("drafts stay here until a server takes them, with their files", async () =>
   await expect(store.draft(many)).rejects.toThrow("Choose up to five");
   expect((await store.mailView()).drafts).toMatchObject([{ to, attachments }]);
 });
+
+test("odd rows hold up neither the letters beside them nor older ones", async () => {
+  const { server, store } = await office(0);
+  for (let at = 0; at < 650; at += 1)
+    server.mail.receive(at % 3 === 1 ? { id: `odd ${at}` } : { subject: `${at}` });
+  server.mail.providerFolders.set("provider:\n", "No folder");
+  const good = Array.from({ length: 650 }, (_, at) => `${649 - at}`).filter((at) => +at % 3 !== 1);
+  await store.refreshMail();
+  let { page } = await store.mailView();
+  for (let pages = 0; page.hasMore && pages < 9; pages += 1)
+    ({ page } = await store.refreshMail("inbox", { more: true }));
+  server.mail.receive({ subject: "News" });
+  const { items } = await store.refreshMail();
+  expect(items.map(({ subject }) => subject)).toEqual(["News", ...good]);
+});

@@ -12,6 +12,7 @@ import { isRecord } from "../../core/model/is-record";
 import type { MailDraftView, MailMessage, MailView, OutboxEntry } from "../../core/model/mail";
 import { isMailId } from "../../core/model/mail-id";
 import { sameValue } from "../../core/model/same-value";
+import { rowsWithId } from "../../core/model/server-rows";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { syncRoute } from "../../workspace/connection/network-route";
@@ -126,8 +127,8 @@ export class MailStore {
 
   async #refreshOutbox(ask: Ask, context: AccountContext) {
     const answer = await ask("/mail/outbox");
-    if (!Array.isArray(answer) || !answer.every(isRow)) throw new Error("Invalid Outbox response.");
-    const entries = answer.slice(0, mostOutboxEntries) as OutboxEntry[];
+    if (!Array.isArray(answer)) throw new Error("Invalid Outbox response.");
+    const entries: OutboxEntry[] = rowsWithId(answer).slice(0, mostOutboxEntries);
     await this.#store.mutate(({ mail }) => {
       mail.outbox = withKeptRows(mail.outbox, entries);
     }, context);

@@ -5,6 +5,7 @@ import { calendarTime } from "../../core/model/calendar-time";
 import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/model/organizer";
 import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
+import { readableText } from "../../core/model/server-rows";
 import { queueChanges } from "./change-queue";
 import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
 import { sendHeldChange } from "./unsent-work";
@@ -61,9 +62,9 @@ const shownContacts = new WeakMap<OrganizerItem, OrganizerItem>();
 
 /** Only pictures that the server keeps are shown. Gives the same record each time. */
 function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
-  const { photo, updated_at = "" } = contact;
+  const { photo, updated_at } = contact;
   if (typeof photo !== "string" || !photoRoute.test(photo)) return contact;
-  const version = encodeURIComponent(updated_at);
+  const version = encodeURIComponent(readableText(updated_at, longestLabel));
   const avatar = `tamwick://zezavav/artwork/${generation}${photo}?v=${version}`;
   let shown = shownContacts.get(contact);
   if (shown?.avatar !== avatar) {

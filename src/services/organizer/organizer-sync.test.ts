@@ -134,14 +134,23 @@ test("what the server's rules refused is corrected, and still rests on the versi
   expect((await store.view("contacts")).conflicts).toMatchObject([{ id, error: /another device/ }]);
 });
 
-test("odd tasks of connected accounts hold up no letter, and none leads out of its route", async () => {
+test("odd rows hold up nothing else, and none leads out of its route", async () => {
   const { server, store } = await office();
   server.organizer.connectTask({ id: "..", title: "Odd" });
   server.organizer.connectTask({ id: "a/b", title: "Shop" });
   server.organizer.connectTask({ id: "c", title: "No account", provider: "nobody" });
+  server.organizer.save("contacts", { name: "Ada" });
+  server.inject({
+    kind: "odd answer",
+    on: "GET /api/native/zezavav/zezavav-organizer/:kind",
+    change: (list) => ({ items: [null, { name: "No id" }, ...(list as { items: [] }).items] }),
+  });
   await store.draft(ada, { queue: true });
-  await expect(store.sync()).rejects.toThrow("Invalid connected task.");
+  await store.sync();
   expect(server.mail.sent).toMatchObject([ada]);
+  expect((await store.view("contacts")).items).toMatchObject([{ name: "Ada" }]);
+  const { items } = await store.view("tasks");
+  expect(items.map(({ title }) => title)).toEqual(["Odd", "Shop"]);
   await expect(store.deleteProviderTask("..")).rejects.toThrow("in its connected account");
   await store.deleteProviderTask("a/b");
   expect([...server.organizer.connectedTasks.keys()]).toEqual(["..", "c"]);

@@ -10,6 +10,7 @@ import type {
   OrganizerKind,
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
+import { readableRows, rowsWithId } from "../../core/model/server-rows";
 import type { AccountContext } from "../../core/services/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
@@ -175,9 +176,12 @@ export class OrganizerSync {
     const query = kind === "calendar" ? "?connected=1" : "";
     const answer = await this.#store.json(`/zezavav-organizer/${kind}${query}`, {}, context);
     const { items, connected } = isRecord(answer) ? answer : {};
-    if (!Array.isArray(items) || items.length > mostItems || !items.every(isRow))
+    if (!Array.isArray(items) || items.length > mostItems)
       fail(502, "Invalid server organizer response.");
-    return { items, connected: Array.isArray(connected) ? connected.filter(isRow) : undefined };
+    return {
+      items: rowsWithId(items),
+      connected: Array.isArray(connected) ? rowsWithId(connected) : undefined,
+    };
   }
 
   /**
@@ -244,11 +248,10 @@ export class OrganizerSync {
     }
     if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
       fail(502, "The connected task list could not be read.");
-    const tasks = answer.filter(isConnectedTask);
+    const tasks = readableRows(answer, connectedTask, ({ id }) => id);
     await this.#store.mutate((cache) => {
-      cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks.map(connectedTask));
+      cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
     }, context);
-    if (tasks.length < answer.length) fail(502, "Invalid connected task.");
   }
 
   async #sendLetter(draft: MailDraft, context: AccountContext) {
@@ -295,12 +298,10 @@ function isRefused(error: unknown): boolean {
 
 const providers: readonly unknown[] = ["google", "microsoft", "exchange"];
 
-function isConnectedTask(task: unknown): task is ProviderTask {
-  return isRow(task) && isRecord(task) && !!task.external && providers.includes(task.provider);
-}
-
-function connectedTask(task: ProviderTask): ProviderTask {
-  const { id, title, description, status, priority, due_date, provider, listName } = task;
+function connectedTask(task: Record<string, unknown>): ProviderTask | undefined {
+  if (!isRow(task) || !task.external || !providers.includes(task.provider)) return undefined;
+  const { id, title, description, status, priority, due_date, listName } = task;
+  const provider = task.provider as ProviderTask["provider"];
   const shown = { id, title, description, status, priority, due_date, provider, listName };
   return { ...shown, external: true, readOnly: true };
 }

@@ -34,6 +34,8 @@ export type Trouble =
   | { kind: "slow reading"; bytesPerSecond: number }
   /** A list isn't the one whose earlier pages were read. */
   | { kind: "changed list" }
+  /** The answer's JSON is what this makes of it: a list, say, with a row that nobody can read. */
+  | { kind: "odd answer"; change: (json: unknown) => unknown }
   /** Something happens right before the work: another computer saves, a film is deleted. */
   | { kind: "meanwhile"; run: () => unknown }
   /** The route is missing, or answers as it did before it learnt more. */

@@ -264,7 +264,10 @@ export class ServerCore {
         : { status, headers: { "Content-Type": "text/html", ...headers }, text };
     }
     const isOlder = faults.some(({ kind }) => kind === "older server");
-    const answer = await this.#answer(request, (isOlder && route?.older) || route?.answer);
+    let answer = await this.#answer(request, (isOlder && route?.older) || route?.answer);
+    for (const fault of faults)
+      if (fault.kind === "odd answer")
+        answer = { ...answer, json: fault.change(structuredClone(answer.json)) };
     return faults.some(({ kind }) => kind === "lost after the work") ? undefined : answer;
   }
 

@@ -75,6 +75,24 @@ test("a playlist plays without the songs that are gone", async () => {
   await expect(library.playlistQueue("music", gone.id)).rejects.toThrow("no available songs");
 });
 
+test("odd titles and playlists hide no other, and no page is read twice", async () => {
+  const { library, media, server } = await serverMedia();
+  for (const title of ["Ebb", "../odd", "Flow"]) media.addFilm({ id: title, title });
+  media.pageSize = 2;
+  const first = await library.browse("video", {});
+  expect([first.rows.map(({ name }) => name), first.nextOffset]).toEqual([["Ebb"], 2]);
+  const songs = ["a", "../odd", "c"].map((id) => media.addSong({ id }));
+  const { id } = media.addPlaylist("music", "Evening", songs);
+  server.inject({
+    kind: "odd answer",
+    on: "GET /api/native/zezavav/music/playlists",
+    times: 2,
+    change: (playlists) => [null, { name: "No id" }, ...(playlists as [])],
+  });
+  expect(await library.playlists("music")).toEqual([{ id, name: "Evening", count: 3 }]);
+  expect((await library.playlistQueue("music", id)).map(({ name }) => name)).toEqual(["a", "c"]);
+});
+
 test("another connection sees nothing of the one before", async () => {
   const { connection, library, media, queueAll } = await serverMedia();
   media.addSong({ id: "a" });

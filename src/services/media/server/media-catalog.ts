@@ -9,10 +9,11 @@ import type {
   PlaylistEntry,
   PlaylistMembership,
 } from "../../../core/model/media";
+import { readableRows, readableText } from "../../../core/model/server-rows";
 import type { LibraryRequest } from "../../../core/services/workspace";
 import { assertKind, isMediaKind } from "../local/media-file";
 import { askLibrary, field, isItemId, refusal, type MediaConnection } from "./library-requests";
-import { mediaRow, rowId, textOf } from "./media-row";
+import { mediaRow, rowId } from "./media-row";
 
 const largestOffset = 1_000_000;
 const mostOnPage = 500; // rows
@@ -25,6 +26,9 @@ const longestSearch = 160; // in UTF-16 units, as the next
 const longestPlaylistName = 80;
 
 const videoCategories = ["movie", "series", "home"];
+
+/** As the server has it. */
+type Playlist = { id: string; [field: string]: unknown };
 
 type WholeShow = { wholeShow?: boolean };
 
@@ -63,7 +67,11 @@ export class MediaCatalog {
     const items = field(reply, kind === "music" ? "tracks" : "items");
     if (!isList(items, mostOnPage)) throw new Error("The server returned an invalid library page.");
     if (this.#rows[kind].size > mostKept) this.#rows[kind].clear();
-    const rows = items.map((item) => this.#add(kind, item));
+    const rows = readableRows(
+      items,
+      (item) => this.#add(kind, item),
+      ({ id }) => id,
+    );
     const total = field(reply, "total");
     return {
       rows,
@@ -153,10 +161,11 @@ export class MediaCatalog {
 
   async #playlistVideos(playlist: string): Promise<MediaRow[]> {
     const videos: MediaRow[] = [];
+    let offset = 0;
     for (let more = true; more;) {
       const search = {
         playlist,
-        offset: videos.length,
+        offset,
         sort: "title",
         onDemand: 1,
         filterOptions: 0,
@@ -166,8 +175,9 @@ export class MediaCatalog {
       more = field(reply, "more") === true;
       if (!isList(items, mostOnPlaylistPage) || (more && items.length === 0))
         throw new Error("Invalid video playlist page.");
-      videos.push(...items.map((item) => this.#add("video", item)));
-      if (videos.length > mostQueued || (more && videos.length === mostQueued))
+      videos.push(...items.flatMap((item) => this.#add("video", item) ?? []));
+      offset += items.length;
+      if (offset > mostQueued || (more && offset === mostQueued))
         throw new Error(
           `This playlist exceeds ${mostQueued.toLocaleString("en")} videos. Choose a smaller playlist.`,
         );
@@ -182,9 +192,8 @@ export class MediaCatalog {
       throw new Error(
         `This playlist is unavailable or exceeds ${mostQueued.toLocaleString("en")} tracks.`,
       );
-    if (!tracks.every(isItemId)) throw new Error("Invalid playlist track.");
     const songs: MediaRow[] = [];
-    for (const track of tracks) {
+    for (const track of tracks.filter(isItemId)) {
       const row =
         this.row("music", rowId({ kind: "music", source: "documents", itemId: track })) ??
         (await this.#song(track));
@@ -205,13 +214,13 @@ export class MediaCatalog {
     }
   }
 
-  async #playlists(kind: MediaKind): Promise<unknown[]> {
+  async #playlists(kind: MediaKind): Promise<Playlist[]> {
     const reply = await this.#ask(`/${kind}/playlists`);
     return playlistsIn(kind === "music" ? reply : field(reply, "playlists"));
   }
 
-  async #musicPlaylist(id: string): Promise<unknown> {
-    return (await this.#playlists("music")).find((playlist) => field(playlist, "id") === id);
+  async #musicPlaylist(id: string): Promise<Playlist | undefined> {
+    return (await this.#playlists("music")).find((playlist) => playlist.id === id);
   }
 
   #listed(kind: MediaKind, id: string): MediaRow {
@@ -220,9 +229,9 @@ export class MediaCatalog {
     return row;
   }
 
-  #add(kind: MediaKind, item: unknown): MediaRow {
+  #add(kind: MediaKind, item: unknown): MediaRow | undefined {
     const row = mediaRow(kind, item, this.#connection.generation);
-    this.#rows[kind].set(row.id, row);
+    if (row) this.#rows[kind].set(row.id, row);
     return row;
   }
 
@@ -239,15 +248,16 @@ const noRows = () => ({
 const isList = (value: unknown, most: number): value is unknown[] =>
   Array.isArray(value) && value.length <= most;
 
-function playlistsIn(value: unknown): unknown[] {
+function playlistsIn(value: unknown): Playlist[] {
   if (!isList(value, mostPlaylists)) throw new Error("Invalid server playlists.");
-  return value;
+  return readableRows(
+    value,
+    (playlist) => (isItemId(playlist.id) ? (playlist as Playlist) : undefined),
+    ({ id }) => id,
+  );
 }
 
-const asEntry = (playlist: unknown) => ({
-  id: textOf(field(playlist, "id"), 160),
-  name: textOf(field(playlist, "name"), 100),
-});
+const asEntry = ({ id, name }: Playlist) => ({ id, name: readableText(name, 100) });
 
 /** Without the values that are missing, and in this order. */
 function query(values: Record<string, string | number | undefined>): URLSearchParams {
@@ -257,7 +267,7 @@ function query(values: Record<string, string | number | undefined>): URLSearchPa
   return search;
 }
 
-const words = ({ q }: MediaSearch) => textOf(q, longestSearch) || undefined;
+const words = ({ q }: MediaSearch) => readableText(q, longestSearch) || undefined;
 
 function videoSearch({ offset, category, show, ...search }: MediaSearch) {
   if (show && !isItemId(show)) throw new Error("Invalid show.");

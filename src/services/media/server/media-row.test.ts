@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { mediaRow } from "./media-row";
 
-test.each<[string, object, object | string]>([
-  ["no id", { title: "A" }, "The server returned an invalid library item."],
-  ["a path as its id", { id: "../a" }, "The server returned an invalid library item."],
+test.each<[string, object, object | undefined]>([
+  ["no id", { title: "A" }, undefined],
+  ["a path as its id", { id: "../a" }, undefined],
   [
     "odd values",
     { id: "a", title: 7, name: "B".repeat(400), artist: null, duration: "60", size: -1 },
@@ -16,7 +16,7 @@ test.each<[string, object, object | string]>([
     { artwork: "tamwick://zezavav/artwork/1/music/documents/b?scope=item&v=1+%26+2" },
   ],
 ])("a song with %s", (_, track, expected) => {
-  const row = () => mediaRow("music", track, 1);
-  if (typeof expected === "string") expect(row).toThrow(expected);
-  else expect(row()).toMatchObject(expected);
+  const row = mediaRow("music", track, 1);
+  if (expected) expect(row).toMatchObject(expected);
+  else expect(row).toBeUndefined();
 });

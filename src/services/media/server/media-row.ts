@@ -1,8 +1,8 @@
 // A song or film of the server as the screens see it. Whatever its fields hold, they have
 // the right type here and end somewhere.
 
-import { cutText } from "../../../core/model/text/cut-text";
 import type { MediaKind, MediaRow } from "../../../core/model/media";
+import { readableText } from "../../../core/model/server-rows";
 import { field, isItemId } from "./library-requests";
 
 const longestText = 300; // in UTF-16 units, as the next
@@ -13,12 +13,12 @@ const longestId = 160;
 export const rowId = ({ kind, source, itemId }: Pick<MediaRow, "kind" | "source" | "itemId">) =>
   `${kind}:${source}:${itemId}`;
 
-export function mediaRow(kind: MediaKind, item: unknown, generation: number): MediaRow {
+/** Nothing for what has no place in the library. */
+export function mediaRow(kind: MediaKind, item: unknown, generation: number): MediaRow | undefined {
   const itemId = field(item, "id");
   const source = kind === "music" ? "documents" : field(item, "source");
-  if (!isItemId(itemId) || (source !== "documents" && source !== "media"))
-    throw new Error("The server returned an invalid library item.");
-  const text = (name: string, longest = longestText) => textOf(field(item, name), longest);
+  if (!isItemId(itemId) || (source !== "documents" && source !== "media")) return undefined;
+  const text = (name: string, longest = longestText) => readableText(field(item, name), longest);
   const amount = (name: string) => Math.max(0, numberOf(field(item, name)));
   const row: MediaRow = {
     id: rowId({ kind, source, itemId }),
@@ -54,10 +54,6 @@ function artworkAddress(
   const version = field(item, "artworkRevision") || field(item, "refreshed") || 0;
   const query = new URLSearchParams({ scope: showId ? "show" : "item", v: String(version) });
   return `tamwick://zezavav/artwork/${generation}/${kind}/${source}/${id}?${query}`;
-}
-
-export function textOf(value: unknown, longest: number): string {
-  return typeof value === "string" ? cutText(value, longest) : "";
 }
 
 /** Servers write numbers as texts, too. */

@@ -1,0 +1,38 @@
+// Lists that come from a server. One odd row never hides the others: its texts are shortened and
+// mended, and only a row that can't be read at all is left out.
+
+import { isRecord } from "./is-record";
+import { cutText } from "./text/cut-text";
+
+/** What `read` makes of each row. Of rows that `keyOf` takes for the same, the first counts. */
+export function readableRows<Row>(
+  list: readonly unknown[],
+  read: (row: Record<string, unknown>) => Row | undefined,
+  keyOf: (row: Row) => string,
+): Row[] {
+  const rows = new Map<string, Row>();
+  for (const value of list) {
+    const row = isRecord(value) ? read(value) : undefined;
+    if (row !== undefined && !rows.has(keyOf(row))) rows.set(keyOf(row), row);
+  }
+  return [...rows.values()];
+}
+
+type RowWithId = { id: string; [field: string]: unknown };
+
+/** Rows whose fields are looked at only as they are shown: they need no more than their id. */
+export function rowsWithId(list: readonly unknown[]): RowWithId[] {
+  return readableRows(
+    list,
+    (row) => (typeof row.id === "string" ? (row as RowWithId) : undefined),
+    ({ id }) => id,
+  );
+}
+
+/** At most `longest` UTF-16 units of a text, without halves of characters. */
+export function readableText(value: unknown, longest: number): string {
+  if (typeof value !== "string") return "";
+  return cutText(value, longest)
+    .replace(/\p{Surrogate}$/u, "")
+    .replace(/\p{Surrogate}/gu, "\ufffd");
+}
