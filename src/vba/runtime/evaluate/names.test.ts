@@ -26,6 +26,16 @@ test("names that nothing declares are new variables, unless they are called", ()
   );
 });
 
+test.each(["xlFoo", "wdFoo", "vbFoo", "msoTrue", "rgbYellow"])(
+  "a constant that isn't known is no new variable: %s",
+  (name) => {
+    const refused = `VBA line 2: Unknown or unsupported Office constant or enumeration ${name.toLowerCase()}`;
+    expect(failure(() => shown(`Debug.Print ${name} = 0`))).toBe(refused);
+    expect(shown(`${name} = ${name} + 1\nDebug.Print ${name}`)).toEqual(["1"]);
+    expect(shown(`For Each ${name} In Array(4)\nDebug.Print ${name}\nNext`)).toEqual(["4"]);
+  },
+);
+
 test("a variable exists from the first line on, and Static ones stay", () => {
   expect(shown("Debug.Print n\nIf False Then\nDim n As Long\nEnd If")).toEqual(["0"]);
   const counting = `
