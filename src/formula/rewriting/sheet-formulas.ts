@@ -4,8 +4,8 @@ import type { ConditionalFormatRule, ValidationRule } from "../../workbook/model
 import type { WorksheetCell, WorksheetModel } from "../../workbook/model/workbook-model";
 import { withChanges, withEntries } from "../../workbook/model/with-changes";
 
-/** `cell` is where the formula stands, for a rule the first cell of its range. */
-type FormulaRewrite = (formula: string, cell: string, isRule: boolean) => string;
+/** `cell` is where the formula stands. That of a rule is written for the first cell of its range. */
+export type FormulaRewrite = (formula: string, cell: string, ruleRange?: string) => string;
 
 /** Shares every record in which nothing changes, up to the worksheet itself. */
 export function rewriteSheetFormulas(
@@ -15,7 +15,7 @@ export function rewriteSheetFormulas(
   const { cells, validations, conditionalFormats } = sheet;
   const rewriteRule = <Rule extends ValidationRule | ConditionalFormatRule>(rule: Rule): Rule => {
     if (!("formula" in rule) || !rule.formula) return rule;
-    const formula = rewrite(rule.formula, rule.ref.split(":")[0]!, true);
+    const formula = rewrite(rule.formula, rule.ref.split(":")[0]!, rule.ref);
     return formula === rule.formula ? rule : { ...rule, formula };
   };
   return withChanges(sheet, {
@@ -33,7 +33,7 @@ function rewriteCells(
   for (const address in cells) {
     const cell = cells[address]!;
     if (!cell.formula) continue;
-    const formula = rewrite(cell.formula, address, false);
+    const formula = rewrite(cell.formula, address);
     if (formula !== cell.formula) (changed ??= { ...cells })[address] = { ...cell, formula };
   }
   return changed ?? cells;

@@ -82,7 +82,7 @@ type ReferenceRewriter = {
 };
 
 /** Rewrites what refers to `sheet`, and nothing else. */
-function rewriteReferences(
+export function rewriteReferences(
   formula: string,
   currentSheet: string,
   sheet: string,

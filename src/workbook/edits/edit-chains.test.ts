@@ -13,6 +13,7 @@ import { enterCellText } from "./cells/cell-input";
 import { clearCells } from "./cells/clear-cells";
 import { formatRange } from "./cells/format-range";
 import { mergeCells, unmergeCells } from "./cells/merged-cells";
+import { moveCells } from "./cells/move-cells";
 import { pasteCells } from "./cells/paste-cells";
 import { setCellNote } from "./cells/set-cell-note";
 import { sortRange } from "./cells/sort-range";
@@ -76,6 +77,11 @@ const edit: fc.Arbitrary<Edit> = fc.oneof(
     ([id, text]): Edit =>
       (model, sheet) =>
         pasteCells(model, sheet, id, { text, read: () => "" }),
+  ),
+  fc.tuple(range, address, fc.nat(4)).map(
+    ([selection, cell, to]): Edit =>
+      (model, sheetIndex) =>
+        moveCells(model, { sheetIndex, selection }, { sheetIndex: to, cell }),
   ),
   range.map(
     (range): Edit =>
@@ -195,7 +201,7 @@ function results({ sheets, namedRanges }: WorkbookModel): unknown[] {
   );
 }
 
-test("inserted rows and columns and new names change no result", () => {
+test("moved cells, inserted rows and columns and new names change no result", () => {
   const formulas = Object.fromEntries(texts.map((text, at) => [`E${at + 1}`, text]));
   const cells = { A1: 1, B1: 2, A2: 4, B2: 8, A3: 16, B3: 32, A4: 64, B4: 128, ...formulas };
   const namedRanges = [
@@ -211,6 +217,11 @@ test("inserted rows and columns and new names change no result", () => {
       (operation): Edit =>
         (model, sheet) =>
           insertDeleteCells(model, sheet, { ...operation, kind: "insert" }),
+    ),
+    fc.constantFrom("A2", "C1", "B3").map(
+      (cell): Edit =>
+        (model, sheetIndex) =>
+          moveCells(model, { sheetIndex, selection: "A1:AZ99" }, { sheetIndex, cell }),
     ),
     sheetName.map(
       (name): Edit =>

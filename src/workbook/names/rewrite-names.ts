@@ -27,23 +27,28 @@ export function replaceNames(
   model: Pick<NamedWorkbook, "namedRanges">,
   formula: string,
   sheet: string,
-  textOf: (entry: WorkbookName | undefined, name: string) => string | undefined,
+  textOf: (
+    entry: WorkbookName | undefined,
+    name: string,
+    isQualified: boolean, // by the sheet before it
+  ) => string | undefined,
 ): string {
   /** The name that starts here, as seen from a worksheet. */
-  function replaced(from: string, start: number) {
+  function replaced(from: string, start: number, isQualified: boolean) {
     const end = wordEnd(formula, start);
     const name = formula.slice(start, end);
     const isName =
       identifierWhole.test(name) &&
       !reservedWorkbookName(name) &&
       formula[skipSpace(formula, end)] !== "("; // that would be a function
-    return { end, text: (isName && textOf(findNamedRange(model, from, name), name)) || name };
+    const text = isName && textOf(findNamedRange(model, from, name), name, isQualified);
+    return { end, text: text || name };
   }
 
   return rewriteFormula(formula, {
-    word: (start) => replaced(sheet, start),
+    word: (start) => replaced(sheet, start, false),
     sheet(from, start, end) {
-      const name = replaced(from, end);
+      const name = replaced(from, end, true);
       return { end: name.end, text: formula.slice(start, end) + name.text };
     },
   });

@@ -30,8 +30,15 @@ export function withUncheckedCells(
   return withRenamedHeadings(model, withCells(model, sheetIndex, entered), sheetIndex);
 }
 
-/** Each check may cost as much as if it were the only one, however many cells were pasted. */
-function checkEntries(model: WorkbookModel, sheetIndex: number, addresses: Iterable<string>): void {
+/**
+ * Asks the validation rules of these cells. Each check may cost as much as if it were the only
+ * one, however many cells were pasted.
+ */
+export function checkEntries(
+  model: WorkbookModel,
+  sheetIndex: number,
+  addresses: Iterable<string>,
+): void {
   const sheet = model.sheets[sheetIndex];
   const rules = (sheet.validations ?? []).map((rule) => ({ rule, area: dataRange(rule.ref) }));
   if (rules.length === 0) return;

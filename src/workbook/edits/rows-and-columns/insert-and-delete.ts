@@ -11,14 +11,13 @@ import {
   movedIndex,
   worksheetLimits,
 } from "../../../formula/rewriting/moved-range";
-import { rewriteSheetFormulas } from "../../../formula/rewriting/sheet-formulas";
 import { moveReferences } from "../../../formula/rewriting/worksheet-references";
 import type { PivotSource } from "../../model/analysis";
 import { isIntegerWithin } from "../../model/checks";
-import { withChanges, withEntries } from "../../model/with-changes";
-import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
-import type { WorkbookName } from "../../model/workbook-name";
+import { withChanges } from "../../model/with-changes";
+import type { WorkbookModel } from "../../model/workbook-model";
 import { type CellReader, rowPassesFilter } from "../../rules/filter";
+import { withFollowedReferences } from "../followed-references";
 import { cellRange } from "../selection/cell-range";
 import { movedSheet } from "./moved-sheet";
 
@@ -69,34 +68,26 @@ function withMovedCells(model: WorkbookModel, sheetIndex: number, edit: AxisEdit
   if (!edited) throw new Error(invalidOperation);
   const moved = movedSheet(edited, edit);
 
-  const followSheet = (sheet: WorksheetModel): WorksheetModel => {
-    const { pivotSource } = sheet;
-    const followed = rewriteSheetFormulas(sheet, (formula, _, isRule) =>
-      // Rules have moved with their worksheet.
-      isRule && sheet === moved ? formula : moveReferences(formula, sheet.name, edited.name, edit),
-    );
-    return pivotSource && isSameName(String(pivotSource.sheet), edited.name)
-      ? withChanges(followed, { pivotSource: movedSource(pivotSource, edited.name, edit) })
-      : followed;
-  };
-  const followName = (entry: WorkbookName): WorkbookName => {
-    const { formula, ref, sheet } = entry;
-    if (formula !== undefined)
-      return withChanges(entry, {
-        formula: moveReferences(formula, sheet, edited.name, edit, true),
-      });
-    return ref === undefined
-      ? entry
-      : withChanges(entry, { ref: moveReferences(ref, sheet, edited.name, edit) });
-  };
-
-  const { namedRanges, structureEditVersion = 0 } = model;
-  return {
-    ...model,
-    structureEditVersion: structureEditVersion + 1,
-    sheets: model.sheets.with(sheetIndex, moved).map(followSheet),
-    ...(namedRanges && { namedRanges: withEntries(namedRanges, followName) }),
-  };
+  const followed = withFollowedReferences(
+    { ...model, sheets: model.sheets.with(sheetIndex, moved) },
+    {
+      formula: (formula, sheet, _, ruleRange) =>
+        // Rules have moved with their worksheet.
+        ruleRange && sheet === moved
+          ? formula
+          : moveReferences(formula, sheet.name, edited.name, edit),
+      nameFormula: (formula, sheet) => moveReferences(formula, sheet, edited.name, edit, true),
+      nameRange: ({ ref, sheet }) => ({
+        sheet,
+        ref: moveReferences(ref, sheet, edited.name, edit),
+      }),
+      summary: (source) =>
+        isSameName(String(source.sheet), edited.name)
+          ? movedSource(source, edited.name, edit)
+          : source,
+    },
+  );
+  return { ...followed, structureEditVersion: (model.structureEditVersion ?? 0) + 1 };
 }
 
 /** A summary counts its columns from the left of its range, and needs both of them. */

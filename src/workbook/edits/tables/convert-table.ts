@@ -31,8 +31,8 @@ export function convertTableToRange(
   }
 
   const sheets = model.sheets.map((sheet) =>
-    rewriteSheetFormulas(sheet, (formula, cell, isRule) =>
-      withAddresses(formula, { sheet: sheet.name, cell, isRule }),
+    rewriteSheetFormulas(sheet, (formula, cell, ruleRange) =>
+      withAddresses(formula, { sheet: sheet.name, cell, isRule: !!ruleRange }),
     ),
   );
   const sheet = sheets[sheetIndex]!;

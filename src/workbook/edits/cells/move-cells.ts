@@ -1,0 +1,132 @@
+// Puts cells elsewhere, as cutting and pasting does: with their formats and notes, with what
+// belongs to them alone, and with all references to them. Either all of it can follow, or
+// nothing changes.
+
+import { createWorkbookEngine } from "../../../calculation/workbook-engine";
+import {
+  type CellRectangle,
+  dataRange,
+  isOnGrid,
+  parseCellRef,
+} from "../../../formula/cell-address";
+import {
+  addresses,
+  isWithin,
+  rangeCells,
+  rangeSize,
+  rangesOverlap,
+} from "../../../formula/cell-area";
+import { sheetQualifier } from "../../../formula/formula-scanner";
+import {
+  type CellsMove,
+  everyCell,
+  followMovedCells,
+  goesAlong,
+  movedArea,
+} from "../../../formula/rewriting/moved-cells";
+import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
+import { withChanges } from "../../model/with-changes";
+import { filteredRows } from "../../rules/filter";
+import { type NamedRange, withFollowedReferences } from "../followed-references";
+import { cellRange } from "../selection/cell-range";
+import { withRenamedHeadings } from "../tables/renamed-headings";
+import { withSheet } from "../with-sheet";
+import { mostPastedCells } from "./copied-cells";
+import { checkEntries } from "./entered-cells";
+import { formulaForAnyPlace } from "./formula-for-any-place";
+import { checkHiddenCells, mergeAt } from "./merged-cells";
+import { withMovedParts, withoutMovedParts } from "./moved-parts";
+import { withCells } from "./with-cells";
+
+/** `cell` becomes the new place of the first one. */
+export function moveCells(
+  model: WorkbookModel,
+  from: { sheetIndex: number; selection: string },
+  to: { sheetIndex: number; cell: string },
+): WorkbookModel {
+  const area = movableArea(model, from.sheetIndex, from.selection);
+  const source = model.sheets[from.sheetIndex]!;
+  const target = model.sheets[to.sheetIndex];
+  const first = parseCellRef(to.cell);
+  if (!target) throw new Error("Choose a worksheet.");
+  if (!first || !isOnGrid(first)) throw new Error("Select a cell first.");
+  const move: CellsMove = {
+    sheet: source.name,
+    area,
+    toSheet: target.name,
+    rows: first.row - area.start.row,
+    columns: first.col - area.start.col,
+  };
+  const newArea = movedArea(area, move);
+  if (!isOnGrid(newArea.end)) throw new Error("Paste exceeds worksheet boundaries.");
+  checkRowsShow(model, target, newArea);
+
+  const followed = withFollowedCells(model, move);
+  const { cells } = followed.sheets[from.sheetIndex]!;
+  const oldPlaces = [...addresses(area)];
+  const left = new Map(oldPlaces.map((address) => [address, undefined]));
+  const put = new Map(
+    [...addresses(newArea)].map((address, at) => [address, cells[oldPlaces[at]!]]),
+  );
+  const filled = withCells(withCells(followed, from.sheetIndex, left), to.sheetIndex, put);
+  checkEntries(filled, to.sheetIndex, put.keys());
+  const moved = withMovedParts(filled, from.sheetIndex, to.sheetIndex, move);
+  checkHiddenCells(moved.sheets[to.sheetIndex]!, put);
+  const before = withSheet(followed, from.sheetIndex, (sheet) => withoutMovedParts(sheet, move));
+  return withRenamedHeadings(before, moved, to.sheetIndex);
+}
+
+/** The selected cells, or the reason why they can't be moved. Merged cells are selected by their first one. */
+export function movableArea(
+  model: WorkbookModel,
+  sheetIndex: number,
+  selection: string,
+): CellRectangle {
+  const sheet = model.sheets[sheetIndex];
+  if (!sheet) throw new Error("Choose a worksheet.");
+  const { start, end, count } = cellRange(selection);
+  const area = (count === 1 && mergeAt(sheet.merges, start)) || { start, end };
+  if (rangeCells(area) > mostPastedCells) throw new Error("Cut up to 10,000 cells at once.");
+  for (const merge of (sheet.merges ?? []).map(dataRange))
+    if (rangesOverlap(merge, area) && !(isWithin(area, merge.start) && isWithin(area, merge.end)))
+      throw new Error("Select all of the merged cells to cut them.");
+  checkRowsShow(model, sheet, area);
+  return area;
+}
+
+function checkRowsShow(model: WorkbookModel, sheet: WorksheetModel, { start, end }: CellRectangle) {
+  if (!sheet.autoFilter) return;
+  const engine = createWorkbookEngine(model.sheets, sheet.name, model);
+  const hidden = filteredRows(sheet, (address) => {
+    const { formula, value = "" } = sheet.cells[address] ?? {};
+    return formula ? engine.evaluate(formula, address) : value;
+  });
+  for (let { row } = start; row <= end.row; row++)
+    if (hidden.has(row))
+      throw new Error("Cells can't be moved across rows that the filter hides. Copy them instead.");
+}
+
+/** The cells are still in their old places, but all references mean the new ones. */
+function withFollowedCells(model: WorkbookModel, move: CellsMove): WorkbookModel {
+  const textForAnyPlace = formulaForAnyPlace(model, move);
+  const followRange = ({ sheet, ref }: NamedRange): NamedRange => {
+    const text = followMovedCells(ref, sheet, move);
+    const to = sheetQualifier(text, 0);
+    return to ? { sheet: to.sheet, ref: text.slice(to.end) } : { sheet, ref: text };
+  };
+  return withFollowedReferences(model, {
+    formula(formula, { name: sheet }, cell, ruleRange) {
+      const area = dataRange(ruleRange ?? cell);
+      const { rows, columns } = rangeSize(area);
+      const reach = { rows: rows - 1, columns: columns - 1 };
+      if (sheet !== move.sheet || !goesAlong(move, area))
+        return followMovedCells(formula, sheet, move, { reach });
+      const text = textForAnyPlace(formula, { sheet, cell, isRule: !!ruleRange });
+      return followMovedCells(text, sheet, move, { newSheet: move.toSheet, reach });
+    },
+    nameFormula: (formula, sheet) => followMovedCells(formula, sheet, move, { reach: everyCell }),
+    nameRange: followRange,
+    summary: (source) =>
+      typeof source.ref === "string" ? withChanges(source, followRange(source)) : source,
+  });
+}
