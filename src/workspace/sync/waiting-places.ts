@@ -5,35 +5,42 @@
 // this user may change nothing, and whatever else only its user can settle.
 
 import type { SyncIssue } from "../../core/model/connection-view";
-import { isAtOrBelow } from "../sync-rules";
 import { isTooLongHere } from "./name-length";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export class WaitingPlaces {
-  readonly issues: SyncIssue[];
-  readonly #places: Set<string>;
+  readonly #places = new Set<string>();
+  /** The places, and all folders around them. */
+  readonly #around = new Set<string>();
+  /** What is wrong, by path. */
+  readonly #doubts = new Map<string, string>();
 
   /** With `before`, all that waited there waits here, too. */
   constructor(before?: WaitingPlaces) {
-    this.issues = [...(before?.issues ?? [])];
-    this.#places = new Set(before && before.#places);
+    if (!before) return;
+    this.#places = new Set(before.#places);
+    this.#around = new Set(before.#around);
+    this.#doubts = new Map(before.#doubts);
   }
 
   get isEmpty(): boolean {
     return this.#places.size === 0;
   }
 
+  get issues(): SyncIssue[] {
+    return [...this.#doubts].map(([path, error]) => ({ path, error }));
+  }
+
   /** Whether a path is one of the places, or lies in one. */
   has(path: string): boolean {
     if (this.isEmpty) return false;
-    for (const place of this.#places) if (isAtOrBelow(path, place)) return true;
+    for (const place of withFoldersAround(path)) if (this.#places.has(place)) return true;
     return false;
   }
 
-  /** Whether one of the places lies in a folder. */
+  /** Whether one of the places is a folder, or lies in it. */
   isIn(folder: string): boolean {
-    for (const place of this.#places) if (isAtOrBelow(place, folder)) return true;
-    return false;
+    return this.#around.has(folder);
   }
 
   /** For what belongs together: where one place waits, all do. */
@@ -45,12 +52,15 @@ export class WaitingPlaces {
   }
 
   add(places: readonly string[]): void {
-    for (const place of places) this.#places.add(place);
+    for (const place of places) {
+      this.#places.add(place);
+      for (const folder of withFoldersAround(place)) this.#around.add(folder);
+    }
   }
 
   /** The sentence says what is wrong with the entry, and how that is settled. */
   addInDoubt(path: string, error: string, others: readonly string[] = []): void {
-    if (!this.issues.some((issue) => issue.path === path)) this.issues.push({ path, error });
+    this.#tell(path, error);
     this.add([path, ...others]);
   }
 
@@ -64,13 +74,25 @@ export class WaitingPlaces {
   addClosed(closed: string, places: readonly string[]): void {
     const error =
       "You may not change this folder. Change its access rights, and it is synced again.";
-    if (!this.issues.some(({ path }) => path === closed)) this.issues.push({ path: closed, error });
+    this.#tell(closed, error);
     this.add(places);
   }
 
   addTooLong(path: string): void {
     this.addInDoubt(path, "This name is too long for this computer. Shorten it on the server.");
   }
+
+  #tell(path: string, error: string) {
+    if (!this.#doubts.has(path)) this.#doubts.set(path, error);
+  }
+}
+
+/** "A/B", "A" and "" for "A/B": from the inside out. */
+function* withFoldersAround(path: string): Generator<string> {
+  yield path;
+  for (let end = path.lastIndexOf("/"); end > 0; end = path.lastIndexOf("/", end - 1))
+    yield path.slice(0, end);
+  if (path) yield "";
 }
 
 /** A file that the server has given such a name stays here under its earlier one. */
