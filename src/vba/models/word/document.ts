@@ -36,13 +36,8 @@ export const documentKind: WordObjectKind<"document"> = {
     pagesetup: { read: () => wordObject("wordPageSetup", {}) },
     ...unitsOfStory,
     range: {
-      call(run, _document, [first, last]) {
-        const { length } = run.story.text;
-        const span = assertPositions(run, first ?? 0, last ?? length);
-        if (span.start === length)
-          throw new VbaError(4608, "Word range start is after the final paragraph.");
-        return makeRange(run, span);
-      },
+      read: (run) => rangeBetween(run, []),
+      call: (run, _document, args) => rangeBetween(run, args),
       takes: ["start", "end"],
     },
   }),
@@ -61,6 +56,14 @@ export const documentKind: WordObjectKind<"document"> = {
     "creator",
   ],
 };
+
+function rangeBetween(run: DocumentRun, [first, last]: readonly VbaValue[]): VbaValue {
+  const { length } = run.story.text;
+  const span = assertPositions(run, first ?? 0, last ?? length);
+  if (span.start === length)
+    throw new VbaError(4608, "Word range start is after the final paragraph.");
+  return makeRange(run, span);
+}
 
 // --- Paragraphs -------------------------------------------------------------------
 

@@ -77,7 +77,7 @@ function nameTarget(
     const property = ownProperty(session, name, frame, set);
     if (property) return property;
     const host = session.hostModules.get(frame.module);
-    if (host && session.host.moduleRoot(host, name) !== undefined)
+    if (host && session.host.moduleRoot(host, name, true) !== undefined)
       return hostMemberBinding(session, host, name, frame, set, true);
     if (name === "err" && !set) return errTarget(session.err, "number");
   }

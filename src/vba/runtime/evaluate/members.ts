@@ -23,7 +23,7 @@ import { objectRequired, VbaError, vbaCompileError, vbaFailure } from "../values
 import { longNumber } from "../values/numbers";
 import { constantValue } from "./meaning";
 import { moduleMember } from "./module-members";
-import { autoProperty, intrinsicFunction, readsAtOnce, unknownConstant, type Use } from "./resolve";
+import { autoProperty, intrinsicFunction, unknownConstant, type Use } from "./resolve";
 
 /** The member of a target that has been evaluated. */
 export function memberOf(
@@ -50,7 +50,7 @@ export function memberOf(
         return referenceMember(session, target, node, frame, use);
     }
   const early = earlyHost(session, node.target, frame);
-  return readHostMember(session, target, node.name, frame, !readsAtOnce(use), early);
+  return readHostMember(session, target, node.name, frame, use, early);
 }
 
 // --- Objects of the runtime -----------------------------------------------------

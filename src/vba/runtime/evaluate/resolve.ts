@@ -46,7 +46,7 @@ export function resolve(
     case "hostModule":
       return session.hostModules.get(meaning.module)!;
     case "hostMember":
-      return session.host.moduleRoot(session.hostModules.get(module)!, name);
+      return session.host.moduleRoot(session.hostModules.get(module)!, name, use === "callee");
     case "officeRoot":
       return session.host.root(name);
     case "intrinsic":

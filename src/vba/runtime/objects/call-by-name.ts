@@ -180,7 +180,8 @@ function officeMember(call: Call, object: VbaValue): VbaValue {
     hostMemberBinding(session, object, name, frame, mode === "set", false).set(value);
     return undefined;
   }
-  const member = readHostMember(session, object, name, frame, true, false);
+  const use = args.length > 0 ? "callee" : "argument";
+  const member = readHostMember(session, object, name, frame, use, false);
   if (mode === "get" && args.length === 0)
     return variantArgument(session, literal(member as VbaValue), frame);
   if (!isOfficeObject(member)) throw new VbaError(438);

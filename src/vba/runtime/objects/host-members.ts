@@ -7,7 +7,7 @@ import { throughCell } from "../evaluate/cells";
 import { assignProperty } from "../evaluate/default-binding";
 import { invoke } from "../evaluate/invoke";
 import { procedureNamed } from "../evaluate/meaning";
-import { autoProperty } from "../evaluate/resolve";
+import { autoProperty, type Use } from "../evaluate/resolve";
 import type { Evaluated } from "../references";
 import type { SessionState, VbaFrame, VbaModule } from "../session-state";
 import { numericForOffice } from "../values/conversions";
@@ -91,13 +91,14 @@ export function readHostMember(
   object: VbaValue,
   name: string,
   frame: VbaFrame,
-  asCallee: boolean,
+  use: Use,
   early: boolean,
 ): Evaluated {
   const member = hostMember(session, object, name, frame, "get", early);
-  if (!member) return codeName(session, object, name) ?? session.host.read(object, name);
+  if (!member)
+    return codeName(session, object, name) ?? session.host.read(object, name, use === "callee");
   if (!("tag" in member)) return member.get();
-  return autoProperty(session, member, frame, asCallee ? "callee" : "value");
+  return autoProperty(session, member, frame, use);
 }
 
 export function hostMemberBinding(
