@@ -32,6 +32,24 @@ test("three edits offline wait as one, which rests on the version of the first",
   expect(cache.pending[0]).not.toHaveProperty("unanswered");
 });
 
+test.each<[string, object, object, string]>([
+  ["end", { end_time: "2026-05-01T12:00Z" }, at("2026-05-01T10:00Z", "2026-05-01T12:00Z"), "v1"],
+  [
+    "title",
+    { title: "Tea" },
+    { ...at("2026-04-30T09:00Z", "2026-04-30T10:00Z"), title: "Tea" },
+    "v2",
+  ],
+])("an appointment that was moved meanwhile gets a new %s", (_, value, expected, base) => {
+  const cache = newCache();
+  const shown = { id: "a", ...at("2026-05-01T10:00Z", "2026-05-01T11:00Z"), updated_at: "v1" };
+  const moved = { id: "a", ...at("2026-04-30T09:00Z", "2026-04-30T10:00Z"), updated_at: "v2" };
+  cache.calendar = [moved];
+  editItem(cache, { kind: "calendar", value: { id: "a", ...value }, shown, ...edit });
+  expect(cache.calendar).toMatchObject([expected]);
+  expect(cache.pending).toMatchObject([{ baseUpdatedAt: base }]);
+});
+
 test("a full organizer still takes edits", () => {
   const cache = newCache();
   cache.contacts = Array.from({ length: 10_000 }, (_, id) => ({ id: `${id}`, name: "Ada" }));

@@ -88,9 +88,10 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   if (refused && !refused.isRefused)
     throw new Error("Resolve this item’s conflict before editing it again.");
 
-  const changed = editableFields[kind].filter((field) => value[field] !== undefined);
+  const edited = withAllTimes(value, shown);
+  const changed = editableFields[kind].filter((field) => edited[field] !== undefined);
   const item: OrganizerItem = { ...(before ?? withoutAvatar(shown)), id };
-  for (const field of changed) item[field] = value[field];
+  for (const field of changed) item[field] = edited[field];
   if (!remove) {
     if (!before && cache[kind].length >= mostItems) throw new Error("Organizer limit reached.");
     assertSound(kind, item);
@@ -105,6 +106,20 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const base = refused ? refused.baseUpdatedAt : (isOutdated ? shown : before)?.updated_at;
   queueChanges(cache, [{ kind, id, action: remove ? "delete" : "save", value: item, base }]);
   return item;
+}
+
+/**
+ * When an appointment is, its start and end say only together. Another computer may have moved it
+ * since its form was opened: who changes one of them means the other as he saw it.
+ */
+function withAllTimes(
+  value: Partial<OrganizerItem>,
+  shown: Partial<OrganizerItem> = {},
+): Partial<OrganizerItem> {
+  const { start_time, end_time, all_day } = shown;
+  const times = { start_time, end_time, all_day };
+  const isMoved = Object.keys(times).some((field) => value[field] !== undefined);
+  return isMoved ? { ...times, ...value } : value;
 }
 
 function withoutAvatar({ avatar, ...item }: Partial<OrganizerItem> = {}): Partial<OrganizerItem> {
