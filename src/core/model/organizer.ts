@@ -71,7 +71,18 @@ export type CalendarDeleteOptions =
   | { scope: "one" | "series" | "pastSeries"; id: string }
   | { scope: "cleanup"; appointments: boolean; tasks: boolean };
 
-export type CalendarDeletePreview = { token: string; appointments: number; tasks: number };
+export type CalendarDeletePreview = {
+  token: string;
+  appointments: number;
+  tasks: number;
+  /** All of them, the appointments first. */
+  items: {
+    id: string;
+    title: string;
+    /** When it begins or is due, in milliseconds since 1970. */
+    time: number;
+  }[];
+};
 
 export type OrganizerSync = { local: true } | { paused: true } | { synced: true };
 

@@ -1,4 +1,4 @@
-// Deletes appointments and tasks, often many at once, in two steps: people see how many there
+// Deletes appointments and tasks, often many at once, in two steps: people see which ones these
 // are, and only exactly those are deleted then.
 
 import { calendarTime } from "../../core/model/calendar-time";
@@ -7,12 +7,15 @@ import type {
   CalendarDeletePreview,
   OrganizerItem,
 } from "../../core/model/organizer";
+import { readableText } from "../../core/model/server-rows";
 import { sha256 } from "../../core/files/sha256";
 import type { AccountContext } from "../../core/services/organizer";
 import type { AccountStore } from "./account-store";
 import { recordText } from "./cache-text";
 import { queueChanges } from "./change-queue";
 import type { OrganizerCache } from "./organizer-cache";
+
+const longestTitle = 200; // in UTF-16 units
 
 type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
 
@@ -40,7 +43,12 @@ export class CalendarDeletion {
     const token = crypto.randomUUID();
     this.#plan = { token, digest, options: { ...options }, context };
     const appointments = targets.filter(({ kind }) => kind === "calendar").length;
-    return { token, appointments, tasks: targets.length - appointments };
+    const items = targets.map(({ item }) => {
+      const { id, title, start_time, due_date, all_day } = item;
+      const time = calendarTime(start_time ?? due_date, all_day);
+      return { id, title: readableText(title, longestTitle), time };
+    });
+    return { token, appointments, tasks: targets.length - appointments, items };
   }
 
   /** Answers how many items were deleted. */

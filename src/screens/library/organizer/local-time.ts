@@ -14,8 +14,14 @@ export function shownTime(stored: unknown, isDay = false): string {
   return Number.isNaN(time) ? "" : localDateTimeValue(time);
 }
 
+/** Of a year, people often type two digits. Fields take these for one of the first century. */
+export function inThisCentury(shown: string): string {
+  return shown.replace(/^00(?=\d\d-)/, String(new Date().getFullYear()).slice(0, 2));
+}
+
 /** A day is stored as its midnight in UTC, which stands for the same day everywhere. */
 export function storedTime(shown: string, isDay = false): string {
   if (!shown) return "";
-  return isDay ? `${shown.slice(0, 10)}T00:00:00.000Z` : new Date(shown).toISOString();
+  const time = inThisCentury(shown);
+  return isDay ? `${time.slice(0, 10)}T00:00:00.000Z` : new Date(time).toISOString();
 }

@@ -99,6 +99,12 @@ test.each<[string, OrganizerItem, Record<string, string | boolean>, object | und
   ["nothing", lake, {}, undefined],
   ["a text", call, { Description: "By phone" }, { description: "By phone" }],
   ["a day", lake, { End: "2026-05-04" }, { end_time: "2026-05-04T00:00:00.000Z" }],
+  [
+    "a year of two digits",
+    lake,
+    { Start: "0026-04-30" },
+    { start_time: `${new Date().getFullYear().toString().slice(0, 2)}26-04-30T00:00:00.000Z` },
+  ],
   ["a time", call, { End: "2026-05-01T16:30" }, { end_time: "2026-05-01T20:30:00.000Z" }],
   [
     "hours into days",
@@ -340,7 +346,10 @@ test("what the server refused is opened again, to be corrected", async () => {
 test("exactly what was previewed is deleted, and a failure leads back to the choices", async () => {
   const { tamwick, sent } = await panel("calendar", []);
   tamwick.answer({
-    calendarDeletePreview: () => ({ token: "t", appointments: 0, tasks: 1 }),
+    calendarDeletePreview: () => ({
+      ...{ token: "t", appointments: 0, tasks: 1 },
+      items: [{ id: "a", title: "Buy milk", time: new Date(2026, 4, 1).getTime() }],
+    }),
     calendarDeleteConfirm: () => {
       throw new Error("The calendar changed. Preview the deletion again.");
     },
@@ -353,6 +362,7 @@ test("exactly what was previewed is deleted, and a failure leads back to the cho
   expect(sent("calendarDeletePreview")).toEqual([
     { options: { scope: "cleanup", appointments: false, tasks: true } },
   ]);
+  expect(dialog()!.textContent).toContain("Buy milk · May 1, 2026");
   await press("Delete 1 item");
   expect(alertText()).toBe("The calendar changed. Preview the deletion again.");
   tamwick.answer({ calendarDeleteConfirm: () => 1 });

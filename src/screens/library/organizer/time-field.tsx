@@ -1,5 +1,7 @@
 // A field for a local date and time, or for a day alone.
 
+import { inThisCentury } from "./local-time";
+
 /** A year of more digits would be no date for the rest of the application. */
 const latest = "9999-12-31T23:59";
 
@@ -17,6 +19,11 @@ type TimeFieldProps = {
 
 export function TimeField({ caption, value, onChange, isDay, min, ...field }: TimeFieldProps) {
   const shown = (time: string) => (isDay ? time.slice(0, 10) : time);
+  /** Once the year is whole. Before that, the first digits of 2026 are those of another one. */
+  const complete = () => {
+    const whole = inThisCentury(value);
+    if (whole !== value && !field.readOnly) onChange(whole);
+  };
   return (
     <label>
       {caption}
@@ -28,6 +35,8 @@ export function TimeField({ caption, value, onChange, isDay, min, ...field }: Ti
         onChange={({ target: { value: entered } }) =>
           onChange(isDay && entered ? `${entered}${value.slice(10) || "T00:00"}` : entered)
         }
+        onBlur={complete}
+        onKeyDown={({ key }) => key === "Enter" && complete()}
         {...field}
       />
     </label>

@@ -1,5 +1,5 @@
-// Deletes an appointment, a series or whatever is past. How many items that are is told first,
-// and exactly these are deleted then.
+// Deletes an appointment, a series or whatever is past. Which items these are is told first, and
+// exactly these are deleted then.
 
 import { useState } from "react";
 import { calendarTime } from "../../../../core/model/calendar-time";
@@ -8,9 +8,11 @@ import type {
   CalendarDeletePreview,
   OrganizerItem,
 } from "../../../../core/model/organizer";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { DialogForm } from "../../../editors/dialogs/dialog-form";
 import { useDialogWork } from "../../../editors/dialogs/dialog-work";
 import { CheckField } from "../../../editors/dialogs/form-fields";
+import { LazyList } from "../../../editors/lazy-list";
 import { zezavavRequest } from "../../../zezavav-request";
 import { lineIn } from "../organizer-items";
 import { shortDate } from "./calendar-days";
@@ -115,6 +117,7 @@ export function CalendarDeleteDialog({ event, onClose, onDone }: CalendarDeleteD
           {preview.appointments} appointments and {preview.tasks} tasks selected for deletion.
         </p>
       )}
+      {preview && scope !== "one" && <DeletedItems {...preview} />}
       {(scope === "cleanup" || scope === "pastSeries") && (
         <p className="field-hint">
           Uses the start of today in your local time. Includes appointments that ended by then and
@@ -132,5 +135,23 @@ function AppointmentName({ event }: { event: OrganizerItem }) {
       <strong>{lineIn(event, "title")}</strong>
       {!Number.isNaN(start) && <> · {shortDate(start)}</>}
     </p>
+  );
+}
+
+const usualHeight = 28; // px
+
+function DeletedItems({ items = [] }: Partial<CalendarDeletePreview>) {
+  if (items.length === 0) return null;
+  return (
+    <div className="deleted-items" role="list" aria-label="To be deleted" tabIndex={0}>
+      <LazyList items={items} usualHeight={usualHeight}>
+        {({ id, title, time }) => (
+          <p key={id} role="listitem">
+            <strong>{strangersLine(title)}</strong>
+            {Number.isFinite(time) && <> · {shortDate(time)}</>}
+          </p>
+        )}
+      </LazyList>
+    </div>
   );
 }
