@@ -1,5 +1,6 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
+import { calculatedTree } from "../formula/formula-tree";
 import type { WorkbookEngine } from "../formula/types";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { createDisplayEngine } from "./display-engine";
@@ -78,13 +79,13 @@ test("a long chain can be entered through every member of the calculator", () =>
   const cells: TypedCells = { A1: 1 };
   for (let row = 2; row <= 2_000; row++) cells[`A${row}`] = `=A${row - 1}+1`;
   const { sheets } = smallWorkbook({ Sheet1: cells });
+  const last = calculatedTree("A2000");
   const ways: ((engine: WorkbookEngine) => unknown)[] = [
     (engine) => engine.getCellValue("A2000"),
-    (engine) => engine.referenceMatrix("A2000:A2000").flat()[0],
-    (engine) => engine.evalArg("A2000"),
-    (engine) => engine.referenceMatrix("A2000")[0]![0],
-    (engine) => engine.referenceData("A2000").results[0]!.value,
-    (engine) => [...engine.subtotalCells("A2000")][0]!.read(),
+    (engine) => engine.evalArg(last),
+    (engine) => engine.referenceMatrix(last)[0]![0],
+    (engine) => engine.referenceData(last).results[0]!.value,
+    (engine) => [...engine.subtotalCells(last)][0]!.read(),
     () => createDisplayEngine(sheets, "Sheet1").evaluate("=A1999+1", "A2000"),
   ];
   for (const enter of ways) expect(enter(createWorkbookEngine(sheets, "Sheet1"))).toBe(2_000);

@@ -15,7 +15,6 @@ import type { EvaluationResult, FormulaValue } from "../formula/types";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import { refused } from "./failed-formula";
 import type { FinishedCells } from "./finished-cells";
-import type { Outcomes } from "./repeated-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 /** A formula at a cell. */
@@ -78,8 +77,6 @@ export type Run = {
   unresolvedNames: number;
   nameDepth: number;
   nameVisits: number;
-  repeatedCalls: number; // looked at once more for a comparison
-  outcomes: Outcomes | undefined; // of expressions, from the second of these calls on
   names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one
   place: FormulaPlace;
 };
@@ -107,8 +104,6 @@ function newRun(number: number, nesting: number): Run {
     unresolvedNames: 0,
     nameDepth: 0,
     nameVisits: 0,
-    repeatedCalls: 0,
-    outcomes: undefined,
     names: undefined,
     place: nowhere,
   };
@@ -169,8 +164,6 @@ export class CalculationOrder {
     const run = this.#run;
     run.nameVisits = 0;
     run.names = undefined;
-    run.repeatedCalls = 0;
-    run.outcomes = undefined;
   }
 
   /** The result of a formula for whoever asks, another formula or a caller. */

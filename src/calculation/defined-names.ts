@@ -1,12 +1,14 @@
 // Defined names in formulas: what each use of one stands for, and its value.
 
+import { dataRange } from "../formula/cell-address";
+import { calculatedTree } from "../formula/formula-tree";
 import { isSameName, nameKey } from "../formula/identifiers";
 import {
   bindNamedFormulaWorksheet,
   hasWorksheetRelativeNameReferences,
   translateNamedFormula,
 } from "../formula/names/named-references";
-import type { FormulaValue } from "../formula/types";
+import type { FormulaAstNode, FormulaValue } from "../formula/types";
 import { failWith } from "../formula/values/worksheet-errors";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import { findNamedRange, nameScope } from "../workbook/names/find-name";
@@ -54,9 +56,9 @@ export function definedNameValue(calculator: Calculator, use: NameUse): FormulaV
   const { finished } = resultsOf(run, entry);
   const known = finished.get(key);
   if (known !== undefined) return known;
-  return withinName(calculator, use, (engine, formula) => {
-    if (formula === undefined) return rangeValue(engine, entry);
-    const value = engine.evaluateExpression(formula);
+  return withinName(calculator, use, (engine, tree) => {
+    if (!tree) return rangeValue(engine, entry);
+    const value = engine.evalArg(tree);
     finished.set(key, value);
     return value;
   });
@@ -69,35 +71,33 @@ export function countVisit(run: Run): void {
 
 /**
  * Calculates something of a name as its formula sees the workbook. `calculate` gets the
- * engine of the name's worksheet and the formula, if the name has one, without "=".
+ * engine of the name's worksheet and the tree of its formula, if the name has one.
  */
 export function withinName<Result>(
   calculator: Calculator,
   { entry, caller, isQualified, origin, key }: NameUse,
-  calculate: (engine: ZezavavEngine, formula: string | undefined) => Result,
+  calculate: (engine: ZezavavEngine, tree: FormulaAstNode | undefined) => Result,
 ): Result {
   const { run } = calculator.order;
   const { active } = resultsOf(run, entry);
   if (active.has(key)) failWith("#CIRCULAR!");
   if (run.nameDepth >= deepestNesting) failWith("#NUM!");
 
-  const { place, outcomes, isWithinList } = run;
+  const { place, isWithinList } = run;
   active.add(key);
   run.nameDepth++;
   try {
     if (entry.formula === undefined) return calculate(calculator.engine(entry.sheet), undefined);
     run.place = { currentCell: origin, name: { caller, isQualified } };
     run.isWithinList = true; // other programs calculate names for each cell of a range
-    run.outcomes = undefined;
     const moved = translateNamedFormula(entry.formula, origin);
     const bound = hasWorksheetRelativeNameReferences(moved)
       ? bindNamedFormulaWorksheet(moved, caller)
       : moved;
-    return calculate(calculator.engine(entry.sheet), bound.slice(1));
+    return calculate(calculator.engine(entry.sheet), calculatedTree(bound));
   } finally {
     run.place = place;
     run.isWithinList = isWithinList;
-    run.outcomes = outcomes;
     run.nameDepth--;
     active.delete(key);
   }
@@ -112,6 +112,5 @@ function resultsOf(run: Run, entry: WorkbookName): NameResults {
 
 function rangeValue(engine: ZezavavEngine, { ref = "#REF!" }: WorkbookName): FormulaValue {
   if (ref === "#REF!") return failWith("#REF!");
-  const [first, last] = ref.replaceAll("$", "").split(":");
-  return engine.rangeValue(first!, last ?? first!);
+  return engine.areaValue({ sheet: engine.sheet.name, ...dataRange(ref) });
 }

@@ -3,9 +3,7 @@
 // selects the cells is calculated, never the cells themselves.
 
 import { passSignals } from "../formula/calculation-signals";
-import { getColName, rectangleBetween } from "../formula/cell-address";
-import { quotedSheet } from "../formula/formula-scanner";
-import { argumentText } from "../formula/formula-text";
+import { rectangleBetween } from "../formula/cell-address";
 import { isSameName } from "../formula/identifiers";
 import { refuse, severalWorksheets, wholeLines } from "../formula/refusal";
 import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../formula/types";
@@ -15,10 +13,18 @@ import { indexReferenceSelection } from "../functions/lookup/index-selection";
 import { offsetReferenceLocation } from "../functions/lookup/offset-function";
 
 const deepestReference = 64;
-const deepestRewriting = 256;
 
-/** Finds the cells of a plain reference: a cell, a range, a name or a table reference. */
-type PlainResolver = (text: string) => ReferenceLocation;
+export type PlainReference = Extract<
+  FormulaAstNode,
+  { kind: "cell" | "range" | "name" | "structured" }
+>;
+type PlainResolver = (reference: PlainReference) => ReferenceLocation;
+
+const plainKinds = new Set<FormulaAstNode["kind"]>(["cell", "range", "name", "structured"]);
+
+export function isPlainReference(node: FormulaAstNode): node is PlainReference {
+  return plainKinds.has(node.kind);
+}
 
 type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
 type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
@@ -36,20 +42,18 @@ export function resolveReferenceExpression(
   engine.calculationBudget.charge();
   const resolve: PartResolver = (part) =>
     resolveReferenceExpression(engine, part, resolvePlain, depth + 1);
+  if (isPlainReference(node)) return resolvePlain(node);
   switch (node.kind) {
     case "group":
       return resolve(node.value);
-    case "cell":
-    case "range":
-    case "name":
-    case "structured":
-      return resolvePlain(argumentText(node));
     case "binary":
-      return node.operator === ":" ? spannedCells(node, resolve) : failWith("#VALUE!");
+      if (node.operator !== ":") break;
+      return spannedCells(node, resolve);
     case "call":
       return (callResolvers.get(node.name) ?? failWith("#VALUE!"))(engine, node, resolve);
   }
-  return failWith("#VALUE!");
+  // A value where cells belong is no reference, and a reference made of one is wrong.
+  return failWith(depth === 0 ? "#REF!" : "#VALUE!");
 }
 
 /**
@@ -98,25 +102,24 @@ export function mayLeadToCells(node: FormulaAstNode): boolean {
       return node.operator === ":";
     case "call":
       return callResolvers.has(node.name);
-    case "cell":
-    case "range":
-    case "name":
-    case "structured":
-      return true;
   }
-  return false;
+  return isPlainReference(node);
 }
+
+const one: FormulaAstNode = { kind: "number", value: 1 };
+const zero: FormulaAstNode = { kind: "number", value: 0 };
+const missing: FormulaAstNode = { kind: "missing" };
 
 function chosenByIf(engine: FunctionEngine, { args }: CallNode): FormulaAstNode {
   const [condition, whenTrue, whenFalse] = args;
   if (!condition || !whenTrue || args.length > 3) return failWith("#VALUE!");
-  const isTrue = engine.executeFunction("IF", [argumentText(condition), "1", "0"]) === 1;
+  const isTrue = engine.executeFunction("IF", [condition, one, zero]) === 1;
   return (isTrue ? whenTrue : whenFalse) ?? failWith("#VALUE!");
 }
 
 function chosenByIndex(engine: FunctionEngine, { args }: CallNode): FormulaAstNode {
   if (args.length < 2 || args.length > 255) failWith("#VALUE!");
-  const index = Math.trunc(plainNumber(engine.evalArg(argumentText(args[0]!))));
+  const index = Math.trunc(plainNumber(engine.evalArg(args[0]!)));
   return (index >= 1 ? args[index] : undefined) ?? failWith("#VALUE!");
 }
 
@@ -124,7 +127,7 @@ function indexedCells(engine: FunctionEngine, { args }: CallNode, resolve: PartR
   if (args.length !== 2 && args.length !== 3) failWith("#VALUE!");
   const { sheet, start, end } = resolve(args[0]!);
   const index = (node: FormulaAstNode | undefined) =>
-    !node || node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
+    !node || node.kind === "missing" ? 0 : engine.evalArg(node);
   const { row, col } = indexReferenceSelection(
     end.row - start.row + 1,
     end.col - start.col + 1,
@@ -145,10 +148,10 @@ function indexedCells(engine: FunctionEngine, { args }: CallNode, resolve: PartR
 function foundCells(engine: FunctionEngine, { args }: CallNode, resolve: PartResolver) {
   if (args.length < 3 || args.length > 6) failWith("#VALUE!");
   const [key, keys, values, instead, ...modes] = args;
-  const texts = [key!, keys!, modes[0], modes[1]].map((node) => (node ? argumentText(node) : ""));
+  const nodes = [key!, keys!, modes[0] ?? missing, modes[1] ?? missing];
   let position: number;
   try {
-    position = engine.executeFunction("XMATCH", texts) as number;
+    position = engine.executeFunction("XMATCH", nodes) as number;
   } catch (failure) {
     passSignals(failure);
     if (failureText(failure) !== "#N/A" || !instead || instead.kind === "missing") throw failure;
@@ -169,63 +172,4 @@ function foundCells(engine: FunctionEngine, { args }: CallNode, resolve: PartRes
   if (to.end.col - to.start.col + 1 !== width) failWith("#VALUE!");
   const col = to.start.col + position - 1;
   return { ...to, start: { row: to.start.row, col }, end: { row: to.end.row, col } };
-}
-
-/** Whether a node has a range with calculated ends, and the text with their addresses. */
-type ExpandedExpression = { changed: false } | { changed: true; text: string };
-
-/**
- * Replaces ranges with calculated ends by fixed addresses. Those in the arguments of
- * functions stay: functions find the cells of their arguments themselves.
- */
-export function expandReferenceExpression(
-  node: FormulaAstNode,
-  resolve: PartResolver,
-  depth = 0,
-): ExpandedExpression {
-  if (depth > deepestRewriting) failWith("#NUM!");
-  const expand = (part: FormulaAstNode) => expandReferenceExpression(part, resolve, depth + 1);
-  switch (node.kind) {
-    case "group": {
-      const inner = expand(node.value);
-      return inner.changed ? { changed: true, text: `(${inner.text})` } : inner;
-    }
-    case "unary": {
-      const inner = expand(node.value);
-      if (!inner.changed) return inner;
-      const text = node.operator === "%" ? `(${inner.text})%` : `${node.operator}(${inner.text})`;
-      return { changed: true, text };
-    }
-    case "binary":
-      return node.operator === ":"
-        ? { changed: true, text: referenceExpressionAddress(resolve(node)) }
-        : expandChain(node, expand);
-  }
-  return { changed: false };
-}
-
-/** A chain such as 1+2+3 is nested to the left as deep as it is long, and so is walked in a loop. */
-function expandChain(
-  last: BinaryNode,
-  expand: (part: FormulaAstNode) => ExpandedExpression,
-): ExpandedExpression {
-  const chain = [last];
-  for (let { left } = last; left.kind === "binary" && left.operator !== ":"; { left } = left)
-    chain.push(left);
-  let left = expand(chain.at(-1)!.left);
-  for (const node of chain.reverse()) {
-    const right = expand(node.right);
-    if (!left.changed && !right.changed) continue;
-    const textOf = (side: ExpandedExpression, part: FormulaAstNode) =>
-      side.changed ? side.text : argumentText(part);
-    const text = `(${textOf(left, node.left)}${node.operator}${textOf(right, node.right)})`;
-    left = { changed: true, text };
-  }
-  return left;
-}
-
-/** Both corners of the cells, with their sheet, as a formula writes them. */
-export function referenceExpressionAddress({ sheet, start, end }: ReferenceLocation): string {
-  const corner = ({ row, col }: ReferenceLocation["start"]) => `$${getColName(col)}$${row + 1}`;
-  return `${quotedSheet(sheet)}${corner(start)}:${corner(end)}`;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { areaText } from "../formula/cell-area";
+import { calculatedTree } from "../formula/formula-tree";
 import type { ReferenceLocation, WorkbookEngine } from "../formula/types";
 import { smallWorkbook } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";
@@ -74,7 +75,7 @@ test.each([
   ['XLOOKUP("South",D1:D4,E1:F4)', "Sheet1!E3:F3"],
   ['XLOOKUP("West",D1:D4,E1:E4,A9)', "Sheet1!A9:A9"],
 ])("%s lies at %s", (text, expected) => {
-  expect(shown(engine().referenceLocation(text, "C2"))).toBe(expected);
+  expect(shown(engine().referenceLocation(calculatedTree(text), "C2"))).toBe(expected);
 });
 
 test.each([
@@ -99,18 +100,18 @@ test.each([
   ['XLOOKUP("West",D1:D4,E1:E4)', "#N/A"],
   [`${"(".repeat(65)}A1${")".repeat(65)}`, "#NUM!"],
 ])("%s fails with %s", (text, error) => {
-  expect(() => engine().referenceLocation(text)).toThrow(error);
+  expect(() => engine().referenceLocation(calculatedTree(text))).toThrow(error);
 });
 
 test("cells remember whether they are blank or failed", () => {
-  const { results } = engine().referenceData("A1:B2");
+  const { results } = engine().referenceData(calculatedTree("A1:B2"));
   expect(results).toEqual([
     { value: 1, blank: false, reference: true },
     { value: "", blank: true, reference: true },
     { value: "", blank: false, reference: true },
     { error: "#DIV/0!", blank: false, reference: true },
   ]);
-  expect(() => engine().referenceData("C1")).toThrow("#ERROR!"); // no worksheet error
+  expect(() => engine().referenceData(calculatedTree("C1"))).toThrow("#ERROR!"); // no worksheet error
 });
 
 test.each([
@@ -123,7 +124,7 @@ test.each([
 
 test("an area keeps its corner when it takes another size", () => {
   const sized = (height: number, width: number, text = "H1:K9") =>
-    engine().referenceData(text, undefined, { height, width });
+    engine().referenceData(calculatedTree(text), { height, width });
   expect(sized(2, 3)).toMatchObject({ start: { row: 0, col: 7 }, end: { row: 1, col: 9 } });
   expect(() => sized(0, 1)).toThrow("#NUM!");
   expect(() => sized(1, 2, "XFD1")).toThrow("#REF!");
@@ -135,14 +136,14 @@ test("locating an area costs as much as it has cells, and reading it as much aga
     use(used);
     return used.calculationStatus().work;
   };
-  expect(cost((it) => it.referenceLocation("H1:I10"))).toBe(20);
-  expect(cost((it) => it.referenceData("H1:I10"))).toBe(40);
-  expect(cost((it) => it.referenceData("H1:I10", undefined, { height: 1, width: 3 }))).toBe(26);
-  expect(cost((it) => it.referenceValues("H1:I10"))).toBe(20); // nothing is read before it is asked for
+  const area = calculatedTree("H1:I10");
+  expect(cost((it) => it.referenceLocation(area))).toBe(20);
+  expect(cost((it) => it.referenceData(area))).toBe(40);
+  expect(cost((it) => it.referenceData(area, { height: 1, width: 3 }))).toBe(26);
 });
 
 test("subtotals see the rows that the filter shows, and never their own cell", () => {
-  const cells = [...engine().subtotalCells("E1:E5")];
+  const cells = [...engine().subtotalCells(calculatedTree("E1:E5"))];
   expect(cells.map(({ read }) => read())).toEqual(["Sales", 10, 30, ""]);
   expect(cells.map(({ formula }) => formula)).toEqual([undefined, undefined, "=E2*3", undefined]);
   expect(engine().evaluate("=SUBTOTAL(9,E1:E9)", "E9")).toBe("#CIRCULAR!");
@@ -150,11 +151,11 @@ test("subtotals see the rows that the filter shows, and never their own cell", (
 });
 
 test("a formula is that of the top-left cell", () => {
-  expect(engine().referenceFormula("E4:F9")).toBe("=E2*3");
-  expect(engine().referenceFormula("E2")).toBeUndefined();
-  expect(engine().referenceMatrix("E2:F3")).toEqual([
+  expect(engine().referenceFormula(calculatedTree("E4:F9"))).toBe("=E2*3");
+  expect(engine().referenceFormula(calculatedTree("E2"))).toBeUndefined();
+  expect(engine().referenceMatrix(calculatedTree("E2:F3"))).toEqual([
     [10, ""],
     [20, ""],
   ]);
-  expect(() => engine().referenceMatrix("B2")).toThrow("#DIV/0!");
+  expect(() => engine().referenceMatrix(calculatedTree("B2"))).toThrow("#DIV/0!");
 });

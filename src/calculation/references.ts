@@ -1,19 +1,16 @@
-// Finds the cells that a text refers to: an address, a table reference, a defined
-// name, or an expression that leads to cells.
+// Finds the cells behind a reference: an address, a table reference, a defined name, or an
+// expression that leads to cells.
 
 import { passSignals } from "../formula/calculation-signals";
 import {
   type CellPosition,
   type CellRectangle,
+  dataRange,
   isOnGrid,
-  parseCellRef,
   rectangleBetween,
 } from "../formula/cell-address";
 import { rangeCells } from "../formula/cell-area";
-import { sheetQualifier } from "../formula/formula-scanner";
-import { argumentText } from "../formula/formula-text";
-import { argumentTree } from "../formula/formula-tree";
-import { gridCellPoint } from "../formula/identifiers";
+import { formulaExpressionText } from "../formula/formula-text";
 import { refuse, tooManyCells } from "../formula/refusal";
 import { structuredReference } from "../formula/table-references";
 import type { FormulaAstNode, ReferenceLocation } from "../formula/types";
@@ -22,7 +19,12 @@ import { rangeSizeLimit } from "../workbook/names/named-range-address";
 import { namedReference } from "../workbook/names/named-reference";
 import type { Calculator } from "./calculator";
 import { countVisit, nameUse, withinName } from "./defined-names";
-import { mayLeadToCells, resolveReferenceExpression } from "./reference-expressions";
+import {
+  isPlainReference,
+  mayLeadToCells,
+  type PlainReference,
+  resolveReferenceExpression,
+} from "./reference-expressions";
 import type { ZezavavEngine } from "./zezavav-engine";
 
 export const mostCells = 100_000; // in one area
@@ -30,98 +32,63 @@ export const mostCells = 100_000; // in one area
 /** An area inside the grid, from its top-left to its bottom-right cell. */
 type Area = { engine: ZezavavEngine; start: CellPosition; end: CellPosition };
 
-/** Costs as much work as the area has cells, whether or not they are read. */
-export function referencedArea(engine: ZezavavEngine, text: string, origin?: string): Area {
-  const from = origin ?? engine.currentCell ?? "A1";
-  // Only expressions end with a parenthesis, and most of them lead to no cells.
-  const expression = text.endsWith(")") ? referenceTree(text) : undefined;
-  if (expression) return expressionArea(engine, expression, from);
-  try {
-    return plainArea(engine, text, from);
-  } catch (failure) {
-    passSignals(failure);
-    const tree = referenceTree(text);
-    if (!tree) throw failure;
-    return expressionArea(engine, tree, from);
-  }
-}
-
-function expressionArea(engine: ZezavavEngine, tree: FormulaAstNode, origin: string): Area {
-  if (tree.kind === "range") return plainArea(engine, argumentText(tree), origin);
-  return boundedArea(engine.calculator, expressionLocation(engine, tree, origin));
+/**
+ * Relative names are seen from `origin`. Costs as much work as the area has cells, whether or
+ * not they are read.
+ */
+export function referencedArea(
+  engine: ZezavavEngine,
+  reference: FormulaAstNode,
+  origin = engine.currentCell ?? "A1",
+): Area {
+  if (isPlainReference(reference)) return plainArea(engine, reference, origin);
+  return boundedArea(engine.calculator, expressionLocation(engine, reference, origin));
 }
 
 function expressionLocation(
   engine: ZezavavEngine,
-  tree: FormulaAstNode,
+  reference: FormulaAstNode,
   origin: string,
 ): ReferenceLocation {
-  return resolveReferenceExpression(engine, tree, (text) => {
-    const { engine: found, start, end } = plainArea(engine, text, origin);
-    return { sheet: found.sheet.name, start, end };
+  return resolveReferenceExpression(engine, reference, (plain) => {
+    const { engine: owner, start, end } = plainArea(engine, plain, origin);
+    return { sheet: owner.sheet.name, start, end };
   });
 }
 
-/** The tree of an expression that may lead to cells. */
-function referenceTree(text: string): FormulaAstNode | undefined {
-  const tree = parsed(text);
-  if (!tree) return undefined;
-  const { kind } = tree;
-  const isRange = kind === "range" || (kind === "binary" && tree.operator === ":");
-  return isRange || kind === "group" || kind === "call" ? tree : undefined;
-}
-
-function parsed(text: string): FormulaAstNode | undefined {
-  try {
-    return argumentTree(text);
-  } catch {
-    return undefined;
+function plainArea(engine: ZezavavEngine, plain: PlainReference, origin: string): Area {
+  if (plain.kind === "cell" || plain.kind === "range") {
+    // A name belongs to no worksheet, and neither does a bare "!" outside of one.
+    if (plain.sheet === undefined ? engine.isNamedFormula : !plain.sheet) failWith("#REF!");
+    const owner = plain.sheet === undefined ? engine : engine.forSheet(plain.sheet);
+    const [first, last] =
+      plain.kind === "cell" ? [plain.point, plain.point] : [plain.first, plain.last];
+    return bounded(owner, rectangleBetween(first, last));
   }
-}
-
-function plainArea(engine: ZezavavEngine, text: string, origin: string): Area {
-  const { calculator } = engine;
-  const address = addressArea(engine, text);
-  if (address) return bounded(calculator, address);
-
-  const table = structuredReference(text);
   let location: ReferenceLocation;
   try {
     location =
-      table?.length === text.length
-        ? calculator.tables(engine.sheet.name, origin, table)
-        : namedLocation(engine, text, origin);
+      plain.kind === "name"
+        ? namedLocation(engine, plain, origin)
+        : engine.calculator.tables(engine.sheet.name, origin, structuredReference(plain.value)!);
   } catch (failure) {
     passSignals(failure);
     if ((failure as { code?: unknown }).code === rangeSizeLimit) return refuse(tooManyCells);
-    const error = failureText(failure);
-    throw error.startsWith("#") ? failure : worksheetFailure("#REF!");
+    throw failureText(failure).startsWith("#") ? failure : worksheetFailure("#REF!");
   }
-  return boundedArea(calculator, location);
+  return boundedArea(engine.calculator, location);
 }
 
-/** Most references are plain addresses, which need no look at the names. */
-function addressArea(engine: ZezavavEngine, text: string): Area | undefined {
-  const qualifier = text.includes("!") ? sheetQualifier(text, 0) : undefined;
-  if (!qualifier?.sheet && (qualifier || engine.isNamedFormula)) return undefined;
-  const from = qualifier?.end ?? 0;
-  const colon = text.indexOf(":", from);
-  const start = gridCellPoint(text.slice(from, colon < 0 ? undefined : colon));
-  const end = colon < 0 ? start : gridCellPoint(text.slice(colon + 1));
-  if (!start || !end) return undefined;
-  return { engine: qualifier ? engine.forSheet(qualifier.sheet) : engine, start, end };
-}
+type NameNode = Extract<FormulaAstNode, { kind: "name" }>;
 
 /** The formula of a name may also calculate which cells it means, as for a list that grows. */
-function namedLocation(engine: ZezavavEngine, text: string, origin: string): ReferenceLocation {
+function namedLocation(engine: ZezavavEngine, node: NameNode, origin: string): ReferenceLocation {
   try {
-    return namedAddress(engine, text, origin);
+    return namedAddress(engine, node, origin);
   } catch (failure) {
-    const node = failureText(failure) === "#VALUE!" ? parsed(text) : undefined;
-    if (node?.kind !== "name") throw failure;
+    if (failureText(failure) !== "#VALUE!") throw failure;
     const use = nameUse(engine.calculator, engine.sheet.name, node, origin);
-    return withinName(engine.calculator, use, (owner, formula = "") => {
-      const tree = parsed(formula);
+    return withinName(engine.calculator, use, (owner, tree) => {
       if (!tree || !mayLeadToCells(tree)) throw failure;
       countVisit(engine.calculator.order.run);
       return expressionLocation(owner, tree, origin);
@@ -129,28 +96,24 @@ function namedLocation(engine: ZezavavEngine, text: string, origin: string): Ref
   }
 }
 
-function namedAddress(engine: ZezavavEngine, text: string, origin: string): ReferenceLocation {
+function namedAddress(engine: ZezavavEngine, node: NameNode, origin: string): ReferenceLocation {
   const { workbook, order } = engine.calculator;
   const { name } = order.run.place;
   const worksheet = engine.sheet.name;
   const use = { caller: name?.caller ?? worksheet, qualified: !!name?.isQualified };
   const scope = name ? "" : worksheet;
+  const text = formulaExpressionText(node);
   const { sheet, ref } = namedReference(workbook, scope, text, new Set(), origin, use);
-  const [first, last] = ref.replaceAll("$", "").split(":");
-  const start = parseCellRef(first!) ?? failWith("#REF!");
-  const end = last === undefined ? start : (parseCellRef(last) ?? failWith("#REF!"));
-  return { sheet, start, end };
+  return { sheet, ...dataRange(ref) };
 }
 
 function boundedArea(calculator: Calculator, { sheet, start, end }: ReferenceLocation): Area {
-  return bounded(calculator, { engine: calculator.engine(sheet), start, end });
+  return bounded(calculator.engine(sheet), rectangleBetween(start, end));
 }
 
-/** Whichever corners were written, the area begins at the top left. */
-function bounded(calculator: Calculator, { engine, ...written }: Area): Area {
-  const area = rectangleBetween(written.start, written.end);
+function bounded(engine: ZezavavEngine, area: CellRectangle): Area {
   if (!isOnGrid(area.start) || !isOnGrid(area.end)) failWith("#REF!");
-  calculator.budget.charge(cellCount(area));
+  engine.calculationBudget.charge(cellCount(area));
   return { engine, ...area };
 }
 

@@ -1,6 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { CalculationBudget } from "../formula/calculation-budget";
+import { calculatedTree } from "../formula/formula-tree";
 import type { WorkbookEngine } from "../formula/types";
 import { assertWorkbookCalculation } from "./assert-calculation";
 import { createDisplayEngine } from "./display-engine";
@@ -136,7 +137,7 @@ test.each([
   ["arguments", `=SUM(${"A1:A3,".repeat(254)}1)`, 509],
   ["too many arguments", `=SUM(${"A1,".repeat(255)}1)`, "#VALUE!"],
   ["calls within each other", `=${"SUM(".repeat(100)}1${")".repeat(100)}`, 1],
-  ["too many of them", `=${"SUM(".repeat(128)}1${")".repeat(128)}`, "#NUM!"],
+  ["too many of them", `=${"SUM(".repeat(128)}1${")".repeat(128)}`, "#ERROR!"],
   ["far too many of them", `=${"SUM(".repeat(1_600)}1${")".repeat(1_600)}`, "#ERROR!"],
   ["parentheses around a range", `=${"(".repeat(200)}A1:A3${")".repeat(200)}`, "#ERROR!"],
 ])("a formula of very many %s", (_, formula, expected) => {
@@ -189,7 +190,7 @@ test("results that change by themselves are told from all others", () => {
   expect(isVolatile("=COUNT(D1)", "C1")).toBe(false);
 });
 
-/** Comparisons within each other, which double the work with every level. */
+/** Comparisons within each other. Looked at twice, they would double the work with every level. */
 function nestedLooks(depth: number): string {
   let text = "1";
   for (let level = 0; level < depth; level++) text = `INDEX(A4:A5,(${text}=0)+1)`;
@@ -197,14 +198,14 @@ function nestedLooks(depth: number): string {
 }
 
 test.each<[formula: string, work: number, text: number]>([
-  ["=1", 1, 1],
-  ["=A1", 2, 2], // the expression and the cell
-  ["=B1", 2, 2 + 3], // and the cell's text
+  ["=1", 1, 2],
+  ["=A1", 2, 3], // the expression and the cell
+  ["=B1", 2, 3 + 3], // and the cell's text
   // The expression; the call and its argument; the node; the area, its cells and their items.
-  ["=SUM(A1:A3)", 1 + 2 + 1 + 3 + 3 + 3, 10],
-  ["=SUM(1,2)", 1 + 3 + (1 + 1 + 1) * 2, 8 + 2],
-  ["=A2=0", 1 + 1 + (1 + 1), 4], // a blank cell is looked at twice
-  [nestedLooks(8), 2_169, 7_635], // and so is a function, with everything inside it
+  ["=SUM(A1:A3)", 1 + 2 + 1 + 3 + 3 + 3, 11],
+  ["=SUM(1,2)", 1 + 3 + (1 + 1 + 1) * 2, 9],
+  ["=A2=0", 1 + 1 + 1, 5], // a blank cell is looked at twice
+  [nestedLooks(8), 73, 154], // and nothing else
 ])("%s costs %d units of work and %d characters", (formula, work, text) => {
   const engine = engineOf({ A1: 1, A3: 3, B1: "Jan" });
   engine.evaluate(formula, "Z1");
@@ -268,7 +269,7 @@ test("the grid shows stored values of a workbook that is opened read-only", () =
   const editable = createDisplayEngine(sheets, "Sheet1");
   expect(editable.evaluate("=1+1", "A1")).toBe(2);
   expect(editable.getCellValue("A1")).toBe(2);
-  expect(editable.forSheet("sheet1").referenceMatrix("A1:B1")).toEqual([[2, ""]]);
+  expect(editable.forSheet("sheet1").referenceMatrix(calculatedTree("A1:B1"))).toEqual([[2, ""]]);
 });
 
 test("a calculator needs a worksheet and a budget of its own", () => {

@@ -6,17 +6,19 @@ import type { CalculationStatus } from "../formula/calculation-budget";
 import { isCalculationLimit } from "../formula/calculation-budget";
 import {
   cellName,
+  type CellPosition,
   type CellRectangle,
   isOnGrid,
   parseCellRef,
   rectangleBetween,
 } from "../formula/cell-address";
 import { addresses, areaText, eachCell, isWithin, rangeCells } from "../formula/cell-area";
-import { argumentText } from "../formula/formula-text";
-import { argumentTree, xlsbFormulaAst } from "../formula/formula-tree";
+import { calculatedTree } from "../formula/formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
 import { nameKey } from "../formula/identifiers";
+import { structuredReference } from "../formula/table-references";
 import type {
+  Argument,
   EvaluationResult,
   FormulaAstNode,
   FormulaValue,
@@ -24,7 +26,6 @@ import type {
   ReferenceData,
   ReferenceLocation,
   ScalarValue,
-  StructuredReference,
   SubtotalCell,
   WorkbookEngine,
 } from "../formula/types";
@@ -41,15 +42,13 @@ import type { WorksheetModel } from "../workbook/model/workbook-model";
 import { rowPassesFilter } from "../workbook/rules/filter";
 import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
-import { argumentTexts, checkNesting } from "./call-arguments";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue, nameUse } from "./defined-names";
-import { type ExpressionContext, zezavavExpression } from "./expression";
 import { failedFormula } from "./failed-formula";
-import { expandReferenceExpression } from "./reference-expressions";
+import { isPlainReference } from "./reference-expressions";
 import { cellCount, referencedArea, resizedArea } from "./references";
-import { rememberedValue } from "./repeated-expressions";
+import { type AskedNode, type AskedWorkbook, treeValue } from "./tree-value";
 
 const deepestExpression = 128; // within one formula
 
@@ -59,25 +58,16 @@ const rulePrefix = "validation:";
 export class ZezavavEngine implements WorkbookEngine {
   readonly sheetKey: string;
   private readonly formulas = new Map<string, FormulaCell>();
-  private readonly context: ExpressionContext;
+  private readonly asked: AskedWorkbook;
 
   constructor(
     readonly calculator: Calculator,
     readonly sheet: WorksheetModel,
   ) {
     this.sheetKey = nameKey(sheet.name);
-    this.context = {
-      cell: (address, sheet) => {
-        calculator.budget.charge();
-        return (sheet === undefined ? this : this.forSheet(sheet)).cellValue(address);
-      },
-      range: (first, last, sheet) =>
-        (sheet === undefined ? this : this.forSheet(sheet)).rangeValue(first, last),
-      call: (name, args) => this.executeFunction(name, this.parseArguments(args)),
-      named: (name, sheet) =>
-        definedNameValue(calculator, nameUse(calculator, this.sheet.name, { name, sheet })),
-      structured: (reference) => this.tableValue(reference),
-      comparisonOperand: (source, value) => this.comparisonOperand(source, value),
+    this.asked = {
+      valueOf: (node) => this.askedValue(node),
+      comparisonOperand: (node, value) => this.comparisonOperand(node, value),
     };
   }
 
@@ -172,9 +162,10 @@ export class ZezavavEngine implements WorkbookEngine {
     const { budget, order } = this.calculator;
     order.run.place = { currentCell: id.startsWith(rulePrefix) ? id.slice(rulePrefix.length) : id };
     try {
-      const text = formula.slice(1).trim();
-      const value = singleValue(this.evaluateExpression(text));
-      const isBlank = value === "" && this.comparisonOperand(text, value).blank;
+      budget.charge(formula.length, "text");
+      const tree = calculatedTree(formula);
+      const value = singleValue(this.evalArg(tree));
+      const isBlank = value === "" && this.comparisonOperand(tree, value).blank;
       budget.check();
       return { value: isBlank || value === 0 ? 0 : value, error: false };
     } catch (failure) {
@@ -197,81 +188,66 @@ export class ZezavavEngine implements WorkbookEngine {
 
   // --- Expressions --------------------------------------------------------------
 
-  evalArg(text = ""): FormulaValue {
-    return text.trim() === "" ? "" : this.evaluateExpression(text);
-  }
-
-  evaluateExpression(text: string): FormulaValue {
-    const { budget, order } = this.calculator;
-    const { outcomes, isWithinList } = order.run;
-    const key = isWithinList ? `list ${text}` : text;
-    return outcomes
-      ? rememberedValue(order, budget, outcomes, key, () => this.calculateExpression(text))
-      : this.calculateExpression(text);
-  }
-
-  private calculateExpression(text: string): FormulaValue {
+  evalArg(node?: FormulaAstNode): FormulaValue {
+    if (!node || node.kind === "missing") return "";
     const { budget, order } = this.calculator;
     const { run } = order;
     budget.charge();
-    budget.charge(text.length, "text");
     if (run.depth === 0) order.beginExpression();
     run.depth++;
     try {
       if (run.depth > deepestExpression) failWith("#NUM!");
-      // Limits of length and nesting hold for what people write, not for the pieces
-      // of it that functions print.
-      const isWritten = run.depth === 1;
-      if (isWritten) checkNesting(text);
-      const expanded = text.includes(":") ? this.withFixedRanges(text, isWritten) : text;
-      const anyLength = !isWritten || expanded !== text;
-      return zezavavExpression(expanded, this.context, { anyLength, repeatedSheets: true });
+      const value = treeValue(node, this.asked);
+      return typeof value === "number" && !Number.isFinite(value) ? failWith("#NUM!") : value;
     } finally {
       run.depth--;
     }
   }
 
-  private withFixedRanges(text: string, isWritten: boolean): string {
-    const parse = isWritten ? xlsbFormulaAst : argumentTree;
-    const tree = parse(isWritten ? `=${text}` : text, { anyFunction: true });
-    const locate = (node: FormulaAstNode) => this.referenceLocation(argumentText(node));
-    const expanded = expandReferenceExpression(tree, locate);
-    return expanded.changed ? expanded.text : text;
-  }
-
-  parseArguments(text: string): string[] {
-    return argumentTexts(text);
+  private askedValue(node: AskedNode): FormulaValue {
+    const { calculator } = this;
+    switch (node.kind) {
+      case "call":
+        return this.executeFunction(node.name, node.args);
+      case "name":
+        return definedNameValue(calculator, nameUse(calculator, this.sheet.name, node));
+      case "structured": {
+        const reference = structuredReference(node.value)!;
+        return this.areaValue(calculator.tables(this.sheet.name, this.currentCell, reference));
+      }
+      case "binary":
+        return this.areaValue(this.referenceLocation(node));
+    }
+    const { sheet = this.sheet.name } = node;
+    if (node.kind === "range")
+      return this.areaValue({ sheet, ...rectangleBetween(node.first, node.last) });
+    calculator.budget.charge();
+    return this.forSheet(sheet).cellValue(cellName(node.point.row, node.point.col));
   }
 
   /** Tells whether an operand of a comparison is a single blank cell. */
-  comparisonOperand(source: string, value: FormulaValue): ComparisonOperand {
-    const { order } = this.calculator;
+  comparisonOperand(operand: FormulaAstNode, value: FormulaValue): ComparisonOperand {
     if (value !== "" && value !== 0) return { value };
     const handed = isBlankValue(value) ? { value, blank: true } : { value };
-    const node = referringNode(source);
+    const node = referringNode(operand);
     if (!node) return handed;
-    if (node.kind === "call" && ++order.run.repeatedCalls > 1) order.run.outcomes ??= new Map();
     try {
-      const { results } = this.referenceData(argumentText(node));
-      return results.length === 1 && results[0]!.blank ? { value, blank: true } : handed;
+      const area = referencedArea(this, node);
+      const isBlank = cellCount(area) === 1 && area.engine.isBlank(area.start);
+      return isBlank ? { value, blank: true } : handed;
     } catch (failure) {
       if (!isNoReference.has(failureText(failure))) throw failure;
       return handed;
     }
   }
 
-  executeFunction(name: string, args: readonly string[]): FormulaValue {
+  executeFunction(name: string, args: readonly Argument[]): FormulaValue {
     this.calculationBudget.charge(1 + args.length);
     const plain = withoutFilePrefix(name);
     const known = isFormulaName(plain) ? plain : name;
     if (volatileFunctions.has(known)) this.calculator.order.run.isVolatile = true;
     const result = worksheetFunction(this, known, args);
     return result.handled ? result.value : failWith("#NAME?");
-  }
-
-  private tableValue(reference: StructuredReference): FormulaValue {
-    const { sheet, ...area } = this.calculator.tables(this.sheet.name, this.currentCell, reference);
-    return this.forSheet(sheet).areaValue(area);
   }
 
   // --- Cells ----------------------------------------------------------------------
@@ -303,18 +279,14 @@ export class ZezavavEngine implements WorkbookEngine {
   }
 
   /** What a range is within an expression: a cell, or a list that nobody has read. */
-  rangeValue(first: string, last: string): FormulaValue {
-    const one = parseCellRef(first);
-    const other = parseCellRef(last);
-    if (!one || !other) return failWith("#REF!");
-    const area = rectangleBetween(one, other);
-    if (!isOnGrid(area.start) || !isOnGrid(area.end)) failWith("#REF!");
-    return this.areaValue(area);
+  areaValue({ sheet, ...area }: ReferenceLocation): FormulaValue {
+    this.calculationBudget.charge();
+    if (cellCount(area) > 1) return [];
+    return this.forSheet(sheet).cellValue(cellName(area.start.row, area.start.col));
   }
 
-  private areaValue(area: CellRectangle): FormulaValue {
-    this.calculationBudget.charge();
-    return cellCount(area) > 1 ? [] : this.cellValue(cellName(area.start.row, area.start.col));
+  private isBlank({ row, col }: CellPosition): boolean {
+    return isBlankCell(this.sheet.cells[cellName(row, col)]);
   }
 
   private valuesIn(area: CellRectangle): ScalarValue[] {
@@ -331,22 +303,18 @@ export class ZezavavEngine implements WorkbookEngine {
     return this.calculator.order.run.place.name !== undefined;
   }
 
-  referenceLocation(text: string, origin?: string): ReferenceLocation {
-    const { engine, start, end } = referencedArea(this, text, origin);
+  referenceLocation(reference: FormulaAstNode, origin?: string): ReferenceLocation {
+    const { engine, start, end } = referencedArea(this, reference, origin);
     return { sheet: engine.sheet.name, start, end };
   }
 
-  referenceFormula(text: string, origin?: string): string | undefined {
-    const { engine, start } = referencedArea(this, text, origin);
+  referenceFormula(reference: Argument): string | undefined {
+    const { engine, start } = referencedArea(this, reference);
     return engine.sheet.cells[cellName(start.row, start.col)]?.formula || undefined;
   }
 
-  referenceData(
-    text: string,
-    origin?: string,
-    size?: { height: number; width: number },
-  ): ReferenceData {
-    const found = referencedArea(this, text, origin);
+  referenceData(reference: Argument, size?: { height: number; width: number }): ReferenceData {
+    const found = referencedArea(this, reference);
     const area = size ? resizedArea(found, size) : found;
     const { engine, start, end } = area;
     return { start, end, results: engine.operandsIn(area) };
@@ -382,25 +350,16 @@ export class ZezavavEngine implements WorkbookEngine {
     }
   }
 
-  referenceValues(text: string, origin?: string): Iterable<ScalarValue> {
-    const area = referencedArea(this, text, origin);
-    return area.engine.eachValue(area);
-  }
-
-  private *eachValue(area: CellRectangle): Generator<ScalarValue> {
-    for (const address of addresses(area)) yield this.getCellValue(address);
-  }
-
-  referenceMatrix(text: string, origin?: string): ScalarValue[][] {
-    const { engine, start, end } = referencedArea(this, text, origin);
+  referenceMatrix(reference: FormulaAstNode, origin?: string): ScalarValue[][] {
+    const { engine, start, end } = referencedArea(this, reference, origin);
     const rows: ScalarValue[][] = [];
     for (let { row } = start; row <= end.row; row++)
       rows.push(engine.valuesIn({ start: { row, col: start.col }, end: { row, col: end.col } }));
     return rows;
   }
 
-  subtotalCells(text: string): Iterable<SubtotalCell> {
-    const area = referencedArea(this, text);
+  subtotalCells(reference: Argument): Iterable<SubtotalCell> {
+    const area = referencedArea(this, reference);
     const cell = parseCellRef(this.currentCell ?? "");
     if (area.engine.sheet === this.sheet && cell && isWithin(area, cell)) failWith("#CIRCULAR!");
     return area.engine.shownCells(area);
@@ -442,17 +401,10 @@ const volatileFunctions = new Set(["TODAY", "NOW", "RAND", "RANDBETWEEN"]);
 // "#N/A" comes from an XLOOKUP without a match, whose value may be the empty text.
 const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!", "#N/A"]);
 
-const referringKinds = new Set(["cell", "range", "name", "structured", "call", "binary"]);
-
 /** The part of an operand that may stand for cells, without what surrounds it. */
-function referringNode(source: string): FormulaAstNode | undefined {
-  let node: FormulaAstNode;
-  try {
-    node = argumentTree(source);
-  } catch {
-    return undefined;
-  }
+function referringNode(operand: FormulaAstNode): FormulaAstNode | undefined {
+  let node = operand;
   while (node.kind === "group" || (node.kind === "unary" && node.operator === "+"))
     node = node.value;
-  return referringKinds.has(node.kind) ? node : undefined;
+  return isPlainReference(node) ? node : undefined;
 }

@@ -8,19 +8,14 @@ import { structuredReference } from "./table-references";
 
 export const longestFormula = 8_192; // UTF-16 code units without "="
 
-export type PolicyRules = {
-  anyLength?: boolean; // for pieces of a formula that was measured as a whole
-  anyFunction?: boolean; // for formulas that are calculated without having been accepted
-};
-
 /** Gives the formula without its "=", or throws a sentence that says why it is refused. */
-export function safeZezavavFormula(formula: string, rules: PolicyRules = {}): string {
+export function safeZezavavFormula(formula: string): string {
   const text = String(formula).replace(/^=/, "");
-  if (text === "" || (text.length > longestFormula && !rules.anyLength) || /[\0-\x1f]/.test(text))
+  if (text === "" || text.length > longestFormula || /[\0-\x1f]/.test(text))
     throw new Error("Invalid formula text.");
   const masked = maskQuotesAndTables(text);
   if (outsideReference.test(masked.text)) throw outsideError();
-  if (!rules.anyFunction) checkCalls(text, masked);
+  checkCalls(text, masked);
   return text;
 }
 

@@ -8,29 +8,11 @@ import { failWith } from "./values/worksheet-errors";
 
 const deepestPrintedNode = 256;
 
-/** Formula text without "=". Fails with "#NUM!" for a tree of more than 256 levels. */
-export function formulaExpressionText(node: FormulaAstNode, depth = 0): string {
-  return printed(node, { depth, deepest: deepestPrintedNode });
-}
-
-const argumentTexts = new WeakMap<FormulaAstNode, string>();
-
 /**
- * The same for a calculation: of any depth, made once for each node, and without needless
- * groups. Functions within each other print and parse their arguments again and again, and
- * each time every operation would get one more pair of parentheses.
+ * Formula text without "=". Fails with "#NUM!" for a tree of more than 256 levels. Keeps its
+ * own stack: a chain of operators is as deep as it is long.
  */
-export function argumentText(node: FormulaAstNode): string {
-  let text = argumentTexts.get(node);
-  if (text === undefined) argumentTexts.set(node, (text = printed(node)));
-  return text;
-}
-
-type Limit = { depth: number; deepest: number };
-
-/** Keeps its own stack: a chain of operators is as deep as it is long. */
-function printed(root: FormulaAstNode, limit?: Limit): string {
-  const { depth, deepest } = limit ?? { depth: 0, deepest: Infinity };
+export function formulaExpressionText(root: FormulaAstNode, depth = 0): string {
   let text = "";
   const waiting: (string | FormulaAstNode)[] = [root];
   const depths = [depth]; // of each that waits
@@ -40,17 +22,7 @@ function printed(root: FormulaAstNode, limit?: Limit): string {
       text += next;
       continue;
     }
-    if (level > deepest) failWith("#NUM!");
-    if (next.kind === "group") {
-      let inner = next.value;
-      let groups = 1;
-      for (; inner.kind === "group" && level + groups <= deepest; groups++) inner = inner.value;
-      const needed = limit ? groups : inner.kind === "binary" ? 0 : 1;
-      text += "(".repeat(needed);
-      waiting.push(")".repeat(needed), inner);
-      depths.push(0, level + groups);
-      continue;
-    }
+    if (level > deepestPrintedNode) failWith("#NUM!");
     const pieces = nodePieces(next);
     if (typeof pieces === "string") text += pieces;
     else
@@ -62,11 +34,7 @@ function printed(root: FormulaAstNode, limit?: Limit): string {
   return text;
 }
 
-type GroupNode = Extract<FormulaAstNode, { kind: "group" }>;
-
-function nodePieces(
-  node: Exclude<FormulaAstNode, GroupNode>,
-): string | (string | FormulaAstNode)[] {
+function nodePieces(node: FormulaAstNode): string | (string | FormulaAstNode)[] {
   switch (node.kind) {
     case "number":
       return String(node.value);
@@ -79,6 +47,8 @@ function nodePieces(
       return node.value;
     case "missing":
       return "";
+    case "group":
+      return ["(", node.value, ")"];
     case "cell":
       return qualifier(node.sheet) + pointText(node.point);
     case "range":

@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
-import { argumentText, formulaExpressionText } from "./formula-text";
-import { argumentTree, xlsbFormulaAst } from "./formula-tree";
+import { formulaExpressionText } from "./formula-text";
+import { calculatedTree, xlsbFormulaAst } from "./formula-tree";
 import type { BinaryOperator, ErrorLiteral, FormulaAstNode } from "./types";
 
 test.each([
@@ -95,14 +95,13 @@ test("nesting, arguments and printing have limits", () => {
   expect(() => formulaExpressionText(chain(257))).toThrow("#NUM!");
 });
 
-test("a piece of a calculated formula may be printed and parsed again and again", () => {
-  const printed = argumentText(argumentTree(`-((A1))${"+-(1%)".repeat(4_000)}`));
-  let text = printed;
-  for (let round = 0; round < 3; round++) text = argumentText(argumentTree(text));
-  expect(text.length).toBeLessThan(printed.length * 1.5);
-  expect(() => argumentTree("RAND()")).toThrow("Unsupported formula function: RAND");
-  expect(argumentTree("RAND()", { anyFunction: true })).toMatchObject({ name: "RAND" });
-  expect(() => argumentTree("RAND()")).toThrow("Unsupported formula function: RAND");
+test("a formula is calculated whether or not the policy accepts it, but for its nesting", () => {
+  expect(() => xlsbFormulaAst("=RAND()")).toThrow("Unsupported formula function: RAND");
+  expect(calculatedTree("=RAND()")).toMatchObject({ kind: "call", name: "RAND" });
+  expect(() => xlsbFormulaAst("=RAND()")).toThrow("Unsupported formula function: RAND");
+  expect(calculatedTree('="a\tb\n"')).toEqual({ kind: "string", value: "a\tb\n" });
+  expect(() => calculatedTree("=")).toThrow("Unsupported formula syntax at character 1");
+  expect(() => calculatedTree(`=${"(".repeat(128)}1${")".repeat(128)}`)).toThrow("#ERROR!");
 });
 
 const point = fc.record({

@@ -3,9 +3,10 @@
 
 import { withoutFilePrefix } from "./function-names";
 import { gridCellPoint, identifierSource } from "./identifiers";
-import { safeZezavavFormula, type PolicyRules } from "./formula-policy";
+import { safeZezavavFormula } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
+import { deepFormula, refuse } from "./refusal";
 import { structuredReference } from "./table-references";
 import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
 
@@ -14,47 +15,36 @@ const deepestNesting = 128;
 const mostArguments = 255;
 
 /** Imports look at a formula's tree and calculate it at once, which takes the tree again. */
-let latest: { formula: string; anyFunction: boolean; tree: FormulaAstNode } | undefined;
+let latest: { formula: string; tree: FormulaAstNode } | undefined;
 
 /** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
-export function xlsbFormulaAst(
-  formula: string,
-  { anyFunction = false }: Pick<PolicyRules, "anyFunction"> = {},
-): FormulaAstNode {
-  if (latest?.formula === formula && (anyFunction || !latest.anyFunction)) return latest.tree;
-  const tree = new FormulaParser(safeZezavavFormula(formula, { anyFunction }), true).parse();
-  latest = { formula, anyFunction, tree };
+export function xlsbFormulaAst(formula: string): FormulaAstNode {
+  if (latest?.formula === formula) return latest.tree;
+  const tree = new FormulaParser(safeZezavavFormula(formula)).parse();
+  latest = { formula, tree };
   return tree;
 }
 
-const missing: FormulaAstNode = { kind: "missing" };
-
-// The same few arguments are parsed for every row of a worksheet.
-const argumentTrees = new Map<string, FormulaAstNode>();
+// Every entry calculates the same formulas anew.
+const calculatedTrees = new Map<string, FormulaAstNode>();
 let rememberedCharacters = 0;
 const mostRememberedCharacters = 1_000_000;
-const longestRememberedText = 200; // longer ones seldom come again, and their trees are large
 
 /**
- * Parses an argument, or any other piece of a formula that is being calculated. The
- * limits of length and nesting don't apply: they hold for formulas as people write
- * them. An empty argument is a "missing" node.
+ * Parses a formula to calculate it, with or without "=", whether or not the policy would
+ * accept it: what isn't known has an error for its value.
  */
-export function argumentTree(text: string, { anyFunction }: PolicyRules = {}): FormulaAstNode {
-  if (text.trim() === "") return missing;
-  const key = anyFunction ? `=${text}` : text;
-  const known = argumentTrees.get(key);
+export function calculatedTree(formula: string): FormulaAstNode {
+  if (latest?.formula === formula) return latest.tree;
+  const known = calculatedTrees.get(formula);
   if (known) return known;
-
-  const accepted = safeZezavavFormula(`=${text}`, { anyLength: true, anyFunction });
-  const tree = new FormulaParser(accepted, false).parse();
-  if (text.length > longestRememberedText) return tree;
-  rememberedCharacters += text.length;
+  const tree = new FormulaParser(formula.replace(/^=/, ""), { isCalculated: true }).parse();
+  rememberedCharacters += formula.length;
   if (rememberedCharacters > mostRememberedCharacters) {
-    argumentTrees.clear();
-    rememberedCharacters = text.length;
+    calculatedTrees.clear();
+    rememberedCharacters = formula.length;
   }
-  argumentTrees.set(key, tree);
+  calculatedTrees.set(formula, tree);
   return tree;
 }
 
@@ -65,6 +55,8 @@ type Pending =
   | { kind: "group" }
   | { kind: "call"; name: string; args: FormulaAstNode[] };
 
+const missing: FormulaAstNode = { kind: "missing" };
+
 const rangeBinding = 8; // tighter than any other operator
 
 const cell = /\$?[A-Za-z]{1,3}\$?[0-9]{1,7}(?![\p{L}\p{N}_.(\\])/uy;
@@ -74,7 +66,7 @@ const openGroup: Pending = { kind: "group" };
 
 class FormulaParser {
   readonly #text: string;
-  readonly #isLimited: boolean;
+  readonly #isCalculated: boolean;
   readonly #hasTables: boolean;
   readonly #hasSheets: boolean;
   readonly #pending: Pending[] = [];
@@ -82,9 +74,9 @@ class FormulaParser {
   #nodes = 0;
   #depth = 0;
 
-  constructor(text: string, isLimited: boolean) {
+  constructor(text: string, { isCalculated = false } = {}) {
     this.#text = text;
-    this.#isLimited = isLimited;
+    this.#isCalculated = isCalculated;
     this.#hasTables = text.includes("[");
     this.#hasSheets = text.includes("!");
   }
@@ -216,7 +208,7 @@ class FormulaParser {
       const top = this.#pending.at(-1);
       if (!top && this.#at === this.#text.length) return value;
       if (character === "," && top?.kind === "call") {
-        if (top.args.push(value) === mostArguments)
+        if (top.args.push(value) === mostArguments && !this.#isCalculated)
           throw new Error("Use up to 255 function arguments.");
         this.#at++;
         return undefined;
@@ -291,13 +283,15 @@ class FormulaParser {
   }
 
   #node(node: FormulaAstNode): FormulaAstNode {
-    if (++this.#nodes > mostNodes && this.#isLimited) throw new Error("This formula is too long.");
+    if (++this.#nodes > mostNodes && !this.#isCalculated)
+      throw new Error("This formula is too long.");
     return node;
   }
 
   #deepen(): void {
-    if (++this.#depth > deepestNesting && this.#isLimited)
-      throw new Error("Formula nesting exceeds 128 levels.");
+    if (++this.#depth <= deepestNesting) return;
+    if (this.#isCalculated) refuse(deepFormula);
+    throw new Error("Formula nesting exceeds 128 levels.");
   }
 
   #fail(): never {

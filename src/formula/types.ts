@@ -96,9 +96,16 @@ export type SubtotalCell = {
 
 // --- Worksheet functions ----------------------------------------------------
 
+/** What a function is called with, as it stands in the formula: nobody has calculated it yet. */
+export type Argument = FormulaAstNode;
+
+/** Neither absent nor left empty. */
+export function isGiven(argument: Argument | undefined): argument is Argument {
+  return argument !== undefined && argument.kind !== "missing";
+}
+
 /**
- * A family of worksheet functions. It gets the upper-case name and the arguments as
- * texts, trimmed and not yet evaluated; an empty argument is the empty text. It
+ * A family of worksheet functions. It gets the upper-case name and the arguments. It
  *
  * 1. answers `{ handled: false }` for a name that is not its own,
  * 2. checks the number of arguments,
@@ -109,14 +116,13 @@ export type SubtotalCell = {
 export type FunctionFamily = (
   engine: FunctionEngine,
   name: string,
-  args: readonly string[],
+  args: readonly Argument[],
 ) => FamilyResult;
 
 export type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
 
 /**
- * The engine as worksheet functions see it. Texts are formula text without "=".
- * Readers fail with a worksheet error; a cell's own errors are items of
+ * The engine as worksheet functions see it. Readers fail with a worksheet error; a cell's own errors are items of
  * `referenceData` and failures of all others.
  */
 export type FunctionEngine = {
@@ -132,24 +138,20 @@ export type FunctionEngine = {
   readonly calculationBudget: CalculationBudget;
 
   /** An argument's value; the empty text for an empty argument. A blank cell reads as "". */
-  evalArg(text: string | undefined): FormulaValue;
+  evalArg(argument: Argument | undefined): FormulaValue;
   /** Calculates an argument that takes several values. */
   asList<Result>(calculate: () => Result): Result;
-  /** Another function over argument texts. */
-  executeFunction(name: string, args: readonly string[]): FormulaValue;
+  /** Another function over the same or other arguments. */
+  executeFunction(name: string, args: readonly Argument[]): FormulaValue;
 
   /** Reads every cell. With a size, the area keeps its top-left corner and takes that size. */
-  referenceData(
-    text: string,
-    origin?: string,
-    size?: { height: number; width: number },
-  ): ReferenceData;
-  /** Where a reference lies; costs as much as reading it. */
-  referenceLocation(text: string, origin?: string): ReferenceLocation;
+  referenceData(reference: Argument, size?: { height: number; width: number }): ReferenceData;
+  /** Where a reference lies. Its relative names are seen from `origin`. */
+  referenceLocation(reference: Argument, origin?: string): ReferenceLocation;
   /** The stored formula of the top-left cell. */
-  referenceFormula(text: string, origin?: string): string | undefined;
+  referenceFormula(reference: Argument): string | undefined;
   /** The cells in rows that the sheet's filter shows, read one by one as they are asked for. */
-  subtotalCells(text: string): Iterable<SubtotalCell>;
+  subtotalCells(reference: Argument): Iterable<SubtotalCell>;
 };
 
 // --- Calculators ------------------------------------------------------------
@@ -187,15 +189,12 @@ export type WorkbookEngine = FunctionEngine & {
   ): EvaluationResult & { unresolvedName: boolean; isVolatile: boolean };
   /** `isVolatile` tells whether a value so far depended on the clock or on chance. */
   evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean };
-  /** An expression without "="; fails as formulas do inside a calculation. */
-  evaluateExpression(text: string): FormulaValue;
 
   /** A cell's value, its formula calculated first. An error in the cell is a failure. */
   getCellValue(address: string, sheet?: string): ScalarValue;
-  referenceMatrix(text: string, origin?: string): ScalarValue[][];
-  referenceValues(text: string, origin?: string): Iterable<ScalarValue>;
+  /** The values of a reference, row by row. */
+  referenceMatrix(reference: FormulaAstNode, origin?: string): ScalarValue[][];
 
-  parseArguments(text: string): string[];
   calculationStatus(): CalculationStatus;
   clearCache(): void;
 };

@@ -4,19 +4,19 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FunctionEngine, ReferenceLocation } from "../../formula/types";
+import type { Argument, FunctionEngine, ReferenceLocation } from "../../formula/types";
 
 /** Refuses a reference to several cells within an argument that takes several values. */
-export function refuseEachCell(engine: FunctionEngine, text: string): void {
+export function refuseEachCell(engine: FunctionEngine, argument: Argument): void {
   if (!engine.isWithinList) return;
-  const location = locationOf(engine, text);
+  const location = locationOf(engine, argument);
   if (location && isSeveralCells(location)) refuse(severalValues);
 }
 
 /** None for a value, and for a reference that fails by itself. */
-function locationOf(engine: FunctionEngine, text: string): ReferenceLocation | undefined {
+function locationOf(engine: FunctionEngine, argument: Argument): ReferenceLocation | undefined {
   try {
-    return engine.referenceLocation(text);
+    return engine.referenceLocation(argument);
   } catch (failure) {
     passSignals(failure);
     return undefined;

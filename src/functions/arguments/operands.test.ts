@@ -1,50 +1,24 @@
 import { expect, test } from "vitest";
-import { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
-import { failWith } from "../../formula/values/worksheet-errors";
+import { smallWorkbook } from "../../calculation/testing/small-workbook";
+import { createWorkbookEngine } from "../../calculation/workbook-engine";
+import { calculatedTree } from "../../formula/formula-tree";
+import type { Argument } from "../../formula/types";
 import { worksheetDateFunction } from "../dates/date-functions";
 import { worksheetOperandRows, worksheetScalarValue } from "./operands";
 
-const cell = (value: ScalarValue, blank = false): OperandResult => ({
-  value,
-  blank,
-  reference: true,
+const { sheets } = smallWorkbook({ Sheet1: { B1: 4, C1: 4, C2: "=NA()" } });
+const engine = createWorkbookEngine(sheets, "Sheet1", {
+  namedRanges: [{ name: "Five", sheet: "Sheet1", formula: "=5" }],
 });
-const failed: OperandResult = { error: "#N/A", blank: false, reference: true };
 
-const areas = new Map([
-  ["A1", [cell("", true)]],
-  ["B1", [cell(4)]],
-  ["A1:B1", [cell("", true), cell(4)]],
-  ["C1:C2", [cell(4), failed]],
-]);
-
-// What the calculation would answer to the texts that are handed to it.
-const values = new Map<string, FormulaValue>([
-  ["5", 5],
-  ["2", 2],
-  ["2.9", 2.9],
-  ['"x"', "x"],
-  ["IF((A1=0),1,0)", 1],
-  ["IF(FALSE,1,0)", 0],
-  ["Five", 5],
-  ['"2024-05-06"', "2024-05-06"],
-]);
-
-const engine = {
-  date1904: false,
-  calculationBudget: new CalculationBudget(),
-  asList: (calculate: () => unknown) => calculate(),
-  evalArg: (text: string) => values.get(text) ?? failWith("#DIV/0!"),
-  referenceData(text: string) {
-    const results = areas.get(text) ?? failWith("#NAME?");
-    return { start: { row: 0, col: 0 }, end: { row: 0, col: results.length - 1 }, results };
-  },
-} as unknown as FunctionEngine;
+function argument(text: string): Argument {
+  const call = calculatedTree(`F(${text},)`);
+  return call.kind === "call" ? call.args[0]! : call;
+}
 
 /** "=" before what counts as read from cells, "_" for a blank cell. */
 function items(text: string) {
-  return worksheetOperandRows(engine, text)
+  return worksheetOperandRows(engine, argument(text))
     .map((it) => (it.reference ? "=" : "") + (it.blank ? "_" : "") + (it.error ?? String(it.value)))
     .join(" ");
 }
@@ -67,7 +41,7 @@ test.each([
   ["IFERROR(C1:C2,5)", "=4 =5"],
   ["IFNA(1/0,5)", "#DIV/0!"],
   ["INDEX(A1:B1,2)", "=4"],
-  ["INDEX(A1:B1,5)", "#DIV/0!"], // what the engine's own INDEX answers
+  ["INDEX(A1:B1,5)", "#REF!"],
   [`${"(".repeat(64)}A1${")".repeat(64)}`, "=_"],
   [`${"(".repeat(65)}A1${")".repeat(65)}`, "#NUM!"],
 ])("the argument %s has the items %s", (text, expected) => {
@@ -75,14 +49,14 @@ test.each([
 });
 
 test("only one value is a scalar, and a blank cell is 0", () => {
-  expect(worksheetScalarValue(engine, "A1")).toBe(0);
-  expect(() => worksheetScalarValue(engine, "A1:B1")).toThrow("#ERROR!");
-  expect(() => worksheetScalarValue(engine, "1/0")).toThrow("#DIV/0!");
-  expect(() => items("1+")).toThrow("Unsupported formula syntax");
+  expect(worksheetScalarValue(engine, argument("A1"))).toBe(0);
+  expect(() => worksheetScalarValue(engine, argument("A1:B1"))).toThrow("#ERROR!");
+  expect(() => worksheetScalarValue(engine, argument("1/0"))).toThrow("#DIV/0!");
 });
 
 test("dates are read from cells, numbers and ISO texts", () => {
-  const calculate = (name: string, ...args: string[]) => worksheetDateFunction(engine, name, args);
+  const calculate = (name: string, ...args: string[]) =>
+    worksheetDateFunction(engine, name, args.map(argument));
   expect(calculate("YEAR", '"2024-05-06"')).toEqual({ handled: true, value: 2024 });
   expect(calculate("YEAR", "A1")).toEqual({ handled: true, value: 1900 });
   expect(() => calculate("YEAR", '"x"')).toThrow("#VALUE!");

@@ -2,10 +2,9 @@
 // cell's text is passed over by SUM, the same text written in the formula is not.
 
 import { passSignals } from "../../formula/calculation-signals";
-import { argumentText } from "../../formula/formula-text";
-import { argumentTree } from "../../formula/formula-tree";
 import { refuse, severalValues } from "../../formula/refusal";
 import type {
+  Argument,
   FormulaAstNode,
   FormulaValue,
   FunctionEngine,
@@ -22,16 +21,19 @@ import { indexReferenceSelection } from "../lookup/index-selection";
 
 const deepestOperand = 64;
 
+const one: FormulaAstNode = { kind: "number", value: 1 };
+const zero: FormulaAstNode = { kind: "number", value: 0 };
+
 type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
 
 /** One finite number, read as number arguments are. */
-export function worksheetNumberArgument(engine: FunctionEngine, text: string): number {
-  return worksheetCoerceNumber(worksheetScalarValue(engine, text));
+export function worksheetNumberArgument(engine: FunctionEngine, argument: Argument): number {
+  return worksheetCoerceNumber(worksheetScalarValue(engine, argument));
 }
 
 /** One value; 0 for a blank cell. Fails with the cell's error. */
-export function worksheetScalarValue(engine: FunctionEngine, text: string): ScalarValue {
-  return operandValue(worksheetScalarOperand(engine, text));
+export function worksheetScalarValue(engine: FunctionEngine, argument: Argument): ScalarValue {
+  return operandValue(worksheetScalarOperand(engine, argument));
 }
 
 /** The value of an item; 0 for a blank cell. Fails with the item's error. */
@@ -51,30 +53,30 @@ export function handedValues(items: readonly OperandResult[]): FormulaValue {
 }
 
 /** One item, which may be an error. Several cells are refused. */
-export function worksheetScalarOperand(engine: FunctionEngine, text: string): OperandResult {
-  const items = argumentItems(engine, text);
+export function worksheetScalarOperand(engine: FunctionEngine, argument: Argument): OperandResult {
+  const items = argumentItems(engine, argument);
   return items.length === 1 ? items[0]! : refuse(severalValues);
 }
 
 /** What an argument holds. Any worksheet error met on the way becomes the only item. */
-export function argumentItems(engine: FunctionEngine, text: string): OperandResult[] {
-  return orErrorItem(() => formulaOperandResults(engine, argumentTree(text)));
+export function argumentItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
+  return orErrorItem(() => formulaOperandResults(engine, argument));
 }
 
 /** The same of an argument that takes several values. */
-export function worksheetOperandRows(engine: FunctionEngine, text: string): OperandResult[] {
-  return engine.asList(() => argumentItems(engine, text));
+export function worksheetOperandRows(engine: FunctionEngine, argument: Argument): OperandResult[] {
+  return engine.asList(() => argumentItems(engine, argument));
 }
 
 /** The same, but malformed calls fail by themselves. */
-export function listedItems(engine: FunctionEngine, text: string): OperandResult[] {
-  return engine.asList(() => formulaOperandResults(engine, argumentTree(text)));
+export function listedItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
+  return engine.asList(() => formulaOperandResults(engine, argument));
 }
 
 /** The values of an argument that takes several. Fails with the first error among them. */
-export function listedValues(engine: FunctionEngine, text: string): ScalarValue[] {
-  if (text === "") return [""];
-  return worksheetOperandRows(engine, text).map(({ error, value }) =>
+export function listedValues(engine: FunctionEngine, argument: Argument): ScalarValue[] {
+  if (argument.kind === "missing") return [""];
+  return worksheetOperandRows(engine, argument).map(({ error, value }) =>
     error ? failWith(error) : value,
   );
 }
@@ -132,7 +134,7 @@ export function formulaOperandResults(
 
 function cellItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
   try {
-    return engine.referenceData(argumentText(node)).results;
+    return engine.referenceData(node).results;
   } catch (failure) {
     return errorResult(failure);
   }
@@ -141,7 +143,7 @@ function cellItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[
 /** A name may stand for cells or for a value. */
 function namedItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
   try {
-    return engine.referenceData(argumentText(node)).results;
+    return engine.referenceData(node).results;
   } catch (failure) {
     const error = failureText(failure);
     return error === "#VALUE!" || error === "#NAME?"
@@ -162,7 +164,7 @@ function callItems(engine: FunctionEngine, node: CallNode, depth: number): Opera
     case "OFFSET":
       return cellItems(engine, node);
     case "XLOOKUP":
-      return orValue(engine, node, () => engine.referenceData(argumentText(node)).results);
+      return orValue(engine, node, () => engine.referenceData(node).results);
     case "INDEX":
       if (node.args.length !== 2 && node.args.length !== 3) break;
       return orValue(engine, node, () => indexedItems(engine, node));
@@ -182,7 +184,7 @@ function orValue(engine: FunctionEngine, node: CallNode, read: () => OperandResu
 /** What the engine makes of the node. Only elements of a list count as read from cells. */
 function valueItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
   return orErrorItem(() => {
-    const value = node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
+    const value = node.kind === "missing" ? 0 : engine.evalArg(node);
     if (typeof value !== "object") return [written(value)];
     if (value.length === 0) refuse(severalValues);
     return value.map((element) => ({ value: element, blank: false, reference: true }));
@@ -211,7 +213,7 @@ function chosenByIf(engine: FunctionEngine, { args }: CallNode, depth: number): 
   if (!condition || !whenTrue || args.length > 3) return failWith("#VALUE!");
   let isTrue: boolean;
   try {
-    isTrue = engine.evalArg(`IF(${argumentText(condition)},1,0)`) === 1;
+    isTrue = engine.executeFunction("IF", [condition, one, zero]) === 1;
   } catch (failure) {
     return errorResult(failure);
   }
@@ -223,7 +225,7 @@ function chosenByIndex(engine: FunctionEngine, { args }: CallNode, depth: number
   if (args.length < 2 || args.length > 255) failWith("#VALUE!");
   let index: number;
   try {
-    index = Math.trunc(plainNumber(engine.evalArg(argumentText(args[0]!))));
+    index = Math.trunc(plainNumber(engine.evalArg(args[0]!)));
   } catch (failure) {
     return errorResult(failure);
   }
@@ -248,9 +250,9 @@ function withoutErrors(
 
 function indexedItems(engine: FunctionEngine, { args }: CallNode): OperandResult[] {
   const [source, row, column] = args;
-  const { start, end, results } = engine.referenceData(argumentText(source!));
+  const { start, end, results } = engine.referenceData(source!);
   const index = (node: FormulaAstNode | undefined) =>
-    !node || node.kind === "missing" ? 0 : engine.evalArg(argumentText(node));
+    !node || node.kind === "missing" ? 0 : engine.evalArg(node);
   const { contains } = indexReferenceSelection(
     end.row - start.row + 1,
     end.col - start.col + 1,

@@ -1,6 +1,6 @@
 // DATE and its parts, TODAY and NOW.
 
-import type { FunctionEngine } from "../../formula/types";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
@@ -14,14 +14,14 @@ import {
 
 type DateFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => number;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
 const dateFunctions = new Map<string, DateFunction>([
   ["DATE", { takes: 3, compute: date }],
-  ["YEAR", { takes: 1, compute: (engine, text) => partsOf(engine, text!).year }],
-  ["MONTH", { takes: 1, compute: (engine, text) => partsOf(engine, text!).month }],
-  ["DAY", { takes: 1, compute: (engine, text) => partsOf(engine, text!).day }],
+  ["YEAR", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).year }],
+  ["MONTH", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).month }],
+  ["DAY", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).day }],
   ["TODAY", { takes: 0, compute: (engine) => Math.floor(now(engine)) }],
   ["NOW", { takes: 0, compute: now }],
 ]);
@@ -30,13 +30,13 @@ export const worksheetDateFunction = functionFamily(dateFunctions, ({ compute },
   compute(engine, ...args),
 );
 
-function date(engine: FunctionEngine, ...args: string[]): number {
-  const [year, month, day] = args.map((text) => worksheetNumberArgument(engine, text));
+function date(engine: FunctionEngine, ...args: Argument[]): number {
+  const [year, month, day] = args.map((argument) => worksheetNumberArgument(engine, argument));
   return dateSerial(year!, month!, day!, engine.date1904);
 }
 
-function partsOf(engine: FunctionEngine, text: string): DateParts {
-  const value = worksheetScalarValue(engine, text);
+function partsOf(engine: FunctionEngine, argument: Argument): DateParts {
+  const value = worksheetScalarValue(engine, argument);
   return serialDateParts(isIsoDate(value) ? value : worksheetCoerceNumber(value), engine.date1904);
 }
 

@@ -1,7 +1,7 @@
 // Functions that take their arguments as whole values: a range is one list, and an
 // error in any of its cells is the error of the whole.
 
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { singleValue } from "../../formula/values/worksheet-values";
 import { refuseEachCell } from "../arguments/each-cell";
@@ -12,7 +12,7 @@ import { comparator } from "../lookup/value-order";
 
 type ExtendedFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => FormulaValue;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => FormulaValue;
 };
 
 const extendedFunctions = new Map<string, ExtendedFunction>([
@@ -31,21 +31,25 @@ export const extendedFunction = functionFamily(extendedFunctions, ({ compute }, 
 
 /** Of a range, the first error counts. What is no worksheet error fails here, too. */
 function testError(test: (error: string | undefined) => boolean): ExtendedFunction["compute"] {
-  return (engine, text) => {
-    refuseEachCell(engine, text);
-    return test(argumentItems(engine, text).find(({ error }) => error)?.error);
+  return (engine, argument) => {
+    refuseEachCell(engine, argument);
+    return test(argumentItems(engine, argument).find(({ error }) => error)?.error);
   };
 }
 
-function numberOrZero(engine: FunctionEngine, text: string): number {
-  const value = singleValue(engine.evalArg(text));
+function numberOrZero(engine: FunctionEngine, argument: Argument): number {
+  const value = singleValue(engine.evalArg(argument));
   return typeof value === "number" || typeof value === "boolean" ? Number(value) + 0 : 0;
 }
 
 /** Cases and results come in pairs; a single argument at the end is what else holds. */
-function chooseByValue(engine: FunctionEngine, text: string, ...cases: string[]): FormulaValue {
-  const value = singleValue(engine.evalArg(text));
-  const handed = (result: string) => handedValues(argumentItems(engine, result));
+function chooseByValue(
+  engine: FunctionEngine,
+  argument: Argument,
+  ...cases: Argument[]
+): FormulaValue {
+  const value = singleValue(engine.evalArg(argument));
+  const handed = (result: Argument) => handedValues(argumentItems(engine, result));
   for (let at = 0; at + 1 < cases.length; at += 2)
     if (comparator(singleValue(engine.evalArg(cases[at])), value) === 0)
       return handed(cases[at + 1]!);

@@ -3,7 +3,7 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FunctionEngine } from "../../formula/types";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { isBlankValue } from "../../formula/values/worksheet-values";
 import { argumentItems, worksheetScalarOperand } from "../arguments/operands";
@@ -13,7 +13,7 @@ type Content = "number" | "text" | "boolean" | "error" | "blank" | "several valu
 
 type InformationFunction = {
   takes: 1;
-  compute: (engine: FunctionEngine, text: string) => boolean | number;
+  compute: (engine: FunctionEngine, argument: Argument) => boolean | number;
 };
 
 const informationFunctions = new Map<string, InformationFunction>([
@@ -53,8 +53,8 @@ const errorTypes = new Map([
   ["#CALC!", 14],
 ]);
 
-function contentOf(engine: FunctionEngine, text: string): Content {
-  const items = argumentItems(engine, text);
+function contentOf(engine: FunctionEngine, argument: Argument): Content {
+  const items = argumentItems(engine, argument);
   if (items.length !== 1) return "several values";
   const { error, blank, value } = items[0]!;
   if (error) return "error";
@@ -63,14 +63,14 @@ function contentOf(engine: FunctionEngine, text: string): Content {
   return typeof value === "string" ? "text" : typeof value === "number" ? "number" : "boolean";
 }
 
-function singleContent(engine: FunctionEngine, text: string): Content {
-  const content = contentOf(engine, text);
+function singleContent(engine: FunctionEngine, argument: Argument): Content {
+  const content = contentOf(engine, argument);
   return content === "several values" ? refuse(severalValues) : content;
 }
 
-function isReference(engine: FunctionEngine, text: string): boolean {
+function isReference(engine: FunctionEngine, argument: Argument): boolean {
   try {
-    engine.referenceLocation(text);
+    engine.referenceLocation(argument);
     return true;
   } catch (failure) {
     passSignals(failure);
@@ -78,11 +78,11 @@ function isReference(engine: FunctionEngine, text: string): boolean {
   }
 }
 
-function typeCode(engine: FunctionEngine, text: string): number {
-  return engine.asList(() => typeCodes[contentOf(engine, text)]);
+function typeCode(engine: FunctionEngine, argument: Argument): number {
+  return engine.asList(() => typeCodes[contentOf(engine, argument)]);
 }
 
-function errorType(engine: FunctionEngine, text: string): number {
-  const { error } = worksheetScalarOperand(engine, text);
+function errorType(engine: FunctionEngine, argument: Argument): number {
+  const { error } = worksheetScalarOperand(engine, argument);
   return errorTypes.get(error ?? "") ?? failWith("#N/A");
 }

@@ -1,8 +1,7 @@
 // IF and the other functions that decide. A value that is not chosen is never
 // calculated; AND and OR look at all of theirs.
 
-import { argumentTree } from "../../formula/formula-tree";
-import type { FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber } from "../../formula/values/worksheet-values";
 import { isLogicalText, logical } from "../arguments/logical";
@@ -17,13 +16,13 @@ import { type ArgumentCount, functionFamily } from "../function-family";
 
 type LogicalFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => FormulaValue;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => FormulaValue;
 };
 
 const logicalFunctions = new Map<string, LogicalFunction>([
   ["AND", { takes: [1, 255], compute: (...args) => !logicals("AND", ...args).includes(false) }],
   ["OR", { takes: [1, 255], compute: (...args) => logicals("OR", ...args).includes(true) }],
-  ["NOT", { takes: 1, compute: (engine, text) => !isTrue(engine, text) }],
+  ["NOT", { takes: 1, compute: (engine, argument) => !isTrue(engine, argument) }],
   ["IF", { takes: [2, 3], compute: chooseByCondition }],
   ["IFS", { takes: [2, 254], compute: chooseByConditions }],
   ["IFERROR", { takes: 2, compute: unlessError }],
@@ -39,16 +38,16 @@ export const worksheetLogicalFunction = functionFamily(
   ({ compute }, engine, args) => compute(engine, ...args),
 );
 
-function isTrue(engine: FunctionEngine, text: string): boolean {
-  return logical(worksheetScalarOperand(engine, text));
+function isTrue(engine: FunctionEngine, argument: Argument): boolean {
+  return logical(worksheetScalarOperand(engine, argument));
 }
 
 /** Every item, because an error anywhere is the result. */
-function logicals(caller: string, engine: FunctionEngine, ...args: string[]): boolean[] {
+function logicals(caller: string, engine: FunctionEngine, ...args: Argument[]): boolean[] {
   const found: boolean[] = [];
-  for (const text of args) {
-    const items = testsAllForErrors(text, caller) ? argumentItems : worksheetOperandRows;
-    for (const item of items(engine, text)) {
+  for (const argument of args) {
+    const items = testsAllForErrors(argument, caller) ? argumentItems : worksheetOperandRows;
+    for (const item of items(engine, argument)) {
       engine.calculationBudget.charge();
       if (!isPassedOver(item)) found.push(logical(item));
     }
@@ -56,7 +55,7 @@ function logicals(caller: string, engine: FunctionEngine, ...args: string[]): bo
   return found.length > 0 ? found : failWith("#VALUE!");
 }
 
-function isOddlyTrue(engine: FunctionEngine, ...args: string[]): boolean {
+function isOddlyTrue(engine: FunctionEngine, ...args: Argument[]): boolean {
   return logicals("XOR", engine, ...args).filter(Boolean).length % 2 === 1;
 }
 
@@ -64,8 +63,7 @@ function isOddlyTrue(engine: FunctionEngine, ...args: string[]): boolean {
  * Of a whole range, ISERROR and its like tell whether any cell has an error. That is what OR
  * makes of the answers for each cell, and AND of their opposites.
  */
-function testsAllForErrors(text: string, caller: string): boolean {
-  const node = argumentTree(text);
+function testsAllForErrors(node: Argument, caller: string): boolean {
   const isNegated = node.kind === "call" && node.name === "NOT";
   const test = caller === "OR" ? node : caller === "AND" && isNegated ? node.args[0] : undefined;
   return test?.kind === "call" && ["ISERROR", "ISERR", "ISNA"].includes(test.name);
@@ -77,43 +75,47 @@ function isPassedOver({ value, blank, reference }: OperandResult): boolean {
   return typeof value === "string" && (reference || !isLogicalText(value));
 }
 
-function handedArgument(engine: FunctionEngine, text: string): FormulaValue {
-  return handedValue(worksheetScalarOperand(engine, text));
+function handedArgument(engine: FunctionEngine, argument: Argument): FormulaValue {
+  return handedValue(worksheetScalarOperand(engine, argument));
 }
 
 function chooseByCondition(
   engine: FunctionEngine,
-  condition: string,
-  whenTrue: string,
-  whenFalse?: string,
+  condition: Argument,
+  whenTrue: Argument,
+  whenFalse?: Argument,
 ): FormulaValue {
   const chosen = isTrue(engine, condition) ? whenTrue : whenFalse;
   return chosen === undefined ? false : handedArgument(engine, chosen);
 }
 
-function chooseByConditions(engine: FunctionEngine, ...pairs: string[]): FormulaValue {
+function chooseByConditions(engine: FunctionEngine, ...pairs: Argument[]): FormulaValue {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   for (let at = 0; at < pairs.length; at += 2)
     if (isTrue(engine, pairs[at]!)) return handedArgument(engine, pairs[at + 1]!);
   return failWith("#N/A");
 }
 
-function unlessError(engine: FunctionEngine, text: string, instead: string): FormulaValue {
-  const item = worksheetScalarOperand(engine, text);
+function unlessError(engine: FunctionEngine, argument: Argument, instead: Argument): FormulaValue {
+  const item = worksheetScalarOperand(engine, argument);
   return item.error ? handedArgument(engine, instead) : handedValue(item);
 }
 
-function unlessNotAvailable(engine: FunctionEngine, text: string, instead: string): FormulaValue {
-  const item = worksheetScalarOperand(engine, text);
+function unlessNotAvailable(
+  engine: FunctionEngine,
+  argument: Argument,
+  instead: Argument,
+): FormulaValue {
+  const item = worksheetScalarOperand(engine, argument);
   return item.error === "#N/A" ? handedArgument(engine, instead) : handedValue(item);
 }
 
-function unlessBlank(engine: FunctionEngine, text: string, instead?: string): FormulaValue {
-  const value = engine.evalArg(text);
+function unlessBlank(engine: FunctionEngine, argument: Argument, instead?: Argument): FormulaValue {
+  const value = engine.evalArg(argument);
   return value === "" ? engine.evalArg(instead) : value;
 }
 
-function chooseByIndex(engine: FunctionEngine, ...args: string[]): FormulaValue {
+function chooseByIndex(engine: FunctionEngine, ...args: Argument[]): FormulaValue {
   const index = Math.trunc(plainNumber(worksheetScalarValue(engine, args[0]!)));
   const chosen = index >= 1 ? args[index] : undefined;
   return chosen === undefined ? failWith("#VALUE!") : handedArgument(engine, chosen);

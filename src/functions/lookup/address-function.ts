@@ -4,7 +4,8 @@ import { gridColumns, gridRows } from "../../core/model/cell-address";
 import { getColName } from "../../formula/cell-address";
 import { quotedSheet } from "../../formula/formula-scanner";
 import { gridCellPoint } from "../../formula/identifiers";
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { isGiven } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetText } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
@@ -19,14 +20,16 @@ import { singleFunction } from "../function-family";
 type Coordinate = { number: number; isAbsolute: boolean; last: number };
 
 export const worksheetAddressFunction = singleFunction("ADDRESS", [2, 5], (engine, args) => {
-  const number = (text: string) => worksheetNumberArgument(engine, text);
-  const [rowText, columnText, modeText, styleText, sheetText] = args;
+  const number = (argument: Argument) => worksheetNumberArgument(engine, argument);
+  const [rowArgument, columnArgument, modeArgument, styleArgument, sheetArgument] = args;
 
-  const rowNumber = Math.floor(number(rowText!));
-  const columnNumber = Math.floor(number(columnText!));
-  const mode = modeText ? Math.trunc(number(modeText)) : 1;
-  const isA1 = styleText ? logical(worksheetScalarOperand(engine, styleText)) : true;
-  const prefix = sheetText ? sheetPrefix(sheetLabel(engine, sheetText)) : "";
+  const rowNumber = Math.floor(number(rowArgument!));
+  const columnNumber = Math.floor(number(columnArgument!));
+  const mode = isGiven(modeArgument) ? Math.trunc(number(modeArgument)) : 1;
+  const isA1 = isGiven(styleArgument)
+    ? logical(worksheetScalarOperand(engine, styleArgument))
+    : true;
+  const prefix = isGiven(sheetArgument) ? sheetPrefix(sheetLabel(engine, sheetArgument)) : "";
 
   if (mode < 1 || mode > 4) failWith("#VALUE!");
   const row = { number: rowNumber, isAbsolute: mode <= 2, last: gridRows };
@@ -54,8 +57,8 @@ function onGrid({ number, last }: Coordinate): number {
   return number >= 1 && number <= last ? number : failWith("#VALUE!");
 }
 
-function sheetLabel(engine: FunctionEngine, text: string): FormulaValue {
-  const item = worksheetScalarOperand(engine, text);
+function sheetLabel(engine: FunctionEngine, argument: Argument): FormulaValue {
+  const item = worksheetScalarOperand(engine, argument);
   return item.blank ? "" : operandValue(item);
 }
 

@@ -2,7 +2,13 @@
 // values of its own kind: the number 5 never finds the text "5".
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
+import type {
+  Argument,
+  FormulaValue,
+  FunctionEngine,
+  OperandResult,
+  ScalarValue,
+} from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetOperandRows } from "../arguments/operands";
 import { wildcardTokens } from "../text/wildcard-tokens";
@@ -12,8 +18,8 @@ import { matchesAll } from "../text/wildcards";
 export type LineOrder = "none" | "ascending" | "descending";
 
 /** The items of a list. One that can't be read is no list with an error in it. */
-export function listItems(engine: FunctionEngine, text: string): OperandResult[] {
-  const items = worksheetOperandRows(engine, text);
+export function listItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
+  const items = worksheetOperandRows(engine, argument);
   for (const { error, reference } of items) if (error && !reference) failWith(error);
   return items;
 }

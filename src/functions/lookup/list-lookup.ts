@@ -2,41 +2,50 @@
 // same place of another.
 
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FormulaValue, FunctionEngine, OperandResult, ScalarValue } from "../../formula/types";
+import { isGiven } from "../../formula/types";
+import type {
+  Argument,
+  FormulaValue,
+  FunctionEngine,
+  OperandResult,
+  ScalarValue,
+} from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
-import { handedValue } from "../arguments/operands";
+import { handedValue, worksheetScalarOperand } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
 import { listItems } from "./line-lookup";
 import { comparator, valueOrder } from "./value-order";
 
 export function xLookup(
   engine: FunctionEngine,
-  keyText: string,
-  listText: string,
-  resultText: string,
-  insteadText?: string,
-  ...modes: string[]
+  keyArgument: Argument,
+  listArgument: Argument,
+  resultArgument: Argument,
+  insteadArgument?: Argument,
+  ...modes: Argument[]
 ): FormulaValue {
-  const key = singleValue(engine.evalArg(keyText));
-  const list = listItems(engine, listText);
-  const results = listItems(engine, resultText);
+  const key = singleValue(engine.evalArg(keyArgument));
+  const list = listItems(engine, listArgument);
+  const results = listItems(engine, resultArgument);
   if (results.length !== list.length)
     return results.length % list.length === 0 ? refuse(severalValues) : failWith("#VALUE!");
   const place = foundPlace(engine, key, list, modes);
   if (place !== undefined) return handedValue(results[place]!);
-  return insteadText === undefined ? failWith("#N/A") : singleValue(engine.evalArg(insteadText));
+  if (insteadArgument === undefined) return failWith("#N/A");
+  if (!isGiven(insteadArgument)) return "";
+  return handedValue(worksheetScalarOperand(engine, insteadArgument));
 }
 
 /** The place is counted from 1. */
 export function xMatch(
   engine: FunctionEngine,
-  keyText: string,
-  listText: string,
-  ...modes: string[]
+  keyArgument: Argument,
+  listArgument: Argument,
+  ...modes: Argument[]
 ): number {
-  const key = singleValue(engine.evalArg(keyText));
-  const list = listItems(engine, listText);
+  const key = singleValue(engine.evalArg(keyArgument));
+  const list = listItems(engine, listArgument);
   const place = foundPlace(engine, key, list, modes);
   return place === undefined ? failWith("#N/A") : place + 1;
 }
@@ -51,7 +60,7 @@ function foundPlace(
   engine: FunctionEngine,
   key: ScalarValue,
   list: readonly OperandResult[],
-  modes: readonly string[],
+  modes: readonly Argument[],
 ): number | undefined {
   const match = modeNumber(engine, modes[0], exactly);
   const search = modeNumber(engine, modes[1], 1);
@@ -77,6 +86,10 @@ function foundPlace(
   return nearest;
 }
 
-function modeNumber(engine: FunctionEngine, text: string | undefined, absent: number): number {
-  return text ? plainNumber(engine.evalArg(text)) : absent;
+function modeNumber(
+  engine: FunctionEngine,
+  argument: Argument | undefined,
+  absent: number,
+): number {
+  return isGiven(argument) ? plainNumber(engine.evalArg(argument)) : absent;
 }

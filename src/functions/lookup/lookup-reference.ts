@@ -2,9 +2,8 @@
 // the cell beside or below it.
 
 import { passSignals } from "../../formula/calculation-signals";
-import { argumentTree } from "../../formula/formula-tree";
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
+import type { Argument, FormulaAstNode, FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { logical } from "../arguments/logical";
@@ -18,11 +17,11 @@ const lookups = new Map([
 ]);
 
 export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, args) => {
-  const [keyText, tableText, indexText, orderText] = args;
-  const key = keyText === "" ? 0 : singleValue(engine.evalArg(keyText));
-  const { start, end, results } = engine.referenceData(tableText!);
-  const index = ordinal(engine, indexText!);
-  const order = approximate(engine, orderText) ? "ascending" : "none";
+  const [keyArgument, tableArgument, indexArgument, orderArgument] = args;
+  const key = keyArgument!.kind === "missing" ? 0 : singleValue(engine.evalArg(keyArgument));
+  const { start, end, results } = engine.referenceData(tableArgument!);
+  const index = ordinal(engine, indexArgument!);
+  const order = approximate(engine, orderArgument) ? "ascending" : "none";
 
   const height = end.row - start.row + 1;
   const width = end.col - start.col + 1;
@@ -38,11 +37,15 @@ export const lookupReference = functionFamily(lookups, ({ isVertical }, engine, 
 });
 
 /** Counted from 1. A cell with an error leads outside every table. */
-function ordinal(engine: FunctionEngine, text: string): number {
-  const cells = referencedCells(engine, text);
+function ordinal(engine: FunctionEngine, argument: Argument): number {
+  const cells = referencedCells(engine, argument);
   if (cells && cells.length !== 1) refuse(severalValues);
   if (cells?.[0]!.error) return Infinity;
-  const value = cells ? cells[0]!.value! : text === "" ? 0 : engine.evalArg(text);
+  const value = cells
+    ? cells[0]!.value!
+    : argument.kind === "missing"
+      ? 0
+      : engine.evalArg(argument);
   if (typeof value === "string" && value.trim() === "") failWith("#VALUE!");
   const number = plainNumber(value);
   return Number.isFinite(number) ? Math.trunc(number) : failWith("#VALUE!");
@@ -51,11 +54,11 @@ function ordinal(engine: FunctionEngine, text: string): number {
 const plainReferences = new Set<FormulaAstNode["kind"]>(["cell", "range", "name", "structured"]);
 
 /** None where the text is no reference, or one that can't be read. */
-function referencedCells(engine: FunctionEngine, text: string): OperandResult[] | undefined {
+function referencedCells(engine: FunctionEngine, argument: Argument): OperandResult[] | undefined {
   try {
-    let node = argumentTree(text);
+    let node = argument;
     while (node.kind === "group") node = node.value;
-    return plainReferences.has(node.kind) ? engine.referenceData(text).results : undefined;
+    return plainReferences.has(node.kind) ? engine.referenceData(argument).results : undefined;
   } catch (failure) {
     passSignals(failure);
     return undefined;
@@ -63,8 +66,8 @@ function referencedCells(engine: FunctionEngine, text: string): OperandResult[] 
 }
 
 /** Absent, the table counts as sorted; empty, it does not. */
-function approximate(engine: FunctionEngine, text: string | undefined): boolean {
-  if (text === undefined) return true;
-  if (text === "") return false;
-  return logical(worksheetScalarOperand(engine, text));
+function approximate(engine: FunctionEngine, argument: Argument | undefined): boolean {
+  if (argument === undefined) return true;
+  if (argument.kind === "missing") return false;
+  return logical(worksheetScalarOperand(engine, argument));
 }

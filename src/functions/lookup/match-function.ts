@@ -6,10 +6,10 @@ import { singleFunction } from "../function-family";
 import { entriesOf, type LineOrder, listItems, lookupPlace } from "./line-lookup";
 
 export const matchFunction = singleFunction("MATCH", [2, 3], (engine, args) => {
-  const [keyText, listText, typeText] = args;
-  const key = singleValue(engine.evalArg(keyText));
-  const line = entriesOf(listItems(engine, listText!));
-  const type = typeText === undefined ? 1 : plainNumber(engine.evalArg(typeText));
+  const [keyArgument, listArgument, typeArgument] = args;
+  const key = singleValue(engine.evalArg(keyArgument));
+  const line = entriesOf(listItems(engine, listArgument!));
+  const type = typeArgument === undefined ? 1 : plainNumber(engine.evalArg(typeArgument));
   // Reading the list has paid for searching it, but not for patterns that try each
   // place of every text.
   const isPattern = typeof key === "string" && key.includes("*");

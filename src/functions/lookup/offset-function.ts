@@ -1,14 +1,13 @@
 // OFFSET: the cells that lie a number of rows and columns away from others.
 
 import { isOnGrid, rectangleBetween } from "../../formula/cell-address";
-import { argumentText } from "../../formula/formula-text";
 import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 import { singleFunction } from "../function-family";
 
 export const worksheetOffsetFunction = singleFunction("OFFSET", [3, 5], (engine, args) =>
-  handedValues(engine.referenceData(`OFFSET(${args.join(",")})`).results),
+  handedValues(engine.referenceData({ kind: "call", name: "OFFSET", args }).results),
 );
 
 /** The area that an OFFSET with these arguments means. `resolve` finds the cells of the first. */
@@ -21,7 +20,7 @@ export function offsetReferenceLocation(
   const { sheet, start, end } = resolve(args[0]!);
   const number = (node: FormulaAstNode | undefined, absent = 0) => {
     if (!node || node.kind === "missing") return absent;
-    return Math.trunc(worksheetNumberArgument(engine, argumentText(node)));
+    return Math.trunc(worksheetNumberArgument(engine, node));
   };
   const rows = number(args[1]);
   const columns = number(args[2]);

@@ -3,7 +3,8 @@
 import { passSignals } from "../../formula/calculation-signals";
 import { type CellPosition, parseCellRef } from "../../formula/cell-address";
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FunctionEngine } from "../../formula/types";
+import { isGiven } from "../../formula/types";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { singleValue } from "../../formula/values/worksheet-values";
 import { refuseEachCell } from "../arguments/each-cell";
@@ -11,27 +12,38 @@ import { type ArgumentCount, functionFamily } from "../function-family";
 
 type ReferenceFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, text: string) => number | boolean | string;
+  compute: (engine: FunctionEngine, argument: Argument) => number | boolean | string;
 };
 
 const referenceFunctions = new Map<string, ReferenceFunction>([
-  ["ROW", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text, "row").row + 1 }],
-  ["COLUMN", { takes: [0, 1], compute: (engine, text) => firstCell(engine, text, "col").col + 1 }],
-  ["ROWS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).height }],
-  ["COLUMNS", { takes: 1, compute: (engine, text) => sizeOf(engine, text).width }],
-  ["ISFORMULA", { takes: 1, compute: (engine, text) => firstFormula(engine, text) !== undefined }],
+  [
+    "ROW",
+    { takes: [0, 1], compute: (engine, argument) => firstCell(engine, argument, "row").row + 1 },
+  ],
+  [
+    "COLUMN",
+    { takes: [0, 1], compute: (engine, argument) => firstCell(engine, argument, "col").col + 1 },
+  ],
+  ["ROWS", { takes: 1, compute: (engine, argument) => sizeOf(engine, argument).height }],
+  ["COLUMNS", { takes: 1, compute: (engine, argument) => sizeOf(engine, argument).width }],
+  [
+    "ISFORMULA",
+    { takes: 1, compute: (engine, argument) => firstFormula(engine, argument) !== undefined },
+  ],
   ["FORMULATEXT", { takes: 1, compute: formulaText }],
 ]);
 
+const missing: Argument = { kind: "missing" };
+
 export const worksheetReferenceFunction = functionFamily(
   referenceFunctions,
-  ({ compute }, engine, [text = ""]) => compute(engine, text),
+  ({ compute }, engine, [node = missing]) => compute(engine, node),
 );
 
 /** The top-left cell of a reference, or else the cell that is being calculated. */
-function firstCell(engine: FunctionEngine, text: string, line: "row" | "col"): CellPosition {
-  if (text) {
-    const { start, end } = engine.referenceLocation(text);
+function firstCell(engine: FunctionEngine, argument: Argument, line: "row" | "col"): CellPosition {
+  if (isGiven(argument)) {
+    const { start, end } = engine.referenceLocation(argument);
     return engine.isWithinList && end[line] > start[line] ? refuse(severalValues) : start;
   }
   engine.calculationBudget.charge(); // as for any other cell
@@ -39,22 +51,22 @@ function firstCell(engine: FunctionEngine, text: string, line: "row" | "col"): C
 }
 
 /** A single value that is no reference has the size of one cell. */
-function sizeOf(engine: FunctionEngine, text: string): { height: number; width: number } {
+function sizeOf(engine: FunctionEngine, argument: Argument): { height: number; width: number } {
   try {
-    const { start, end } = engine.referenceLocation(text);
+    const { start, end } = engine.referenceLocation(argument);
     return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
   } catch (failure) {
     passSignals(failure);
-    engine.asList(() => singleValue(engine.evalArg(text)));
+    engine.asList(() => singleValue(engine.evalArg(argument)));
     return { height: 1, width: 1 };
   }
 }
 
-function formulaText(engine: FunctionEngine, text: string): string {
-  return firstFormula(engine, text) ?? failWith("#N/A");
+function formulaText(engine: FunctionEngine, argument: Argument): string {
+  return firstFormula(engine, argument) ?? failWith("#N/A");
 }
 
-function firstFormula(engine: FunctionEngine, text: string): string | undefined {
-  refuseEachCell(engine, text);
-  return engine.referenceFormula(text);
+function firstFormula(engine: FunctionEngine, argument: Argument): string | undefined {
+  refuseEachCell(engine, argument);
+  return engine.referenceFormula(argument);
 }

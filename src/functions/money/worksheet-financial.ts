@@ -1,9 +1,8 @@
 // PMT, NPV, IRR and the other financial functions of worksheets. Amounts that stand in
 // cells are read as SUM reads them, amounts written in the formula are converted.
 
-import { argumentTree } from "../../formula/formula-tree";
 import { refuse, severalValues } from "../../formula/refusal";
-import type { FunctionEngine, OperandResult } from "../../formula/types";
+import type { Argument, FunctionEngine, OperandResult } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { decimalNumber, finiteResult } from "../../formula/values/worksheet-values";
 import { formulaOperandResults, listedItems } from "../arguments/operands";
@@ -14,7 +13,7 @@ import { annuityRate, internalRate } from "./worksheet-rates";
 
 type FinancialFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => number;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
 const financialFunctions = new Map<string, FinancialFunction>([
@@ -41,11 +40,11 @@ export const worksheetFinancialFunction = functionFamily(
 // --- Arguments --------------------------------------------------------------------
 
 function ofNumbers(compute: (...numbers: number[]) => number): FinancialFunction["compute"] {
-  return (engine, ...args) => compute(...args.map((text) => singleNumber(engine, text)));
+  return (engine, ...args) => compute(...args.map((argument) => singleNumber(engine, argument)));
 }
 
-function singleNumber(engine: FunctionEngine, text: string): number {
-  const found = formulaOperandResults(engine, argumentTree(text));
+function singleNumber(engine: FunctionEngine, argument: Argument): number {
+  const found = formulaOperandResults(engine, argument);
   return found.length === 1 ? numeric(found[0]!) : refuse(severalValues);
 }
 
@@ -58,10 +57,10 @@ function numeric({ error, blank, value }: OperandResult): number {
 }
 
 /** The amounts of one or more arguments. Blank cells, and texts and booleans in cells, are passed over. */
-function flows(engine: FunctionEngine, texts: readonly string[]): number[] {
+function flows(engine: FunctionEngine, args: readonly Argument[]): number[] {
   const amounts: number[] = [];
-  for (const text of texts)
-    for (const item of listedItems(engine, text)) {
+  for (const argument of args)
+    for (const item of listedItems(engine, argument)) {
       engine.calculationBudget.charge();
       if (item.blank || (item.reference && !item.error && typeof item.value !== "number")) continue;
       amounts.push(numeric(item));
@@ -70,9 +69,9 @@ function flows(engine: FunctionEngine, texts: readonly string[]): number[] {
 }
 
 /** IRR counts numbers only, also among what the formula itself holds. */
-function numbersOnly(engine: FunctionEngine, text: string): number[] {
+function numbersOnly(engine: FunctionEngine, argument: Argument): number[] {
   const amounts: number[] = [];
-  for (const item of listedItems(engine, text)) {
+  for (const item of listedItems(engine, argument)) {
     engine.calculationBudget.charge();
     if (item.error) failWith(item.reference ? "#VALUE!" : item.error);
     if (!item.blank && typeof item.value === "number") amounts.push(numeric(item));
@@ -86,21 +85,25 @@ function chargeOf({ calculationBudget }: FunctionEngine): Charge {
 
 // --- Flows of money ---------------------------------------------------------------
 
-function rate(engine: FunctionEngine, ...args: string[]): number {
-  const [periods, pmt, pv, ...rest] = args.map((text) => singleNumber(engine, text));
+function rate(engine: FunctionEngine, ...args: Argument[]): number {
+  const [periods, pmt, pv, ...rest] = args.map((argument) => singleNumber(engine, argument));
   return annuityRate(chargeOf(engine), periods!, pmt!, pv!, ...rest);
 }
 
-function returnRate(engine: FunctionEngine, values: string, guess?: string): number {
+function returnRate(engine: FunctionEngine, values: Argument, guess?: Argument): number {
   const amounts = numbersOnly(engine, values);
   const start = guess === undefined ? undefined : singleNumber(engine, guess);
   return internalRate(chargeOf(engine), amounts, start);
 }
 
 /** The first amount, too, is discounted by a period. */
-function netPresentValue(engine: FunctionEngine, rateText: string, ...texts: string[]): number {
-  const rate = singleNumber(engine, rateText);
-  const amounts = flows(engine, texts);
+function netPresentValue(
+  engine: FunctionEngine,
+  rateArgument: Argument,
+  ...args: Argument[]
+): number {
+  const rate = singleNumber(engine, rateArgument);
+  const amounts = flows(engine, args);
   if (rate === -1 && amounts.length > 0) failWith("#DIV/0!");
   let factor = 1;
   let total = 0;
@@ -114,13 +117,13 @@ function netPresentValue(engine: FunctionEngine, rateText: string, ...texts: str
 
 function modifiedReturnRate(
   engine: FunctionEngine,
-  values: string,
-  financeText: string,
-  reinvestText: string,
+  values: Argument,
+  financeArgument: Argument,
+  reinvestArgument: Argument,
 ): number {
   const amounts = flows(engine, [values]);
-  const financeRate = singleNumber(engine, financeText);
-  const reinvestRate = singleNumber(engine, reinvestText);
+  const financeRate = singleNumber(engine, financeArgument);
+  const reinvestRate = singleNumber(engine, reinvestArgument);
   const last = amounts.length - 1;
   if (last < 1 || reinvestRate === -1) failWith("#DIV/0!");
   let paid = 0;

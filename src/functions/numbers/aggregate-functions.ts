@@ -11,7 +11,7 @@ import { type ArgumentCount, functionFamily } from "../function-family";
 type Totals = {
   numbers: number; // how many
   filled: number; // items that are no blank cells
-  blanks: number; // blank, or holding the empty text
+  blanks: number; // blank, or holding the empty argument
   sum: Sum;
   product: number;
   smallest: number;
@@ -50,8 +50,8 @@ export const aggregateFunction = functionFamily(aggregates, ({ add, result }, en
     smallest: Infinity,
     largest: -Infinity,
   };
-  for (const text of args) {
-    for (const item of listedItems(engine, text)) {
+  for (const argument of args) {
+    for (const item of listedItems(engine, argument)) {
       engine.calculationBudget.charge();
       add(totals, item);
     }

@@ -95,6 +95,6 @@ test.each([
   const { sheets } = smallWorkbook({ Sheet1: {} });
   const engine = createWorkbookEngine(sheets, "Sheet1");
   engine.evaluate(`=${formula}`, "B1");
-  const call = 2 + engine.parseArguments(formula.slice(formula.indexOf("(") + 1, -1)).length;
+  const call = 2 + formula.split(",").length;
   expect(engine.calculationStatus().work).toBe(call + work);
 });

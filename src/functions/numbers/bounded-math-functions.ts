@@ -1,7 +1,7 @@
 // Functions whose result or work grows quickly with their arguments, each with a bound
 // that is checked before the work is done.
 
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import {
   finiteResult,
@@ -19,7 +19,7 @@ import { joinedText, textJoin } from "../text/joined-text";
 
 type BoundedFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => number | string;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => number | string;
 };
 
 const boundedFunctions = new Map<string, BoundedFunction>([
@@ -44,11 +44,11 @@ const largestWhole = 2 ** 53;
 const largestFactorial = 170;
 const mostFactors = 1024;
 
-function greatestDivisor(engine: FunctionEngine, ...args: string[]): number {
+function greatestDivisor(engine: FunctionEngine, ...args: Argument[]): number {
   return combined(engine, args, 0n, (result, number) => divisorOf(engine, result, number));
 }
 
-function leastMultiple(engine: FunctionEngine, ...args: string[]): number {
+function leastMultiple(engine: FunctionEngine, ...args: Argument[]): number {
   return combined(engine, args, 1n, (result, number) => {
     if (result === 0n || number === 0n) return 0n;
     return (result / divisorOf(engine, result, number)) * number;
@@ -58,14 +58,14 @@ function leastMultiple(engine: FunctionEngine, ...args: string[]): number {
 /** Exact, because two whole numbers that fit into a double have a product that may not. */
 function combined(
   engine: FunctionEngine,
-  args: readonly string[],
+  args: readonly Argument[],
   initial: bigint,
   combine: (result: bigint, number: bigint) => bigint,
 ): number {
   let result = initial;
   let taken = 0;
-  for (const text of args)
-    for (const item of worksheetOperandRows(engine, text)) {
+  for (const argument of args)
+    for (const item of worksheetOperandRows(engine, argument)) {
       engine.calculationBudget.charge();
       if (item.error) failWith(item.error);
       if (item.blank) continue;
@@ -93,8 +93,8 @@ function divisorOf(engine: FunctionEngine, one: bigint, other: bigint): bigint {
   return divisor;
 }
 
-function factorial(engine: FunctionEngine, text: string): number {
-  const number = worksheetNumberArgument(engine, text);
+function factorial(engine: FunctionEngine, argument: Argument): number {
+  const number = worksheetNumberArgument(engine, argument);
   const last = Math.trunc(number);
   if (number < 0 || last > largestFactorial) failWith("#NUM!");
   let product = 1;
@@ -105,9 +105,13 @@ function factorial(engine: FunctionEngine, text: string): number {
   return product;
 }
 
-function combinations(engine: FunctionEngine, allText: string, chosenText: string): number {
-  const all = worksheetNumberArgument(engine, allText);
-  const chosen = worksheetNumberArgument(engine, chosenText);
+function combinations(
+  engine: FunctionEngine,
+  allArgument: Argument,
+  chosenArgument: Argument,
+): number {
+  const all = worksheetNumberArgument(engine, allArgument);
+  const chosen = worksheetNumberArgument(engine, chosenArgument);
   if (all < 0 || chosen < 0) failWith("#NUM!");
   const rest = Math.trunc(all) - Math.trunc(chosen);
   const factors = Math.min(Math.trunc(chosen), rest);
@@ -127,9 +131,9 @@ function combinations(engine: FunctionEngine, allText: string, chosenText: strin
 
 const chargePerPeriod = 8;
 
-function paid(part: keyof Payments, engine: FunctionEngine, ...args: string[]): number {
-  const [rate, periods, amount, start, end, type] = args.map((text) => {
-    const value = worksheetScalarValue(engine, text);
+function paid(part: keyof Payments, engine: FunctionEngine, ...args: Argument[]): number {
+  const [rate, periods, amount, start, end, type] = args.map((argument) => {
+    const value = worksheetScalarValue(engine, argument);
     return typeof value === "boolean" ? failWith("#VALUE!") : worksheetCoerceNumber(value);
   }) as [number, number, number, number, number, number];
   if (rate <= 0 || periods <= 0 || amount <= 0) failWith("#NUM!");
@@ -147,7 +151,7 @@ function paid(part: keyof Payments, engine: FunctionEngine, ...args: string[]): 
 function concatenated(
   tooLong: "#VALUE!" | "#CALC!",
   engine: FunctionEngine,
-  ...args: string[]
+  ...args: Argument[]
 ): string {
   return joinedText(engine, args, { delimiters: [""], ignoresEmpty: false, tooLong });
 }

@@ -3,7 +3,7 @@
 // the cells that are added is the result.
 
 import { isSameSize } from "../../formula/cell-area";
-import type { FunctionEngine, ReferenceData } from "../../formula/types";
+import type { Argument, FunctionEngine, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { sumOf } from "../../formula/values/sums";
 import { finiteResult } from "../../formula/values/worksheet-values";
@@ -13,7 +13,7 @@ import { type Criterion, criterion } from "./criterion";
 
 type CriteriaFunction = {
   takes: ArgumentCount;
-  choose: (engine: FunctionEngine, ...args: string[]) => number[];
+  choose: (engine: FunctionEngine, ...args: Argument[]) => number[];
   result: (chosen: readonly number[]) => number;
 };
 
@@ -41,7 +41,7 @@ function average(chosen: readonly number[]): number {
 
 type Condition = Criterion & { area: ReferenceData };
 
-function matchingPlaces(engine: FunctionEngine, ...pairs: string[]): number[] {
+function matchingPlaces(engine: FunctionEngine, ...pairs: Argument[]): number[] {
   const conditions = readConditions(engine, pairs);
   requireSameShape(conditions[0]!.area, conditions);
   return [...matching(engine, conditions)];
@@ -50,18 +50,17 @@ function matchingPlaces(engine: FunctionEngine, ...pairs: string[]): number[] {
 /** The numbers at the places that meet the condition. Their area need only begin at the right cell. */
 function numbersByOne(
   engine: FunctionEngine,
-  range: string,
-  criterionText: string,
-  numbers?: string,
+  range: Argument,
+  criterionArgument: Argument,
+  numbers?: Argument,
 ): number[] {
-  const conditions = readConditions(engine, [range, criterionText]);
+  const conditions = readConditions(engine, [range, criterionArgument]);
   const { area } = conditions[0]!;
-  const source =
-    numbers === undefined ? area : engine.referenceData(numbers, undefined, shape(area));
+  const source = numbers === undefined ? area : engine.referenceData(numbers, shape(area));
   return numbersAt(matching(engine, conditions), source);
 }
 
-function numbersByAll(engine: FunctionEngine, numbers: string, ...pairs: string[]): number[] {
+function numbersByAll(engine: FunctionEngine, numbers: Argument, ...pairs: Argument[]): number[] {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   const source = engine.referenceData(numbers);
   const conditions = readConditions(engine, pairs);
@@ -69,7 +68,7 @@ function numbersByAll(engine: FunctionEngine, numbers: string, ...pairs: string[
   return numbersAt(matching(engine, conditions), source);
 }
 
-function readConditions(engine: FunctionEngine, pairs: readonly string[]): Condition[] {
+function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Condition[] {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   const conditions: Condition[] = [];
   for (let at = 0; at < pairs.length; at += 2) {

@@ -3,6 +3,7 @@
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type {
+  Argument,
   ComparisonSign,
   FormulaValue,
   FunctionEngine,
@@ -24,9 +25,9 @@ export type Criterion = {
 };
 
 /** Reads a criterion from an argument. Each cell that it tests is charged. */
-export function criterion(engine: FunctionEngine, text: string): Criterion {
+export function criterion(engine: FunctionEngine, argument: Argument): Criterion {
   const { calculationBudget } = engine;
-  const { error, blank, value } = worksheetScalarOperand(engine, text);
+  const { error, blank, value } = worksheetScalarOperand(engine, argument);
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const matches = cellTest(sign, wanted, calculationBudget);
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);

@@ -24,7 +24,7 @@ const elementaryFunctions = new Map<string, ElementaryFunction>([
 ]);
 
 export const elementaryFunction = functionFamily(elementaryFunctions, ({ compute }, engine, args) =>
-  finiteResult(compute(...args.map((text) => worksheetNumberArgument(engine, text)))),
+  finiteResult(compute(...args.map((argument) => worksheetNumberArgument(engine, argument)))),
 );
 
 /** Whole for exact powers of 2 and 10, where a quotient of logarithms often is not. */

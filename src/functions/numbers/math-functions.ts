@@ -32,7 +32,7 @@ const mathFunctions = new Map<string, MathFunction>([
 ]);
 
 export const worksheetMathFunction = functionFamily(mathFunctions, ({ compute }, engine, args) =>
-  normal(compute(...args.map((text) => worksheetNumberArgument(engine, text)))),
+  normal(compute(...args.map((argument) => worksheetNumberArgument(engine, argument)))),
 );
 
 const smallestNormal = 2 ** -1022; // below it numbers lose digits

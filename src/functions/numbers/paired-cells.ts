@@ -3,14 +3,14 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { isSameSize } from "../../formula/cell-area";
-import type { FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
+import type { Argument, FunctionEngine, OperandResult, ReferenceData } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { Sum } from "../../formula/values/sums";
 import { worksheetOperandRows } from "../arguments/operands";
 
 /** The sum over all places of the product of the cells there. Cells without a number are 0. */
-export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): number {
-  const areas = texts.map((text) => readArea(engine, text));
+export function sumOfProducts(engine: FunctionEngine, ...args: Argument[]): number {
+  const areas = args.map((argument) => readArea(engine, argument));
   const [first] = areas;
   if (!areas.every((area) => isSameSize(first!, area))) failWith("#VALUE!");
   const sum = new Sum();
@@ -23,24 +23,32 @@ export function sumOfProducts(engine: FunctionEngine, ...texts: string[]): numbe
   return sum.total;
 }
 
-export function correlation(engine: FunctionEngine, yText: string, xText: string): number {
-  const { squaresX, squaresY, products } = regression(engine, yText, xText);
+export function correlation(
+  engine: FunctionEngine,
+  yArgument: Argument,
+  xArgument: Argument,
+): number {
+  const { squaresX, squaresY, products } = regression(engine, yArgument, xArgument);
   return squaresY === 0 ? failWith("#DIV/0!") : products / Math.sqrt(squaresX * squaresY);
 }
 
-export function slope(engine: FunctionEngine, yText: string, xText: string): number {
-  const { squaresX, products } = regression(engine, yText, xText);
+export function slope(engine: FunctionEngine, yArgument: Argument, xArgument: Argument): number {
+  const { squaresX, products } = regression(engine, yArgument, xArgument);
   return products / squaresX;
 }
 
-export function intercept(engine: FunctionEngine, yText: string, xText: string): number {
-  const { meanX, meanY, squaresX, products } = regression(engine, yText, xText);
+export function intercept(
+  engine: FunctionEngine,
+  yArgument: Argument,
+  xArgument: Argument,
+): number {
+  const { meanX, meanY, squaresX, products } = regression(engine, yArgument, xArgument);
   return meanY - (products / squaresX) * meanX;
 }
 
 /** The means of the pairs, and the sums of their deviations' squares and products. */
-function regression(engine: FunctionEngine, yText: string, xText: string) {
-  const [ys, xs] = [readArea(engine, yText), readArea(engine, xText)];
+function regression(engine: FunctionEngine, yArgument: Argument, xArgument: Argument) {
+  const [ys, xs] = [readArea(engine, yArgument), readArea(engine, xArgument)];
   if (ys.results.length !== xs.results.length) failWith("#N/A");
   let pairs = 0;
   const sums = { meanX: 0, meanY: 0, squaresX: 0, squaresY: 0, products: 0 };
@@ -66,16 +74,16 @@ function numberIn({ value, blank }: OperandResult): number | undefined {
 }
 
 /** The cells of a reference; the values of anything else stand in a column. */
-function readArea(engine: FunctionEngine, text: string): ReferenceData {
-  const area = referencedArea(engine, text) ?? column(worksheetOperandRows(engine, text));
+function readArea(engine: FunctionEngine, argument: Argument): ReferenceData {
+  const area = referencedArea(engine, argument) ?? column(worksheetOperandRows(engine, argument));
   for (const { error } of area.results) if (error) failWith(error);
   if (area.results.length === 1 && area.results[0]!.blank) failWith("#VALUE!");
   return area;
 }
 
-function referencedArea(engine: FunctionEngine, text: string): ReferenceData | undefined {
+function referencedArea(engine: FunctionEngine, argument: Argument): ReferenceData | undefined {
   try {
-    return engine.referenceData(text);
+    return engine.referenceData(argument);
   } catch (failure) {
     passSignals(failure);
     return undefined;

@@ -1,7 +1,7 @@
 // MEDIAN, VAR, LARGE and the other functions of statistics. In areas only numbers
 // count; values written in the formula are converted.
 
-import type { FunctionEngine } from "../../formula/types";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument, worksheetOperandRows } from "../arguments/operands";
@@ -10,7 +10,7 @@ import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
 type StatisticsFunction = {
   takes: ArgumentCount;
-  compute: (engine: FunctionEngine, ...args: string[]) => number;
+  compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
 const many: ArgumentCount = [1, 255];
@@ -40,10 +40,10 @@ export const worksheetStatisticsFunction = functionFamily(
   ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
 );
 
-function numbersOf(engine: FunctionEngine, texts: readonly string[]): number[] {
+function numbersOf(engine: FunctionEngine, args: readonly Argument[]): number[] {
   const numbers: number[] = [];
-  for (const text of texts) {
-    for (const { error, blank, reference, value } of worksheetOperandRows(engine, text)) {
+  for (const argument of args) {
+    for (const { error, blank, reference, value } of worksheetOperandRows(engine, argument)) {
       engine.calculationBudget.charge();
       if (error) failWith(error);
       if (!reference) numbers.push(worksheetCoerceNumber(value));
@@ -62,8 +62,8 @@ function ascending(numbers: readonly number[]): Float64Array {
   return Float64Array.from(numbers).sort();
 }
 
-function median(engine: FunctionEngine, ...texts: string[]): number {
-  const numbers = numbersOf(engine, texts);
+function median(engine: FunctionEngine, ...args: Argument[]): number {
+  const numbers = numbersOf(engine, args);
   if (numbers.length === 0) failWith("#NUM!");
   chargeOrder(engine, numbers);
   const sorted = ascending(numbers);
@@ -72,15 +72,15 @@ function median(engine: FunctionEngine, ...texts: string[]): number {
   return sorted.length % 2 === 1 ? sorted[middle]! : sorted[middle - 1]! / 2 + sorted[middle]! / 2;
 }
 
-function sampleVariance(engine: FunctionEngine, ...texts: string[]): number {
-  const numbers = numbersOf(engine, texts);
+function sampleVariance(engine: FunctionEngine, ...args: Argument[]): number {
+  const numbers = numbersOf(engine, args);
   return numbers.length < 2
     ? failWith("#DIV/0!")
     : squaredDeviations(numbers) / (numbers.length - 1);
 }
 
-function wholeVariance(engine: FunctionEngine, ...texts: string[]): number {
-  const numbers = numbersOf(engine, texts);
+function wholeVariance(engine: FunctionEngine, ...args: Argument[]): number {
+  const numbers = numbersOf(engine, args);
   return numbers.length === 0 ? failWith("#DIV/0!") : squaredDeviations(numbers) / numbers.length;
 }
 
@@ -96,19 +96,19 @@ function squaredDeviations(numbers: readonly number[]): number {
   return sum;
 }
 
-function large(engine: FunctionEngine, text: string, place: string): number {
-  const { sorted, k } = orderedNumbers(engine, text, place);
+function large(engine: FunctionEngine, argument: Argument, place: Argument): number {
+  const { sorted, k } = orderedNumbers(engine, argument, place);
   return sorted[sorted.length - Math.ceil(k)]!;
 }
 
-function small(engine: FunctionEngine, text: string, place: string): number {
-  const { sorted, k } = orderedNumbers(engine, text, place);
+function small(engine: FunctionEngine, argument: Argument, place: Argument): number {
+  const { sorted, k } = orderedNumbers(engine, argument, place);
   return sorted[Math.floor(k) - 1]!;
 }
 
-function orderedNumbers(engine: FunctionEngine, text: string, place: string) {
+function orderedNumbers(engine: FunctionEngine, argument: Argument, place: Argument) {
   const k = worksheetNumberArgument(engine, place);
-  const numbers = numbersOf(engine, [text]);
+  const numbers = numbersOf(engine, [argument]);
   chargeOrder(engine, numbers);
   if (k < 1 || k > numbers.length) failWith("#NUM!");
   return { sorted: ascending(numbers), k };
@@ -117,30 +117,31 @@ function orderedNumbers(engine: FunctionEngine, text: string, place: string) {
 /** Equal numbers share the best rank. */
 function rank(
   engine: FunctionEngine,
-  numberText: string,
-  listText: string,
-  orderText?: string,
+  numberArgument: Argument,
+  listArgument: Argument,
+  orderArgument?: Argument,
 ): number {
-  const number = worksheetNumberArgument(engine, numberText);
-  const numbers = numbersOf(engine, [listText]);
+  const number = worksheetNumberArgument(engine, numberArgument);
+  const numbers = numbersOf(engine, [listArgument]);
   chargeOrder(engine, numbers);
-  const isAscending = orderText !== undefined && worksheetNumberArgument(engine, orderText) !== 0;
+  const isAscending =
+    orderArgument !== undefined && worksheetNumberArgument(engine, orderArgument) !== 0;
   if (!numbers.includes(number)) failWith("#N/A");
   const isBetter = (other: number) => (isAscending ? other < number : other > number);
   return 1 + numbers.filter(isBetter).length;
 }
 
 /** Of numbers that occur equally often, the first one. */
-function mostFrequent(engine: FunctionEngine, ...texts: string[]): number {
+function mostFrequent(engine: FunctionEngine, ...args: Argument[]): number {
   const counts = new Map<number, number>();
-  for (const number of numbersOf(engine, texts)) counts.set(number, (counts.get(number) ?? 0) + 1);
+  for (const number of numbersOf(engine, args)) counts.set(number, (counts.get(number) ?? 0) + 1);
   let [mode, most] = [NaN, 1];
   for (const [number, count] of counts) if (count > most) [mode, most] = [number, count];
   return most > 1 ? mode : failWith("#N/A");
 }
 
-function percentile(engine: FunctionEngine, text: string, fraction: string): number {
-  const numbers = numbersOf(engine, [text]);
+function percentile(engine: FunctionEngine, argument: Argument, fraction: Argument): number {
+  const numbers = numbersOf(engine, [argument]);
   const share = worksheetNumberArgument(engine, fraction);
   if (share < 0 || share > 1 || numbers.length === 0) failWith("#NUM!");
   chargeOrder(engine, numbers);

@@ -1,8 +1,8 @@
 // SUBTOTAL: sums, counts and deviations of what a filter shows. Cells that are
 // subtotals themselves don't count, so a grand total may include them in its range.
 
+import { calculatedTree } from "../../formula/formula-tree";
 import { passSignals } from "../../formula/calculation-signals";
-import { argumentTree } from "../../formula/formula-tree";
 import type {
   FormulaAstNode,
   FormulaValue,
@@ -57,8 +57,8 @@ export const worksheetSubtotalFunction = singleFunction("SUBTOTAL", [2, 255], (e
     mean: 0,
     squares: 0,
   };
-  for (const text of args.slice(1))
-    for (const cell of engine.subtotalCells(text)) {
+  for (const argument of args.slice(1))
+    for (const cell of engine.subtotalCells(argument)) {
       engine.calculationBudget.charge();
       if (!nestedSubtotal(engine, cell.formula)) addCell(totals, cell, code);
     }
@@ -105,7 +105,7 @@ function variance({ squares }: Totals, divisor: number): number {
 /** Whether a cell's formula calls SUBTOTAL anywhere. Each node looked at costs one unit. */
 export function nestedSubtotal(engine: FunctionEngine, formula: string | undefined): boolean {
   if (!formula) return false;
-  const waiting: FormulaAstNode[] = [argumentTree(formula.replace(/^=/, ""))];
+  const waiting: FormulaAstNode[] = [calculatedTree(formula)];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     engine.calculationBudget.charge();
     if (node.kind === "call") {

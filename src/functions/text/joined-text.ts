@@ -1,6 +1,6 @@
 // CONCAT, CONCATENATE and TEXTJOIN: the values of many arguments as one text.
 
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { longestWorksheetText, worksheetText } from "../../formula/values/worksheet-values";
 import { listedValues } from "../arguments/operands";
@@ -14,7 +14,7 @@ type Joining = {
 /** Arguments are evaluated as they are joined. Those behind the longest text never are. */
 export function joinedText(
   engine: FunctionEngine,
-  args: readonly string[],
+  args: readonly Argument[],
   { delimiters, ignoresEmpty, tooLong }: Joining,
 ): string {
   let joined = "";
@@ -32,7 +32,7 @@ export function joinedText(
   return joined;
 }
 
-export function textJoin(engine: FunctionEngine, ...args: string[]): string {
+export function textJoin(engine: FunctionEngine, ...args: Argument[]): string {
   const [delimiter, flag, ...texts] = args;
   const delimiters = listedValues(engine, delimiter!).map(worksheetText);
   const ignoresEmpty = isSet(engine.evalArg(flag));

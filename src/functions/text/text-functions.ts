@@ -2,7 +2,7 @@
 // code units; only LEFT and RIGHT count characters, so that they cut none in two.
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type { FunctionEngine } from "../../formula/types";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import {
   longestWorksheetText,
@@ -45,10 +45,10 @@ export const worksheetTextFunction = functionFamily(textFunctions, ({ compute },
 class NextArgument {
   readonly budget: CalculationBudget;
   readonly #engine: FunctionEngine;
-  readonly #args: readonly string[];
+  readonly #args: readonly Argument[];
   #at = 0;
 
-  constructor(engine: FunctionEngine, args: readonly string[]) {
+  constructor(engine: FunctionEngine, args: readonly Argument[]) {
     this.budget = engine.calculationBudget;
     this.#engine = engine;
     this.#args = args;

@@ -1,7 +1,8 @@
 // VALUE and TEXT: the number that a text means, and the text that a cell would show.
 
 import { passSignals } from "../../formula/calculation-signals";
-import type { FormulaValue, FunctionEngine } from "../../formula/types";
+import { isGiven } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { worksheetCoerceNumber, worksheetText } from "../../formula/values/worksheet-values";
 import { formatExcelCode } from "../../workbook/formats/format-excel-code";
@@ -17,7 +18,7 @@ import { functionFamily } from "../function-family";
 
 type ConversionFunction = {
   takes: 1 | 2;
-  compute: (engine: FunctionEngine, text: string, format: string) => number | string;
+  compute: (engine: FunctionEngine, argument: Argument, format: Argument) => number | string;
 };
 
 const conversionFunctions = new Map<string, ConversionFunction>([
@@ -27,17 +28,19 @@ const conversionFunctions = new Map<string, ConversionFunction>([
 
 export const worksheetScalarFormatFunction = functionFamily(
   conversionFunctions,
-  ({ compute }, engine, [text = "", format = ""]) => compute(engine, text, format),
+  ({ compute }, engine, [argument, format]) => compute(engine, argument!, format!),
 );
 
-function numberOf(engine: FunctionEngine, text: string): number {
-  const value = worksheetScalarValue(engine, text);
+function numberOf(engine: FunctionEngine, argument: Argument): number {
+  const value = worksheetScalarValue(engine, argument);
   return typeof value === "boolean" ? failWith("#VALUE!") : worksheetCoerceNumber(value);
 }
 
-function formatted(engine: FunctionEngine, text: string, format: string): string {
-  const value = operandValue(worksheetScalarOperand(engine, text));
-  const code = format && worksheetText(handedValue(worksheetScalarOperand(engine, format)));
+function formatted(engine: FunctionEngine, argument: Argument, format: Argument): string {
+  const value = operandValue(worksheetScalarOperand(engine, argument));
+  const code = isGiven(format)
+    ? worksheetText(handedValue(worksheetScalarOperand(engine, format)))
+    : "";
   const number = typeof value === "boolean" ? undefined : numberIn(value);
   const result = worksheetText(number === undefined ? value : shown(engine, number, code));
   engine.calculationBudget.charge(result.length, "text");

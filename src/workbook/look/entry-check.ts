@@ -1,6 +1,8 @@
 // Checks what is typed or pasted into a cell against the validation rule there.
 
-import type { WorkbookEngine } from "../../formula/types";
+import { formulaExpressionText } from "../../formula/formula-text";
+import { calculatedTree } from "../../formula/formula-tree";
+import type { ReferenceLocation, ScalarValue, WorkbookEngine } from "../../formula/types";
 import type { ValidationRule } from "../model/data-rules";
 import type { WorksheetModel } from "../model/workbook-model";
 import { foldedText, matchesComparison, numericReading } from "../rules/comparison";
@@ -8,17 +10,29 @@ import { inDataRange } from "../rules/rule-range";
 import { ruleMatches, type CellEvaluator } from "./formula-rule";
 import { dependentListItems } from "./list-choices";
 
-export type ValidationEvaluator = CellEvaluator &
-  Pick<WorkbookEngine, "referenceMatrix" | "referenceLocation" | "parseArguments">;
+/** References are formula text without "=". */
+export type ValidationEvaluator = CellEvaluator & {
+  referenceMatrix(reference: string, origin?: string): ScalarValue[][];
+  referenceLocation(reference: string, origin?: string): ReferenceLocation;
+  /** The arguments between the parentheses of a call. */
+  parseArguments(text: string): string[];
+};
 
 /** Calculates beside the cells, so that a rule may read the very cell that it checks. */
 export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator {
   const evaluate = (formula: string, address: string) =>
     engine.evaluate(formula, `validation:${address}`);
   return Object.assign(evaluate, {
-    referenceMatrix: (text: string, origin?: string) => engine.referenceMatrix(text, origin),
-    referenceLocation: (text: string, origin?: string) => engine.referenceLocation(text, origin),
-    parseArguments: (text: string) => engine.parseArguments(text),
+    referenceMatrix: (text: string, origin?: string) =>
+      engine.referenceMatrix(calculatedTree(text), origin),
+    referenceLocation: (text: string, origin?: string) =>
+      engine.referenceLocation(calculatedTree(text), origin),
+    parseArguments(text: string) {
+      const call = calculatedTree(`CHOOSE(${text})`);
+      return call.kind === "call"
+        ? call.args.map((argument) => formulaExpressionText(argument))
+        : [];
+    },
   });
 }
 

@@ -3,7 +3,7 @@
 
 import { cellName, dataRange, parseCellRef } from "../../../formula/cell-address";
 import { addresses, rangesOverlap } from "../../../formula/cell-area";
-import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { calculatedTree } from "../../../formula/formula-tree";
 import { r1c1ToA1 } from "../../../formula/rewriting/r1c1";
 import { relativeFormula } from "../../../formula/rewriting/relative-formula";
 import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
@@ -118,7 +118,7 @@ function formulaOf(text: string, place: Place, member: WrittenMember): string | 
 
 function isFormula(text: string): boolean {
   try {
-    xlsbFormulaAst(text, { anyFunction: true });
+    calculatedTree(text);
     return true;
   } catch {
     return false;
