@@ -93,6 +93,7 @@ const noCounts = {
   steps: 0,
   calls: 0,
   currentLine: 0,
+  currentModule: "",
   instances: 0,
   classInitializers: 0,
   classTerminators: 0,
@@ -131,15 +132,18 @@ function run(
     runEntry(session, entry);
     return outcome(session);
   } catch (error) {
-    const { currentLine } = session;
+    const place = placeOf(session);
     close(session);
-    const message = messageOf(error);
-    throw new Error(currentLine ? `VBA line ${currentLine}: ${message}` : message, {
-      cause: error,
-    });
+    throw new Error(place + messageOf(error), { cause: error });
   } finally {
     session.busy = false;
   }
+}
+
+/** Where the macro stopped. The only module needs no name. */
+function placeOf({ currentLine, currentModule, modules }: SessionState): string {
+  if (currentLine === 0) return "";
+  return `VBA line ${currentLine}${modules.size > 1 ? ` of ${currentModule}` : ""}: `;
 }
 
 function messageOf(error: unknown): string {

@@ -86,6 +86,7 @@ export type SessionState = {
   steps: number;
   calls: number; // nested
   currentLine: number;
+  currentModule: string;
   instances: number;
   classInitializers: number;
   classTerminators: number;

@@ -233,8 +233,16 @@ export class FileMacros {
     this.#keepSoon();
   }
 
+  /** Its module shows, too. */
   chooseEntry(entry: string): void {
-    this.#set({ entry });
+    const { kind, entries, drafts } = this.#state;
+    const { module } = entries.find(({ id }) => id === entry)!;
+    const place = {
+      embedded: { draft: drafts.find(({ name }) => name === module)?.key, nameForm: null },
+      project: { module },
+      custom: {},
+    }[kind];
+    this.#show({ entry, ...place });
   }
 
   // --- Modules of the file's project ------------------------------------------------
@@ -379,7 +387,7 @@ export class FileMacros {
       editing,
       originals: modules,
       drafts: vbaModuleDrafts(modules, editing),
-      draft: isKept ? draft : modules[0]?.name,
+      draft: isKept ? draft : (answer.entries[0]?.module ?? modules[0]?.name),
     });
   }
 

@@ -100,6 +100,16 @@ test("an error goes up to the first procedure that traps it", () => {
   expect(messagesOf(source)).toEqual(["6", "after"]);
 });
 
+test("a macro that stops says where, also after a call came back", () => {
+  const source =
+    "Function Two()\nTwo = 2\nEnd Function\nFunction Zero()\nZero = 1 / 0\nEnd Function";
+  const modules = [{ name: "Sums", type: "standard" as const, source }];
+  const stopped = (statement: string) => () =>
+    messagesOf(`Sub Main()\n\n${statement}\nEnd Sub`, { modules });
+  expect(stopped("x = Two / 0")).toThrow("VBA line 3 of Module1: Division by zero");
+  expect(stopped("x = Zero")).toThrow("VBA line 5 of Sums: Division by zero");
+});
+
 test.each([
   ["Exit Function", "Exit function does not match the procedure."],
   ["Exit For", "Exit for has no matching loop."],

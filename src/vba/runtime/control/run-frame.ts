@@ -31,8 +31,10 @@ export function runFrame(session: SessionState, program: VbaProgram, frame: VbaF
   const registers = session.lifecycleEnabled && !session.activeFrames.has(frame);
   if (session.lifecycleEnabled) frame.control = control;
   if (registers) session.activeFrames.add(frame);
+  const { currentModule, currentLine } = session;
   try {
     runInstructions(session, running);
+    Object.assign(session, { currentModule, currentLine }); // the caller goes on there
   } finally {
     running.locks.releaseAll();
     frame.control = undefined;
@@ -42,15 +44,20 @@ export function runFrame(session: SessionState, program: VbaProgram, frame: VbaF
 }
 
 function runInstructions(session: SessionState, running: Running): void {
-  const { code } = running.program;
+  const { frame, program } = running;
+  const { code } = program;
   let position = 0;
   let mayLeaveBlocks = false;
   while (position < code.length) {
     const instruction = code[position]!;
     tick(session);
-    if (instruction.line > 0) session.currentLine = instruction.line; // declarations have none
+    if (instruction.line > 0) {
+      // Declarations have none.
+      session.currentLine = instruction.line;
+      session.currentModule = frame.module.definition.name;
+    }
     if (mayLeaveBlocks) leaveBlocks(running, instruction);
-    openBlocks(running.frame, running.control, instruction.withIds);
+    openBlocks(frame, running.control, instruction.withIds);
     const next = step(session, running, instruction, position);
     mayLeaveBlocks =
       next !== position + 1 ? isElsewhere(instruction, code[next]) : endsBlock(instruction);
