@@ -1,7 +1,7 @@
 // The ways to a range: `Range("A1:B2")`, `Cells(2, 3)`, `Offset`, `Resize` and the like.
 
-import { lastGridColumn } from "../../../core/model/cell-address";
-import { parseCellRef } from "../../../formula/cell-address";
+import { gridColumns, lastGridColumn } from "../../../core/model/cell-address";
+import { type CellRectangle, parseCellRef } from "../../../formula/cell-address";
 import { namedReference } from "../../../workbook/names/named-reference";
 import { numericNumber } from "../../runtime/values/conversions";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -108,8 +108,13 @@ function place(index: VbaValue): number {
   }
 }
 
-/** Everything that is stored, if only a format. */
 export function usedRange(run: WorkbookRun, sheet: number): RangeObject {
+  const { start, end } = usedArea(run, sheet);
+  return makeRange(run, sheet, start, end);
+}
+
+/** Everything that is stored, if only a format. */
+export function usedArea(run: WorkbookRun, sheet: number): CellRectangle {
   const start = { row: Infinity, col: Infinity };
   const end = { row: 0, col: 0 };
   for (const address in run.sheet(sheet)!.cells) {
@@ -119,7 +124,18 @@ export function usedRange(run: WorkbookRun, sheet: number): RangeObject {
     if (col < start.col) start.col = col;
     if (col > end.col) end.col = col;
   }
-  return makeRange(run, sheet, Number.isFinite(start.row) ? start : end, end);
+  return { start: Number.isFinite(start.row) ? start : end, end };
+}
+
+const columnZ = 25;
+
+/**
+ * The cells that have the formats of a range. Each of them is stored, and whole rows have
+ * more than a worksheet takes.
+ */
+export function formattedPart(run: WorkbookRun, range: RangeObject): RangeObject {
+  if (columnCount(range) < gridColumns) return range;
+  return { ...range, lastCol: Math.max(usedArea(run, range.sheet).end.col, columnZ) };
 }
 
 // --- From a range ---------------------------------------------------------------

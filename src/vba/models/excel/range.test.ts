@@ -286,6 +286,17 @@ test.each([
   expect(outcome(source, { model: book(), context: { locale: "de-DE" } })).toBe(expected);
 });
 
+test("whole rows get their format as far as anybody would look", () => {
+  const { cells } = edited(
+    'Rows(1).NumberFormat = "0.00"\nRows(2).Value = Empty\nRange("AB3") = Rows(1).NumberFormat',
+  );
+  expect(Object.keys(cells)).toHaveLength(27);
+  expect([cells.Z1!.format, cells.AB3!.value]).toEqual([{ numberFormat: "number" }, "0.00"]);
+  expect(edited("Rows(2).Font.Bold = True", book({ AC9: { value: 1 } })).cells).toHaveProperty(
+    "AC2",
+  );
+});
+
 test("what a macro leaves alone stays shared, and what it was given stays as it was", () => {
   const format = { italic: true };
   const model = book({ A1: { value: 1, format }, A2: { value: 2, format } });

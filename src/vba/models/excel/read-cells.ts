@@ -8,6 +8,7 @@ import { isBlankCell } from "../../../calculation/cell-content";
 import type { CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { vbaMatrix } from "../../runtime/objects/vba-array";
 import { VBA_NULL, type VbaValue } from "../../runtime/values/vba-value";
+import { formattedPart } from "./addressing";
 import { officeNumberFormatCode } from "./cell-formats";
 import { columnCount, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
@@ -56,7 +57,7 @@ export function readText(run: WorkbookRun, range: RangeObject): VbaValue {
 
 export function readNumberFormat(run: WorkbookRun, range: RangeObject): VbaValue {
   let common: string | undefined;
-  for (const [cell] of storedCells(run, range)) {
+  for (const [cell] of storedCells(run, formattedPart(run, range))) {
     const code = officeNumberFormatCode(cell?.format);
     if (common !== undefined && code !== common) return VBA_NULL;
     common = code;

@@ -14,6 +14,7 @@ import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/mod
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
 import { vbaFailure } from "../../runtime/values/failures";
 import { isVbaArray, type VbaValue } from "../../runtime/values/vba-value";
+import { formattedPart } from "./addressing";
 import { columnCount, firstCell, rectangle, rowCount, visitedCells } from "./cells";
 import type { RangeObject } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
@@ -45,7 +46,8 @@ export function writeCells(
   followHeadings(run, range, () => {
     for (const [address, cell] of prepared) {
       run.editedCell();
-      run.setCell(range.sheet, address, cell);
+      const isBlank = !(address in cells) && Object.keys(cell).length === 0;
+      if (!isBlank) run.setCell(range.sheet, address, cell);
     }
   });
 }
@@ -174,7 +176,7 @@ export function formatCells(
 ): void {
   const { cells } = run.sheet(range.sheet)!;
   const formats = new Map<CellFormat | undefined, CellFormat>();
-  for (const address of visitedCells(run, range)) {
+  for (const address of visitedCells(run, formattedPart(run, range))) {
     const before = cells[address]?.format;
     const format = formats.get(before) ?? patchedFormat(before, patch);
     formats.set(before, format);
