@@ -1,4 +1,12 @@
-import { cpSync, mkdirSync, readFileSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import type { DocumentModel } from "../model/document-model";
@@ -25,7 +33,7 @@ test("a file that can't become an earlier version stays, with no empty folder be
   const target = file("a.txt", "one");
   const folder = path.dirname(target);
   const before = readdirSync(folder);
-  const known = { sha256: "", bytes: 3 };
+  const known = { sha256: "", bytes: 3, stamp: lstatSync(target) };
   expect(() => retireToVersions(path.join(target, "no folder"), target, known)).toThrow();
   expect(readdirSync(folder)).toEqual(before);
 });

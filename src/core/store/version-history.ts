@@ -9,9 +9,15 @@ import path from "node:path";
 import { atomicFile } from "../files/atomic-file";
 import type { RetireEntry } from "../files/commit-document-file";
 import { entryAt } from "../files/entry-at";
+import { fileError } from "../files/file-error";
 import { makeFolder } from "../files/make-folder";
 import { operationPath } from "../files/operation-path";
-import { defaultMaxBytes, readRegularFile } from "../files/read-regular-file";
+import {
+  defaultMaxBytes,
+  isSameFile,
+  readRegularFile,
+  type FileStamp,
+} from "../files/read-regular-file";
 import { makeStage, newCommit, previousOf, type Commit } from "../files/save-stage";
 import { quietly } from "../files/quietly";
 import { sha256 } from "../files/sha256";
@@ -76,17 +82,23 @@ export function recordVersion(recoveryDirectory: string, entry: RetireEntry): vo
   atomicFile(path.join(folder, recordName(entry)), JSON.stringify({ version: 1, ...entry }));
 }
 
-/** Makes a file that has to give way an earlier version of what takes its place. Gives where it is. */
+/**
+ * Makes a file that has to give way an earlier version of what takes its place, if it still is the
+ * one that was looked at. Gives where it is.
+ */
 export function retireToVersions(
   recoveryDirectory: string,
   target: string,
-  known: Pick<RetireEntry, "sha256" | "bytes">,
+  { stamp, ...known }: Pick<RetireEntry, "sha256" | "bytes"> & { stamp: FileStamp },
 ): string {
   const commit = newCommit(target);
   const { id, created } = commit;
   const previous = previousOf(commit);
   const stage = makeStage(commit);
   try {
+    const standing = entryAt(stage.target);
+    if (!standing || !isSameFile(standing, stamp))
+      throw fileError("FILE_CHANGED", "Another program saved this file at the same moment.");
     recordVersion(recoveryDirectory, { id, target, previous, created, ...known });
     renameSync(stage.target, stage.previous);
     return previous;
@@ -142,7 +154,7 @@ export function readVersionEntries(
 function legacyVersion(previous: string, target: string): LegacyVersion | undefined {
   const name = path.basename(previous);
   const bytes = sizeOfKept(previous);
-  if (bytes === undefined) return undefined;
+  if (bytes === undefined || bytes > defaultMaxBytes) return undefined;
   return {
     id: name.slice(14, 50),
     created: Number(name.slice(0, 13)),
@@ -155,7 +167,7 @@ function legacyVersion(previous: string, target: string): LegacyVersion | undefi
 
 function sizeOfKept(previous: string): number | undefined {
   const status = entryAt(previous);
-  return status?.isFile() && status.size <= defaultMaxBytes ? status.size : undefined;
+  return status?.isFile() ? status.size : undefined;
 }
 
 /** Nothing where there is no sound record: it is no version then, and the others still are. */

@@ -2,7 +2,6 @@
 // the records of other files along.
 
 import path from "node:path";
-import { defaultMaxBytes } from "../../core/files/read-regular-file";
 import {
   fitsPlace,
   historyKey,
@@ -82,8 +81,7 @@ function checkRecord(record: VersionRecord, target: string, store: HistoryPlaces
     isVersionRecord(record) &&
     record.version === 2 &&
     record.target === target &&
-    record.created <= latestTime &&
-    record.bytes <= defaultMaxBytes;
+    record.created <= latestTime;
   if (!isRecord) throw new Error("Invalid relocated history entry.");
   if (fitsPlace(record, store)) return;
   throw new Error(

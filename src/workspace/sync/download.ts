@@ -9,11 +9,13 @@ import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { keepAccess } from "../../core/files/keep-access";
 import { assertMayChange } from "../../core/files/may-change";
+import type { OpenFolder } from "../../core/files/open-folder";
+import { openSafeFolder } from "../../core/files/open-safe-folder";
 import { quietly } from "../../core/files/quietly";
 import { safePath } from "../../core/files/safe-path";
 import { syncFolder } from "../../core/files/sync-folder";
 import { isRevision, isServerId } from "./file-list";
-import { hashedAs, hashedFile } from "./hashed-file";
+import { hashedAs, hashedFile, isStill } from "./hashed-file";
 import { aboutOneEntry, isDiskFull, savedMeanwhile } from "./one-entry";
 import { conflictCopy, conflictName, makeRoom } from "./put-aside";
 import type { ServerFileRow } from "./server-rows";
@@ -43,23 +45,21 @@ export async function download(
   if (entryAt(folder)) assertMayChange(folder); // the server needn't send it in vain
 
   const answer = await requestRevision(client, row, row.path);
-  const temporary = path.join(folder, `.tamwick-${crypto.randomUUID()}.part`);
   try {
     client.assertLocalCommit();
     if (videoType.test(answer.headers.get("Content-Type") ?? "")) return null;
-    makeFoldersFor(client, row.path);
-    safePath(client.root, row.path);
-    const hash = await received(answer, temporary, row.size, (file) => {
-      if (entryAt(target)) keepAccess(target, file);
+    const folder = openFolderFor(client, row.path);
+    const place = folder.at(path.posix.basename(row.path));
+    return await received(answer, folder, {
+      size: row.size,
+      whileOpen: (file) => {
+        if (entryAt(place)) keepAccess(place, file);
+      },
+      publish: (temporary, hash) =>
+        publishDownload(client, row.path, { folder, place, temporary, hash, agreed }),
     });
-    await publishDownload(client, row.path, { temporary, hash, agreed });
-    return hash;
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
-    quietly(() => {
-      safePath(client.root, row.path);
-      rmSync(temporary, { force: true });
-    });
   }
 }
 
@@ -70,21 +70,23 @@ export async function download(
 export async function downloadBeside(
   client: WorkspaceSync,
   row: ServerFileRow,
-  place: string,
+  relative: string,
   isKnown: (hash: string) => boolean,
 ): Promise<string> {
   const answer = await requestRevision(client, row, row.path);
-  const target = safePath(client.root, place);
-  const temporary = path.join(path.dirname(target), `.tamwick-${crypto.randomUUID()}.part`);
   try {
     client.assertLocalCommit();
-    const hash = await received(answer, temporary, row.size ?? Infinity);
-    client.assertLocalCommit();
-    if (!isKnown(hash)) linkSync(temporary, safePath(client.root, conflictName(place)));
-    return hash;
+    const folder = openSafeFolder(client.root, relative);
+    return await received(answer, folder, {
+      size: row.size ?? Infinity,
+      async publish(temporary, hash) {
+        client.assertLocalCommit();
+        const copy = path.posix.basename(conflictName(relative));
+        if (!isKnown(hash)) linkSync(temporary, folder.at(copy));
+      },
+    });
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
-    quietly(() => rmSync(temporary, { force: true }));
   }
 }
 
@@ -105,70 +107,88 @@ export function requestRevision(
   });
 }
 
-/** A folder that is made anew is another one than that of its receipt. */
-function makeFoldersFor(client: WorkspaceSync, relative: string) {
-  const { folders } = client.memory;
-  for (let end = relative.indexOf("/"); end >= 0; end = relative.indexOf("/", end + 1)) {
-    const folder = relative.slice(0, end);
-    const place = safePath(client.root, folder);
-    if (entryAt(place)) continue;
-    if (folders.has(folder)) folders.delete(folder);
+/** The folder around a file. One that is made anew is another one than that of its receipt. */
+function openFolderFor({ memory, root }: WorkspaceSync, relative: string): OpenFolder {
+  return openSafeFolder(root, relative, (folder, place) => {
+    if (entryAt(place)) return;
+    if (memory.folders.has(folder)) memory.folders.delete(folder);
     mkdirSync(place);
-  }
+  });
 }
 
-/** `whileOpen` gets the whole file: by its path, others could exchange it. */
+type Receiving = {
+  /** In bytes. */
+  size: number;
+  /** Gets the whole file: by its path, others could exchange it. */
+  whileOpen?: (file: number) => void;
+  /** Afterwards the temporary file goes. */
+  publish: (temporary: string, hash: string) => Promise<void>;
+};
+
+/** Writes an answer into this folder, which is closed in the end. Gives its hash. */
 async function received(
   answer: Response,
-  temporary: string,
-  size: number,
-  whileOpen: (file: number) => void = () => {},
+  folder: OpenFolder,
+  { size, whileOpen, publish }: Receiving,
 ): Promise<string> {
-  const file = await open(temporary, "wx", 0o600);
+  const temporary = folder.at(`.tamwick-${crypto.randomUUID()}.part`);
   try {
+    const file = await open(temporary, "wx", 0o600);
     const hash = createHash("sha256");
-    let count = 0;
-    for await (const piece of answer.body ?? []) {
-      count += piece.length;
-      if (count > size)
-        throw aboutOneEntry("Download exceeds its declared size; local file retained");
-      hash.update(piece);
-      await file.writeFile(piece);
+    try {
+      let count = 0;
+      for await (const piece of answer.body ?? []) {
+        count += piece.length;
+        if (count > size)
+          throw aboutOneEntry("Download exceeds its declared size; local file retained");
+        hash.update(piece);
+        await file.writeFile(piece);
+      }
+      if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
+      // After a power cut, an empty file must not pass for the user's latest version.
+      await file.sync();
+      whileOpen?.(file.fd);
+    } finally {
+      await file.close();
     }
-    if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
-    // After a power cut, an empty file must not pass for the user's latest version.
-    await file.sync();
-    whileOpen(file.fd);
-    return hash.digest("hex");
+    const digest = hash.digest("hex");
+    await publish(temporary, digest);
+    return digest;
   } finally {
-    await file.close();
+    quietly(() => rmSync(temporary, { force: true }));
+    folder.close();
   }
 }
 
 /** With `earlier`, the server may also have gone back to something older. */
 type Agreed = Pick<FileBase, "hash" | "earlier">;
 
-type Downloaded = { temporary: string; hash: string; agreed?: Agreed | undefined };
+type Downloaded = {
+  folder: OpenFolder;
+  /** Where the file goes in it. */
+  place: string;
+  temporary: string;
+  hash: string;
+  agreed: Agreed | undefined;
+};
 
 async function publishDownload(
   client: WorkspaceSync,
   relative: string,
-  { temporary, hash, agreed }: Downloaded,
+  { folder, place, temporary, hash, agreed }: Downloaded,
 ): Promise<void> {
   const { root, fingerprints } = client;
   client.assertLocalCommit();
-  const target = safePath(root, relative);
-  assertCanLink(temporary);
+  assertCanLink(temporary, folder);
 
   let copy: string | undefined;
-  if (entryAt(target)) {
-    const there = await hashedFile(target, () => client.assertOpen());
+  if (entryAt(place)) {
+    const there = await hashedFile(place, () => client.assertOpen());
     fingerprints.set(relative, there);
     client.assertLocalCommit();
-    safePath(root, relative);
     // Where the server still has what both sides had, only ours is newer: it goes there next.
     if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
-    if (there.hash === agreed?.hash) copy = await makeRoom(client, relative, there);
+    if (there.hash === agreed?.hash) copy = makeRoom(client, relative, there);
     else {
       const conflict = conflictCopy(client, relative);
       copy = conflict && path.join(root, conflict);
@@ -176,17 +196,19 @@ async function publishDownload(
   }
   try {
     client.assertLocalCommit();
-    safePath(root, relative);
-    linkSync(temporary, target);
+    linkSync(temporary, place);
   } catch (error) {
-    if (copy && entryAt(copy) && !entryAt(target)) linkBack(copy, target);
+    if (copy && entryAt(copy) && !entryAt(place)) linkBack(copy, place);
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     throw savedMeanwhile(error);
   }
   rmSync(temporary);
   // Otherwise, after a power cut, the file could be gone here and count as deleted.
-  syncFolder(path.dirname(target));
-  fingerprints.set(relative, hashedAs(hash, lstatSync(target)));
+  syncFolder(folder.at("."));
+  const status = lstatSync(place);
+  // Another program may have moved the folder away with it.
+  if (!isStill(safePath(root, relative), status)) throw savedMeanwhile();
+  fingerprints.set(relative, hashedAs(hash, status));
 }
 
 function isOld(hash: string, agreed: Agreed): boolean {
@@ -194,8 +216,8 @@ function isOld(hash: string, agreed: Agreed): boolean {
 }
 
 /** Found out before anything is put aside. */
-function assertCanLink(temporary: string) {
-  const probe = path.join(path.dirname(temporary), `.tamwick-${crypto.randomUUID()}.publish`);
+function assertCanLink(temporary: string, folder: OpenFolder) {
+  const probe = folder.at(`.tamwick-${crypto.randomUUID()}.publish`);
   try {
     linkSync(temporary, probe);
   } catch (error) {

@@ -1,13 +1,14 @@
 // Sync never writes over a file. What stands where another version has to go is put aside: what
-// both sides knew becomes an earlier version of the file, or goes into the Trash, and anything
-// newer stays beside it as a conflict copy that everyone sees.
+// both sides knew becomes an earlier version of the file, or where the file was removed goes into
+// the Trash, and anything newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
 import { readdirSync, renameSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { entryAt } from "../../core/files/entry-at";
 import { quietly } from "../../core/files/quietly";
-import { defaultMaxBytes, type FileStamp } from "../../core/files/read-regular-file";
+import { openSafeFolder } from "../../core/files/open-safe-folder";
+import type { FileStamp } from "../../core/files/read-regular-file";
 import { safePath } from "../../core/files/safe-path";
 import { organizerFile } from "../../core/model/organizer";
 import { cutText } from "../../core/model/text/cut-text";
@@ -17,26 +18,31 @@ import { longestName } from "./name-length";
 import { aboutOneEntry, asFileAction, savedMeanwhile } from "./one-entry";
 import type { WorkspaceSync } from "./workspace-sync";
 
-/** The editors list the earlier versions of these. */
-const hasVersionList = /\.(docx|xlsx|txt)$/i;
-
 /**
  * For a file whose place the server's version takes, with all earlier ones. Gives the workspace
- * path of the copy; nothing where no file was.
+ * path of the copy; nothing where no file was. `kept` is where the file is by now, if it has left
+ * its place already.
  */
 export function conflictCopy(
   client: WorkspaceSync,
   relative: string,
-  file = safePath(client.root, relative),
+  kept?: string,
 ): string | undefined {
   client.assertLocalCommit();
-  if (!entryAt(file)) return undefined;
   const copy = conflictName(relative);
-  renameSync(file, safePath(client.root, copy));
+  const name = path.posix.basename(copy);
+  const folder = openSafeFolder(client.root, relative);
+  try {
+    const file = kept ?? folder.at(path.posix.basename(relative));
+    if (!entryAt(file)) return undefined;
+    renameSync(file, folder.at(name));
+  } finally {
+    folder.close();
+  }
   client.fingerprints.delete(relative);
   if (relative !== organizerFile)
     client.memory.tell(
-      `“${relative}” was changed here and on the server. Your version is beside it, as “${path.posix.basename(copy)}”.`,
+      `“${relative}” was changed here and on the server. Your version is beside it, as “${name}”.`,
     );
   return copy;
 }
@@ -59,31 +65,26 @@ export const removedMeanwhile = "A file that you had changed was removed on the 
 
 /**
  * Makes room for the server's newer version of a file, which is here as `there` tells. Gives the
- * absolute path of where it is now; nothing once it is in the Trash.
+ * absolute path of where it is now.
  */
-export async function makeRoom(
+export function makeRoom(
   client: WorkspaceSync,
   relative: string,
-  there: HashedFile,
-): Promise<string | undefined> {
+  { hash, size, stamp }: HashedFile,
+): string | undefined {
   client.assertLocalCommit();
-  const keepBeside = (file?: string) => {
-    const copy = conflictCopy(client, relative, file);
-    return copy && path.join(client.root, copy);
-  };
-  if (!isStill(safePath(client.root, relative), there.stamp)) return keepBeside();
   const { keepVersion } = client.options;
-  if (!keepVersion || !hasVersionList.test(relative) || there.size > defaultMaxBytes)
-    return void (await intoTrash(client, relative, there.stamp));
+  if (!keepVersion)
+    throw aboutOneEntry("This client cannot safely retain the replaced version of a file.");
   // By the path under which the editors know the file.
   const file = safePath(client.config.root, relative);
-  const place = keepVersion(file, { sha256: there.hash, bytes: there.size });
+  const place = keepVersion(file, { sha256: hash, bytes: size, stamp });
   client.fingerprints.delete(relative);
   // Another program may have saved it up to the last moment.
-  if (isMovedFrom(place, there.stamp)) return place;
-  const copy = keepBeside(place);
+  if (isMovedFrom(place, stamp)) return place;
+  const copy = conflictCopy(client, relative, place);
   quietly(() => rmdirSync(path.dirname(place)));
-  return copy;
+  return copy && path.join(client.root, copy);
 }
 
 /** Takes away what was removed on the server. What somebody has written since then stays. */

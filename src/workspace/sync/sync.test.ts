@@ -414,6 +414,25 @@ test("of names that differ only in letter case, both files are kept", async () =
   ]);
 });
 
+test("what is replaced becomes an earlier version, whatever its kind and size", async () => {
+  const { server, computer } = await serverAndComputer();
+  const large = "x".repeat(11 * 1024 * 1024);
+  computer.write("plan.pdf", "first");
+  computer.write("photo.raw", large);
+  await computer.sync();
+  for (const text of ["second", "third"]) {
+    for (const name of ["plan.pdf", "photo.raw"]) server.files.save(`${folder}/${name}`, text);
+    await computer.sync();
+  }
+  await computer.move("photo.raw", "Photo.raw");
+  expect((await computer.trashList()).items).toEqual([]);
+  expect(computer.earlierVersions("plan.pdf")).toEqual(["second", "first"]);
+  expect(computer.earlierVersions("Photo.raw").map(({ length }) => length)).toEqual([
+    "second".length,
+    large.length,
+  ]);
+});
+
 test("a file that is renamed elsewhere keeps its earlier versions and what is written here", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("a.txt", "first");

@@ -7,6 +7,7 @@ import type {
   SyncNews,
   SyncRule,
 } from "../../core/model/connection-view";
+import type { FileStamp } from "../../core/files/read-regular-file";
 import type { LocalSyncChange, RemoteAdoptions } from "../../core/services/workspace";
 import type { HttpsClients } from "../connection/https-client";
 import type { NetworkInterfaces } from "../connection/network-route";
@@ -46,7 +47,10 @@ export type SyncOptions = HttpsClients & {
   localFileMove?: RemoteAdoptions["adoptRemoteFileMove"];
   localRemove?: RemoteAdoptions["retireRemoteEntry"];
   /** Makes a file an earlier version of what comes to its place. Gives where its bytes are. */
-  keepVersion?: (file: string, known: { sha256: string; bytes: number }) => string;
+  keepVersion?: (
+    file: string,
+    known: { sha256: string; bytes: number; stamp: FileStamp },
+  ) => string;
 };
 
 /** What sync did that people want to know. */
