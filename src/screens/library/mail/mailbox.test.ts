@@ -99,3 +99,18 @@ test("a message opened while another one moves stays open", async () => {
   await answer(3, "moved");
   expect(mailbox.state.opened?.id).toBe("second");
 });
+
+test("a letter that comes back is told at once, and only once", async () => {
+  const letter = { id: "l", subject: "Lunch", queued: true };
+  const refusal = { id: "l", subject: "Lunch", error: "Nobody is called “ben”." };
+  const old = { id: "o", subject: "Old", error: "Too large." };
+  const view = { ...viewOf("a"), drafts: [letter], outbox: [old] } as unknown as MailView;
+  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
+  mailbox.chooseFolder("outbox");
+  await vi.advanceTimersByTimeAsync(2_000);
+  Object.assign(view, { drafts: [{ ...letter, queued: false }], outbox: [refusal, old] });
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(mailbox.state.view.outbox).toContain(refusal);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(reports).toEqual(["“Lunch” wasn’t sent: Nobody is called “ben”."]);
+});

@@ -1,8 +1,15 @@
 // The mail of one account as its panel shows it: a folder, one opened message, and the checks
 // for new ones. Answers that come late, for a folder or a message that was left, change nothing.
 
-import type { MailDraftView, MailMessage, MailSummary, MailView } from "../../../core/model/mail";
+import type {
+  MailDraftView,
+  MailMessage,
+  MailSummary,
+  MailView,
+  OutboxEntry,
+} from "../../../core/model/mail";
 import { mailFolderItems } from "../../../core/model/mail-folders";
+import { strangersLine } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 
@@ -34,6 +41,7 @@ type MailFolderLoad = {
 };
 
 const timeBetweenChecks = 60_000; // ms
+const timeBetweenLooks = 2_000; // ms, while a letter is on its way
 
 const emptyMailView: MailView = {
   autoImages: false,
@@ -58,6 +66,8 @@ export class Mailbox {
   readonly #listeners = new Set<() => void>();
   #load: MailFolderLoad | undefined;
   #timer: ReturnType<typeof setInterval> | undefined;
+  /** Letters that were not sent, as far as the user knows. */
+  #refused: ReadonlySet<string> | undefined;
   #state = emptyMailbox;
 
   constructor(report: (message: string) => void) {
@@ -76,8 +86,11 @@ export class Mailbox {
   /** Begins anew, for the account that is current now. Gives the way to end it. */
   start(): () => void {
     this.#state = emptyMailbox;
+    this.#refused = undefined;
     this.#show(this.#state.folder);
+    const looks = setInterval(() => this.#followLetters(), timeBetweenLooks);
     return () => {
+      clearInterval(looks);
       clearInterval(this.#timer);
       this.#load = undefined;
     };
@@ -141,6 +154,24 @@ export class Mailbox {
     if (load === this.#load) this.#set({ isChecking: load.refreshes.size > 0 });
   }
 
+  /** What becomes of letters that were just sent is seen at once. A check tells it, too. */
+  #followLetters() {
+    const load = this.#load;
+    const { drafts = [] } = this.#state.view;
+    if (!load || load.refreshes.size > 0 || !drafts.some(({ queued }) => queued)) return;
+    const { folder } = load;
+    // Where that fails, the next look follows.
+    this.#answer(load, () => zezavavRequest("mailView", { folder })).catch(() => {});
+  }
+
+  /** Wherever the user is by now. */
+  #tellRefusals({ outbox = [] }: MailView) {
+    const refused = outbox.filter(({ error }) => error);
+    const news = refused.filter(({ id }) => this.#refused && !this.#refused.has(id));
+    this.#refused = new Set(refused.map(({ id }) => id));
+    if (news.length > 0) this.#report(news.map(refusalText).join(" "));
+  }
+
   /** A slow answer never takes the place of that to a later question. */
   async #answer(load: MailFolderLoad, ask: () => Promise<MailView>) {
     const number = (load.sequence += 1);
@@ -148,6 +179,7 @@ export class Mailbox {
     if (load !== this.#load || number < load.applied) return;
     load.applied = number;
     this.#set({ view });
+    this.#tellRefusals(view);
   }
 
   #tell(load: MailFolderLoad) {
@@ -201,4 +233,8 @@ export class Mailbox {
     this.#state = { ...this.#state, ...changes };
     for (const listener of this.#listeners) listener();
   }
+}
+
+function refusalText({ subject, error }: OutboxEntry): string {
+  return `“${strangersLine(subject) || "(No subject)"}” wasn’t sent: ${strangersLine(error)}`;
 }
