@@ -54,6 +54,16 @@ type SentLetter = {
   zezavavFiles: { name: string; data: string }[];
 };
 
+type WorkSettings = {
+  revision: string;
+  location: string;
+  shareLocation: boolean;
+  away: object | null;
+  signature: string | undefined;
+  image: string | undefined;
+  serverLocations: { name: string; location: string }[];
+};
+
 const pageSize = 200;
 const standardFolders = ["inbox", "sent", "archive", "spam", "trash", "drafts", "outbox"];
 
@@ -75,14 +85,14 @@ export class Mail {
   /** Folders in their order, until they change. */
   readonly #ordered = new Map<string, Letter[]>();
   #made = 0;
-  #workSettings = {
+  #workSettings: WorkSettings = {
     revision: "1",
     location: "",
     shareLocation: false,
-    away: null as object | null | undefined,
-    signature: "" as string | undefined,
-    image: "" as string | undefined,
-    serverLocations: [] as { name: string; location: string }[],
+    away: null,
+    signature: "",
+    image: "",
+    serverLocations: [],
   };
 
   constructor(core: ServerCore) {
@@ -137,6 +147,13 @@ export class Mail {
     const { folder } = this.#letter(id);
     this.#letters.delete(id);
     this.#change(folder);
+  }
+
+  /** Another device saves settings for work. Fields that aren't given stay as they are. */
+  saveWorkSettings(settings: Partial<WorkSettings>): WorkSettings {
+    const revision = String(Number(this.#workSettings.revision) + 1);
+    this.#workSettings = { ...this.#workSettings, ...settings, revision };
+    return this.#workSettings;
   }
 
   /** Where others of this server work. */
@@ -226,14 +243,7 @@ export class Mail {
       });
       if (settings.revision !== this.#workSettings.revision)
         throw new Refusal(409, "These settings were changed on another device.");
-      const revision = String(Number(settings.revision) + 1);
-      this.#workSettings = {
-        ...this.#workSettings,
-        ...settings,
-        away: settings.away ?? null,
-        revision,
-      };
-      return { json: this.#workSettings };
+      return { json: this.saveWorkSettings({ ...settings, away: settings.away ?? null }) };
     },
   };
 

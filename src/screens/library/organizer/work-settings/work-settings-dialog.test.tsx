@@ -34,6 +34,7 @@ async function open(settings: WorkSettings | undefined, mail = false) {
   );
   onTestFinished(() => act(async () => root.unmount()));
   return {
+    tamwick,
     onSaved,
     leave: () => act(async () => root.unmount()),
     press: (name: string) => act(async () => button(name).click()),
@@ -107,6 +108,30 @@ test("a signature that never reached the server is there again, until it is give
   for (const signature of ["Ada W", "Ada"]) await fill({ "Email signature": signature });
   await last.press("Cancel"); // asks nothing
   expect(dialog()).toBeNull();
+});
+
+test("a typed reply outlasts what another device saves meanwhile", async () => {
+  const away = { start: "2026-05-01T12:00:00.000Z", end: "2026-05-02T12:00:00.000Z" };
+  const { onSaved, press, tamwick } = await open({
+    revision: "1",
+    away: { ...away, reply: "Away" },
+  });
+  await fill({ "Automatic reply": "Gone fishing" });
+  const latest = { revision: "2", location: "Home", away: null };
+  tamwick.answer({
+    workSettings: () => latest,
+    saveWorkSettings(settings) {
+      if (settings.revision !== latest.revision) throw new Error("Changed.");
+      return settings;
+    },
+  });
+  await press("Save settings");
+  expect(alertText()).toContain("What you changed here is kept.");
+  await press("Save settings");
+  expect(
+    tamwick.requests.findLast(({ command }) => command === "saveWorkSettings")!.payload,
+  ).toEqual(expect.objectContaining({ ...latest, away: { ...away, reply: "Gone fishing" } }));
+  expect(onSaved).toHaveBeenCalledOnce();
 });
 
 test("without a server, only the choice about pictures is left", async () => {

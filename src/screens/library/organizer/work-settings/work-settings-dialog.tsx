@@ -14,7 +14,13 @@ import { zezavavRequest } from "../../../zezavav-request";
 import { forgetForm, keepForm, keptForm } from "../form-in-work";
 import { OutOfOffice } from "./out-of-office";
 import { Signature } from "./signature";
-import { formOf, settingsOf, type WorkSettingsForm } from "./work-settings-form";
+import {
+  changesOf,
+  formOf,
+  othersIn,
+  settingsOf,
+  type WorkSettingsForm,
+} from "./work-settings-form";
 import { WorkLocation } from "./work-location";
 import "./work-settings.css";
 
@@ -33,6 +39,9 @@ const newItem = { id: "" };
 /** What to do; why the settings are not there follows it. */
 const needsServer = "Connect to your updated Tamwick server to manage these settings.";
 
+const changedMeanwhile =
+  "These settings were changed on another device. What you changed here is kept. Look through it, and save again.";
+
 export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   const { mail = false, autoImages = false, changeImages, onClose, onSaved } = props;
   const work = useDialogWork();
@@ -48,8 +57,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
     Promise.all([zezavavRequest("workSettings"), keptForm(kind)]).then(
       ([settings, kept]) => {
         if (!isOpen) return;
-        setSettings(settings);
-        setGiven(formOf(settings, Date.now()));
+        show(settings);
         const { id: _, ...changes } = kept?.item ?? newItem;
         setChanges(changes);
       },
@@ -60,9 +68,15 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
     return () => void (isOpen = false);
   }, [kind]);
 
+  function show(settings: WorkSettings) {
+    setSettings(settings);
+    setGiven(formOf(settings, Date.now()));
+  }
+
   function change(latest: Partial<WorkSettingsForm>) {
+    if (!form) return;
     work.forgetRefusal();
-    const all = { ...changes, ...latest };
+    const all = changesOf({ ...form, ...latest }, given);
     setChanges(all);
     keepForm({ kind, shown: newItem, item: { ...newItem, ...all }, times: {}, place: 0 });
   }
@@ -75,7 +89,14 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
   async function save() {
     if (!form || !settings) return;
     const isSaved = await work.run(async () => {
-      await zezavavRequest("saveWorkSettings", settingsOf(form, settings.revision, mail));
+      try {
+        await zezavavRequest("saveWorkSettings", settingsOf(form, settings.revision, mail));
+      } catch (failure) {
+        const latest = await zezavavRequest("workSettings").catch(() => settings);
+        if (sameValue(latest.revision, settings.revision)) throw failure;
+        show(latest);
+        throw new Error(changedMeanwhile, { cause: failure });
+      }
     });
     if (!isSaved) return;
     close();
@@ -112,7 +133,7 @@ export function WorkSettingsDialog(props: WorkSettingsDialogProps) {
       {!form && !problem && <p role="status">Loading settings…</p>}
       {form && (
         <>
-          <WorkLocation form={form} others={settings?.serverLocations ?? []} onChange={change} />
+          <WorkLocation form={form} others={othersIn(settings)} onChange={change} />
           <OutOfOffice form={form} onChange={change} />
           {mail && <Signature form={form} onChange={change} run={work.run} />}
         </>

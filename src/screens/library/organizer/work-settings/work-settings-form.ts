@@ -1,6 +1,8 @@
 // The settings as the dialog shows them, and back.
 
 import type { WorkSettings } from "../../../../core/model/organizer";
+import { readableRows } from "../../../../core/model/server-rows";
+import { strangersLine } from "../../../../core/model/text/strangers-text";
 import { localDateTimeValue, shownTime, storedTime } from "../local-time";
 
 /** Places that everybody knows. Any other one is the user's own. */
@@ -40,6 +42,30 @@ export function formOf(settings: WorkSettings, now: number): WorkSettingsForm {
     signature: signature ?? "",
     image: image ?? "",
   };
+}
+
+type Field = keyof WorkSettingsForm;
+
+const absence: Field[] = ["isAway", "start", "end", "reply"];
+
+/** An absence is one thing: who changes a part of it means the rest as he sees it. */
+export function changesOf(
+  form: WorkSettingsForm,
+  given: WorkSettingsForm,
+): Partial<WorkSettingsForm> {
+  const changed = (Object.keys(form) as Field[]).filter((field) => form[field] !== given[field]);
+  const isAbsence = changed.some((field) => absence.includes(field));
+  const fields = isAbsence ? [...changed, ...absence] : changed;
+  return Object.fromEntries(fields.map((field) => [field, form[field]]));
+}
+
+/** Where other people of the server work. */
+export function othersIn({ serverLocations }: WorkSettings = {}) {
+  return readableRows(
+    Array.isArray(serverLocations) ? serverLocations : [],
+    ({ name, location }) => ({ name: strangersLine(name), location: strangersLine(location) }),
+    ({ name, location }) => `${name}\n${location}`,
+  );
 }
 
 /** `revision` is that of the settings that the form shows. */
