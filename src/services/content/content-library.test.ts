@@ -210,14 +210,13 @@ test("a server file is saved whole, or not at all", async () => {
 test("odd rows of the server hide no other, and the next page follows them", async () => {
   const { library, server, save } = await withServer();
   save("Pier.png", png);
-  save("Sea.png", png);
   server.inject({
     kind: "odd answer",
     on: "GET /api/native/zezavav/zezavav-content",
     change(page) {
       const { items } = page as { items: object[] };
       const folders = [null, { id: "../a", name: "Away" }, { id: "a", name: "N".repeat(301) }];
-      const long = { ...items[1], name: `${"S".repeat(400)}.png` };
+      const long = { ...items[0], id: "long", name: `${"S".repeat(400)}.png` };
       return { items: [items[0], { name: "No id.png" }, long], folders, more: true };
     },
   });
@@ -225,4 +224,15 @@ test("odd rows of the server hide no other, and the next page follows them", asy
   expect(rows.map(({ name }) => name.length)).toEqual(["Pier.png".length, 300]);
   expect(folders).toEqual([{ id: "a", name: "N".repeat(300) }]);
   expect(nextOffset).toBe(3);
+});
+
+test("what the window shows can be opened, in whatever order answers arrive", async () => {
+  const { library, server } = await withServer();
+  for (const folder of ["A", "B"]) server.files.save(`${folder}/${folder}.txt`, folder);
+  const { folders } = await library.browse("files", {});
+  server.inject({ kind: "late answer", by: 200, on: "GET /api/native/zezavav/zezavav-content" });
+  const slow = library.browse("files", { folder: folders![0]!.id });
+  const { rows } = await library.browse("files", { folder: folders![1]!.id });
+  await slow;
+  expect(await library.download(rows[0]!.key)).toMatchObject({ name: "B.txt" });
 });

@@ -64,6 +64,8 @@ export class ContentLibrary implements Library {
   #generation: number;
   /** The rows of each list since it began anew, by their keys: the window shows all of them. */
   readonly #lists = new Map<ListName, Map<string, ContentItem>>();
+  /** The latest question for the beginning of each list. */
+  readonly #latest = new Map<ListName, object>();
 
   /** Of server photos, for thumbnail and viewer alike. */
   readonly #originals = new RecentEntries<ContentDownload>({ most: 8, mostBytes: 32 * MiB });
@@ -83,10 +85,10 @@ export class ContentLibrary implements Library {
 
   async browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage> {
     this.#forgetOtherAccounts();
+    const beginsAnew = this.#ask(kind, search);
     const { items, ...page } = await browseServer(this.#connection, kind, search);
     this.#forgetOtherAccounts();
-    const { offset = 0 } = search;
-    const list = this.#list(kind, offset);
+    const list = this.#list(kind, beginsAnew());
     const rows = items.map((item) => ({
       ...list(`${item.source}:${item.id}`, item),
       mime: item.mime,
@@ -96,8 +98,9 @@ export class ContentLibrary implements Library {
 
   async localPhotos({ offset = 0 }: { offset?: number } = {}): Promise<ContentPage> {
     if (!isOffset(offset)) throw new Error("Choose a valid Photos page.");
+    const beginsAnew = this.#ask("local", { offset });
     const { items, more } = await listPhotos(photosFolder(this.#options.workspace), offset);
-    const list = this.#list("local", offset);
+    const list = this.#list("local", beginsAnew());
     const rows = items.map((item) => list(localKey(item), item));
     return { rows, more, nextOffset: offset + rows.length };
   }
@@ -106,7 +109,7 @@ export class ContentLibrary implements Library {
   selectLocalPhoto(file: string): ContentRow {
     const item = localItem(file);
     if (!item) throw new Error("Choose a regular PNG or JPEG photo up to 20 MiB.");
-    return this.#list("selected", 0)(`selected:${crypto.randomUUID()}`, item);
+    return this.#list("selected", true)(`selected:${crypto.randomUUID()}`, item);
   }
 
   async importPhotos(files: string[]): Promise<ContentPage> {
@@ -211,12 +214,23 @@ export class ContentLibrary implements Library {
   }
 
   /**
-   * Gives what adds a row to a list. The first page takes the place of all that was listed. A row
-   * that is listed again stays what it was, with all that is under way for it.
+   * The first page takes the place of all that was listed, unless another one was asked for since:
+   * the window shows the answer to its latest question, in whatever order they arrive.
    */
-  #list(name: ListName, offset: number): (key: string, item: ContentItem) => ContentRow {
+  #ask(name: ListName, { offset = 0 }: { offset?: number | undefined }): () => boolean {
+    if (offset > 0) return () => false;
+    const question = {};
+    this.#latest.set(name, question);
+    return () => this.#latest.get(name) === question;
+  }
+
+  /**
+   * Gives what adds a row to a list. A row that is listed again stays what it was, with all that is
+   * under way for it.
+   */
+  #list(name: ListName, beginsAnew: boolean): (key: string, item: ContentItem) => ContentRow {
     const before = this.#lists.get(name) ?? new Map<string, ContentItem>();
-    const rows = offset === 0 ? new Map<string, ContentItem>() : before;
+    const rows = beginsAnew ? new Map<string, ContentItem>() : before;
     this.#lists.set(name, rows);
     return (key, item) => {
       const known = before.get(key);
