@@ -271,6 +271,8 @@ test("a queue that comes late replaces no song that was chosen meanwhile", async
   player.expectQueue();
   player.playQueue([old!]);
   expect(player.state).toMatchObject({ selected: "old", queue: [{ id: "old" }] });
+  player.playQueue([old!, chosen!]); // the old one had begun by itself
+  expect(player.state.selected).toBe("chosen");
 });
 
 test("a song that was chosen again to reload it is the one that is selected", async () => {

@@ -197,7 +197,9 @@ export class Player {
     const chosen = this.#choices > this.#choicesBefore ? this.#selectedRow() : undefined;
     if (chosen)
       return this.#set({ queue: [chosen, ...queue.filter(({ id }) => id !== chosen.id)] });
-    const [first] = queue;
+    // The old queue may have gone on by itself meanwhile, and that title stands in front.
+    const isOld = ({ id }: QueueRow) => this.#state.queue.some((row) => row.id === id);
+    const first = queue.find((row) => !isOld(row));
     this.#resumeAt = first?.position ? { id: first.id, time: first.position } : undefined;
     this.#set({ queue });
     this.#choose(first?.id ?? null, true);

@@ -52,24 +52,26 @@ export class ServerMediaLibrary implements Library {
   playlistSet: Library["playlistSet"] = (kind, id, playlist, included, options) =>
     this.#now().setMembership(kind, id, playlist, included, options);
 
+  /** What was chosen while the playlist was on its way plays on, and the playlist follows it. */
   async playlistQueue(kind: MediaKind, id: string): Promise<QueueRow[]> {
+    const before = this.#preparation.chosen(kind);
     const rows = await this.#now().playlistRows(kind, id);
     assertChoice(rows.map((row) => row.id));
-    return this.#play(kind, rows);
+    const chosen = this.#preparation.chosen(kind);
+    const isNews = chosen && chosen !== before && this.#isQueued(chosen);
+    return this.#replaceQueue(kind, [...(isNews ? [chosen] : []), ...this.#grantsFor(rows)]);
   }
 
   queue(kind: MediaKind, ids: string[]): QueueRow[] {
     const catalog = this.#now();
     if (!isMediaKind(kind) || !Array.isArray(ids)) throw wrongChoice();
     assertChoice(ids);
-    return this.#play(
-      kind,
-      ids.map((id) => {
-        const row = catalog.row(kind, id);
-        if (!row) throw new Error("Refresh the library before playing this item.");
-        return row;
-      }),
-    );
+    const rows = ids.map((id) => {
+      const row = catalog.row(kind, id);
+      if (!row) throw new Error("Refresh the library before playing this item.");
+      return row;
+    });
+    return this.#replaceQueue(kind, this.#grantsFor(rows));
   }
 
   list(kind: MediaKind): QueueRow[] {
@@ -79,11 +81,7 @@ export class ServerMediaLibrary implements Library {
 
   clear(kind: MediaKind): QueueRow[] {
     this.context();
-    const grants = this.#queues[kind] ?? [];
-    for (const grant of grants) this.#grants.delete(grant.key);
-    for (const grant of grants) void this.#preparation.destroyGrant(grant);
-    this.#queues[kind] = [];
-    return [];
+    return this.#replaceQueue(kind, []);
   }
 
   async videoOffer(id: string): Promise<Record<string, unknown> | null> {
@@ -149,11 +147,16 @@ export class ServerMediaLibrary implements Library {
     return this.#catalog;
   }
 
-  #play(kind: MediaKind, rows: MediaRow[]): QueueRow[] {
-    this.clear(kind);
-    const grants = rows.map((row) => newGrant(row, this.generation));
-    for (const grant of grants) this.#grants.set(grant.key, grant);
-    this.#queues[kind] = grants;
+  #grantsFor(rows: MediaRow[]): PlaybackGrant[] {
+    return rows.map((row) => newGrant(row, this.generation));
+  }
+
+  #replaceQueue(kind: MediaKind, queue: PlaybackGrant[]): QueueRow[] {
+    const left = (this.#queues[kind] ?? []).filter((grant) => !queue.includes(grant));
+    for (const grant of left) this.#grants.delete(grant.key);
+    for (const grant of left) void this.#preparation.destroyGrant(grant);
+    for (const grant of queue) this.#grants.set(grant.key, grant);
+    this.#queues[kind] = queue;
     return this.list(kind);
   }
 

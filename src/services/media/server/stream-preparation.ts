@@ -64,6 +64,11 @@ export class StreamPreparation {
     }
   }
 
+  /** The title that somebody wanted last. */
+  chosen(kind: MediaKind): PlaybackGrant | undefined {
+    return this.#latest.get(kind);
+  }
+
   /** For somebody who wants to play it now, and nothing else of its kind. */
   async choose(grant: PlaybackGrant, capabilities: unknown): Promise<void> {
     this.#latest.set(grant.row.kind, grant);
