@@ -152,6 +152,7 @@ export type WorkspaceCommands = {
   workspaceList: Command<WorkspaceListRequest, WorkspaceListing>;
   workspaceAction: Command<WorkspaceActionRequest, WorkspaceActionResult>;
   workspaceTrash: Command<Nothing, TrashList>;
+  workspaceVersions: Command<{ path: string }, FileVersion[]>;
   tasks: Command<Nothing, Task[]>;
   taskSave: Command<TaskEdit, Task[]>;
   taskArchive: Command<TaskEdit, Task[]>;
@@ -323,6 +324,7 @@ const names: Record<CommandName, true> = {
   workspaceList: true,
   workspaceAction: true,
   workspaceTrash: true,
+  workspaceVersions: true,
   tasks: true,
   taskSave: true,
   taskArchive: true,

@@ -7,6 +7,7 @@ import type { Zezavav } from "../app/zezavav";
 import type { WorkspaceCommands } from "../bridge/commands";
 import { safePath } from "../files/safe-path";
 import type { FolderEntry } from "../model/workspace-files";
+import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
 import { mayLeaveAccount, mayPairAgain, offerHeldWork } from "./leave-account";
 import { openTasks, writeTask } from "./task-list";
@@ -41,6 +42,9 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
     }));
     return { items: withRules, issues };
   },
+
+  workspaceVersions: ({ store }, { path: file }) =>
+    shownVersions(readVersionEntries(store, safePath(store.workspace, String(file)))),
 
   tasks: (zezavav) => openTasks(zezavav),
   taskSave: (zezavav, edit) => writeTask(zezavav, edit, false),

@@ -51,6 +51,8 @@ export type WorkspaceActionRequest = {
   folder?: string;
   name?: string;
   trashId?: string;
+  /** The id of an earlier version of the file, to copy that one. */
+  version?: string;
 };
 
 export type WorkspaceActionResult = { path: string | null; trashed: boolean; id: string };

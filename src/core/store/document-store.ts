@@ -50,7 +50,7 @@ import {
 import { recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
-import { readVersionEntries, type VersionEntry } from "./version-history";
+import { readVersionEntries, shownVersions, type VersionEntry } from "./version-history";
 
 const largeWorkbook = 100 * 1024; // bytes; smaller ones open in a moment
 
@@ -472,9 +472,7 @@ export class DocumentStore {
   }
 
   versions(id: string): FileVersion[] {
-    return this.versionEntries(id)
-      .slice(0, 100)
-      .map(({ id, created, bytes }) => ({ id, created, bytes }));
+    return shownVersions(this.versionEntries(id));
   }
 
   /** Opens an earlier version as a file of its own, which can't overwrite the current one. */

@@ -21,8 +21,10 @@ import {
 import { makeStage, newCommit, previousOf, type Commit } from "../files/save-stage";
 import { quietly } from "../files/quietly";
 import { sha256 } from "../files/sha256";
+import type { FileVersion } from "../model/document-session";
 
 const mostLookedAt = 1_000;
+const mostShown = 100;
 const largestRecord = 8_192; // bytes
 
 type Places = { recoveryDirectory: string; workspace: string };
@@ -149,6 +151,11 @@ export function readVersionEntries(
     .filter((entry) => entry !== undefined)
     .filter(({ previous, bytes }) => sizeOfKept(previous) === bytes)
     .sort((one, other) => other.created - one.created || (one.id < other.id ? 1 : -1));
+}
+
+/** What pages need to know of them. */
+export function shownVersions(entries: readonly VersionEntry[]): FileVersion[] {
+  return entries.slice(0, mostShown).map(({ id, created, bytes }) => ({ id, created, bytes }));
 }
 
 function legacyVersion(previous: string, target: string): LegacyVersion | undefined {

@@ -11,6 +11,7 @@ import path from "node:path";
 import { expect, test } from "vitest";
 import { atEachStep, skipSyncing, systemError } from "../../core/files/testing/file-faults";
 import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
+import { readVersionEntries } from "../../core/store/version-history";
 import { entryIdentity } from "../entry-identity";
 import { moveInProcess } from "./testing/move-in-process";
 import { keptTexts, noted, workFolder } from "./testing/work-folder";
@@ -55,6 +56,18 @@ test("each action does what it says", async () => {
   );
   // Nothing hidden is left behind.
   expect(readdirSync(at(".")).filter((name) => name.startsWith("."))).toEqual([]);
+});
+
+test("an earlier version is copied to a file of its own", async () => {
+  const { at, save, start } = workFolder();
+  await save("a.txt", "earlier", "now");
+  const { store, perform } = start({ move: moveInProcess });
+  const [{ id: version }] = readVersionEntries(store, at("a.txt")) as [{ id: string }];
+  await perform("copy", "a.txt", { name: "b.txt", version });
+  const texts = ["a.txt", "b.txt"].map((file) => readFileSync(at(file), "utf8"));
+  expect(texts).toEqual(["now", "earlier"]);
+  const other = { name: "c.txt", version: crypto.randomUUID() };
+  await expect(perform("copy", "a.txt", other)).rejects.toThrow("version is unavailable.");
 });
 
 type Refusal = [

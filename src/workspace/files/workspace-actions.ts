@@ -26,6 +26,7 @@ import type {
   WorkspaceActions as WorkspaceActionsService,
   WorkspaceMutation,
 } from "../../core/services/workspace";
+import { readVersionEntries } from "../../core/store/version-history";
 import { entryIdentity, entryStamp, workspaceSelection } from "../entry-identity";
 import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
 import { isAtOrBelow } from "../sync-rules";
@@ -324,7 +325,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
 
   async #copy(
     source: string,
-    { folder = "", name = path.posix.basename(source) }: WorkspaceActionRequest,
+    { folder = "", name = path.posix.basename(source), version }: WorkspaceActionRequest,
     context: Context,
   ): Promise<WorkspaceActionResult> {
     const { workspace } = this.#documents;
@@ -332,7 +333,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const destination = await freePlace(workspace, folder, name);
     if (isAtOrBelow(destination, source))
       throw new Error("Choose a copy destination outside the selected folder.");
-    const from = safePath(workspace, source);
+    const from =
+      version === undefined ? safePath(workspace, source) : this.#versionOf(source, version);
     const status = selectedEntry(from);
     const make = async (place: string, onBegin: () => Promise<void>) => {
       const tree = await walkTree(from, { paths: [source, destination], check });
@@ -349,6 +351,14 @@ export class WorkspaceActions implements WorkspaceActionsService {
     return this.#withRules(context.remember, { source, destination, isCopy: true }, () =>
       this.#build({ kind: "copy", destination, directory, make }, context),
     );
+  }
+
+  /** Where the bytes of an earlier version are. */
+  #versionOf(source: string, id: string): string {
+    const file = safePath(this.#documents.workspace, source);
+    const version = readVersionEntries(this.#documents, file).find((entry) => entry.id === id);
+    if (version) return version.previous;
+    throw new Error("This earlier version is unavailable. The current file is unchanged.");
   }
 
   async #build(

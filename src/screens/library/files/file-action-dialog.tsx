@@ -16,6 +16,8 @@ export type ChosenAction = {
   row?: WorkspaceEntry;
   /** The item to restore. */
   trashed?: TrashEntry;
+  /** The id of an earlier version of the row, to copy that one. */
+  version?: string;
 };
 
 type FileActionDialogProps = ChosenAction & {
@@ -26,7 +28,7 @@ type FileActionDialogProps = ChosenAction & {
 };
 
 export function FileActionDialog(props: FileActionDialogProps) {
-  const { kind, row, trashed, folder: shownFolder, onDone, onClose } = props;
+  const { kind, row, trashed, version, folder: shownFolder, onDone, onClose } = props;
   const { title, done } = fileActions[kind];
   const [name, setName] = useState(() => proposedName(props));
   const [folder, setFolder] = useState(shownFolder);
@@ -45,6 +47,7 @@ export function FileActionDialog(props: FileActionDialogProps) {
       folder,
       name,
       ...(trashed && { trashId: trashed.id }),
+      ...(version && { version }),
     });
     onDone(done);
   }
@@ -83,7 +86,7 @@ export function FileActionDialog(props: FileActionDialogProps) {
           </p>
         </div>
       )}
-      {kind === "copy" && (
+      {kind === "copy" && !version && (
         <p className="field-hint">
           Copies saved file contents. Unsaved editor changes stay in their tabs.
         </p>
@@ -107,10 +110,11 @@ function stemLength(name: string, directory: boolean | undefined): number {
   return decoratedWorkspaceName(name, "/", directory).indexOf("/"); // no name has one
 }
 
-function proposedName({ kind, row, trashed }: ChosenAction): string {
+function proposedName({ kind, row, trashed, version }: ChosenAction): string {
   if (trashed?.incomplete)
     return decoratedWorkspaceName(trashed.name, " (incomplete copy)", trashed.directory);
-  if (row && kind === "copy") return decoratedWorkspaceName(row.name, " - copy", row.directory);
+  const copied = version ? " - recovered version" : " - copy";
+  if (row && kind === "copy") return decoratedWorkspaceName(row.name, copied, row.directory);
   if (row && !row.supported) return fittingWorkspaceName(row.name);
   return trashed?.name ?? row?.name ?? "";
 }

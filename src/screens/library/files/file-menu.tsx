@@ -1,4 +1,4 @@
-import { Copy, FolderInput, PencilLine, Trash2 } from "lucide-react";
+import { Copy, FolderInput, History, PencilLine, Trash2 } from "lucide-react";
 import type { WorkspaceEntry } from "../../../core/model/workspace-files";
 import { Modal } from "../../editors/dialogs/modal";
 import { fileActions, type FileAction } from "./file-actions";
@@ -13,10 +13,11 @@ const choices = [
 type FileMenuProps = {
   row: WorkspaceEntry;
   onChoose: (kind: FileAction) => void;
+  onVersions: () => void;
   onClose: () => void;
 };
 
-export function FileMenu({ row, onChoose, onClose }: FileMenuProps) {
+export function FileMenu({ row, onChoose, onVersions, onClose }: FileMenuProps) {
   return (
     <Modal title="File actions" onClose={onClose}>
       <p className="entry-path">{row.name}</p>
@@ -33,6 +34,12 @@ export function FileMenu({ row, onChoose, onClose }: FileMenuProps) {
             {fileActions[kind].title}
           </button>
         ))}
+        {!row.directory && (
+          <button type="button" className="quiet" disabled={!row.supported} onClick={onVersions}>
+            <History size={18} aria-hidden="true" />
+            Earlier versions
+          </button>
+        )}
       </div>
       {row.managed && (
         <p className="field-hint">

@@ -144,6 +144,20 @@ test("a copy is proposed under a new name, and a refusal keeps what was typed", 
   expect(asked("workspaceList")).toHaveLength(2);
 });
 
+test("an earlier version of any file is saved as a copy under a name of its own", async () => {
+  const { tamwick, asked } = await panel([{ name: "plan.pdf" }]);
+  tamwick.answer({ workspaceVersions: () => [{ id: "v1", created: 1, bytes: 2048 }] });
+  await press("Actions for plan.pdf");
+  await press("Earlier versions");
+  expect(dialog()!.textContent).toContain("2.0 KB");
+  await press("Save a copy");
+  expect(fieldValue("File or folder name")).toBe("plan - recovered version.pdf");
+  await press("Copy saved files");
+  expect(asked("workspaceAction")).toMatchObject([
+    { kind: "copy", source: "plan.pdf", version: "v1" },
+  ]);
+});
+
 test("library folders can only be copied", async () => {
   await panel([{ name: "Documents", directory: true, managed: true }]);
   await press("Actions for Documents");

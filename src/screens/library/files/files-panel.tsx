@@ -24,6 +24,7 @@ import { useKeptPlace } from "./keep-place";
 import { sizeText } from "./size-text";
 import { TrashList } from "./trash-list";
 import { useListing, type Listing } from "./use-listing";
+import { VersionList } from "./version-list";
 
 type FilesPanelProps = {
   initialLocation: FilesLocation;
@@ -32,7 +33,8 @@ type FilesPanelProps = {
   onOpen: (path: string) => void;
 };
 
-type OpenDialog = { menuOf: WorkspaceEntry } | "trash" | ChosenAction | null;
+type OpenDialog =
+  { menuOf: WorkspaceEntry } | { versionsOf: WorkspaceEntry } | "trash" | ChosenAction | null;
 
 export function FilesPanel({ initialLocation, onLocationChange, onOpen }: FilesPanelProps) {
   const [location, setLocation] = useState(initialLocation);
@@ -223,7 +225,19 @@ function PanelDialog({ dialog, folder, onOpen, onDone }: PanelDialogProps) {
     );
   if ("menuOf" in dialog) {
     const row = dialog.menuOf;
-    return <FileMenu row={row} onChoose={(kind) => onOpen({ kind, row })} onClose={close} />;
+    return (
+      <FileMenu
+        row={row}
+        onChoose={(kind) => onOpen({ kind, row })}
+        onVersions={() => onOpen({ versionsOf: row })}
+        onClose={close}
+      />
+    );
+  }
+  if ("versionsOf" in dialog) {
+    const row = dialog.versionsOf;
+    const copy = (version: string) => onOpen({ kind: "copy", row, version });
+    return <VersionList row={row} onCopy={copy} onClose={close} />;
   }
   return <FileActionDialog {...dialog} folder={folder} onDone={onDone} onClose={close} />;
 }

@@ -58,7 +58,7 @@ export function TrashList({ onRestore, onClose }: TrashListProps) {
       {isLoading && <p role="status">Looking into the Trash…</p>}
       {trash?.items.length === 0 && <p className="field-hint">Tamwick Trash is empty.</p>}
       {trash && trash.items.length > 0 && (
-        <ul className="trash-list">
+        <ul className="kept-list">
           {trash.items.map((entry) => (
             <li key={entry.id}>
               <EntryIcon {...entry} />
