@@ -61,7 +61,7 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
           Correct it
         </button>
       )}
-      {!isNew && !isHeld && (
+      {!isNew && !isHeld && action === "save" && (
         <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "copy")}>
           Keep a separate copy
         </button>
@@ -83,6 +83,11 @@ function wordsFor(conflict: OrganizerConflict, { canCorrect, isNew }: Way) {
       advice: error,
     };
   const reason = isRefused ? "Not accepted by your server" : "Changed on another device";
+  if (action === "delete")
+    return {
+      reason,
+      advice: "You deleted it here. Get the server version back, and delete it again if you like.",
+    };
   if (isNew)
     return { reason, advice: "It is preserved on this computer. Correct it, or delete it." };
   const choose = canCorrect ? "Correct it, choose" : "Choose";

@@ -3,6 +3,7 @@ import {
   appointmentReader,
   appointmentsOn,
   daysShown,
+  timesText,
   titleFormat,
   type CalendarViewName,
 } from "./calendar-days";
@@ -61,3 +62,12 @@ test.each(["America/New_York", "Europe/Berlin", "Pacific/Auckland"])(
     }
   },
 );
+
+test.each([
+  ["2026-05-01T10:00", "2026-05-01T11:30", "10:00 AM – 11:30 AM"],
+  ["2026-05-01T20:00", "2026-05-02T00:00", "8:00 PM – 12:00 AM"],
+  ["2026-05-01T22:00", "2026-05-02T02:00", "May 1, 2026, 10:00 PM – May 2, 2026, 2:00 AM"],
+])("what lasts from %s to %s reads “%s”", (start_time, end_time, text) => {
+  const appointment = appointmentReader()({ id: "a", start_time, end_time });
+  expect(timesText(appointment, false).replaceAll("\u202f", " ")).toBe(text);
+});

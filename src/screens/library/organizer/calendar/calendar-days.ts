@@ -15,7 +15,14 @@ export const titleFormat = (options: Intl.DateTimeFormatOptions) =>
 export const monthTitle = titleFormat({ month: "long", year: "numeric" });
 export const dayTitle = titleFormat({ weekday: "long", month: "long", day: "numeric" });
 export const shortDate = titleFormat({ month: "short", day: "numeric", year: "numeric" });
-export const timeOfDay = titleFormat({ hour: "numeric", minute: "2-digit" });
+const timeOfDay = titleFormat({ hour: "numeric", minute: "2-digit" });
+const dateAndTime = titleFormat({
+  month: "short",
+  day: "numeric",
+  year: "numeric",
+  hour: "numeric",
+  minute: "2-digit",
+});
 export const shortWeekday = titleFormat({ weekday: "short" });
 
 export function startOfDay(date: Date): Date {
@@ -86,4 +93,14 @@ export function appointmentsOn(
       (appointment) => appointment.start < starts[day + 1]! && endOf(appointment) > starts[day]!,
     ),
   );
+}
+
+/** When it is, as a list tells it. Times of two days always have their dates. */
+export function timesText({ row, start, end }: Appointment, withDate: boolean): string {
+  const date = withDate && !Number.isNaN(start) ? `${shortDate(start)} · ` : "";
+  if (row.all_day) return `${date}All day`;
+  if (Number.isNaN(start)) return "";
+  const isOneDay = isSameDay(new Date(start), new Date(Math.max(start, end - 1)));
+  if (!isOneDay) return `${dateAndTime(start)} – ${dateAndTime(end)}`;
+  return `${date}${timeOfDay(start)} – ${timeOfDay(end)}`;
 }

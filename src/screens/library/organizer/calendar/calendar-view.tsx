@@ -29,7 +29,7 @@ import {
   shortDate,
   shortWeekday,
   startOfDay,
-  timeOfDay,
+  timesText,
   type Appointment,
   type CalendarViewName,
 } from "./calendar-days";
@@ -214,16 +214,12 @@ function DayGrid({ days, placed, selected, today, onSelect }: DayGridProps) {
 
 type AppointmentTextProps = { appointment: Appointment; withDate: boolean };
 
-function AppointmentText({ appointment: { row, start, end }, withDate }: AppointmentTextProps) {
+function AppointmentText({ appointment, withDate }: AppointmentTextProps) {
+  const { row } = appointment;
   const location = lineIn(row, "location");
-  const hasTime = !Number.isNaN(start);
   return (
     <span className="item-text event" style={colorOf(row)}>
-      <small>
-        {withDate && hasTime && `${shortDate(start)} · `}
-        {!!row.all_day && "All day"}
-        {!row.all_day && hasTime && `${timeOfDay(start)} – ${timeOfDay(end)}`}
-      </small>
+      <small>{timesText(appointment, withDate)}</small>
       <strong>{lineIn(row, "title")}</strong>
       {location && (
         <small>
