@@ -1,5 +1,5 @@
 import fc from "fast-check";
-import type { ClipboardEvent } from "react";
+import type { ClipboardEvent, KeyboardEvent } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { copyCells } from "../../../workbook/edits/cells/copied-cells";
 import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
@@ -29,7 +29,10 @@ type Opened = {
   unfinishedCells: () => WorksheetModel["cells"] | undefined;
 };
 
-function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Opened {
+function open(
+  sheet: Partial<WorksheetModel> = {},
+  { editable = true, imported = false } = {},
+): Opened {
   const model = frozen<WorkbookModel>({
     kind: "workbook",
     sheets: [{ name: "One", cells: {}, ...sheet }],
@@ -45,7 +48,7 @@ function open(sheet: Partial<WorksheetModel> = {}, { editable = true } = {}): Op
     );
   vi.stubGlobal("window", { tamwick: { request } });
   const workbook = new OpenWorkbook({
-    session: { id: "a", model, editable, imported: false },
+    session: { id: "a", model, editable, imported },
     onChange: (changed: WorkbookModel) => accepted.push(changed),
     onUnfinished: (withInput: (() => WorkbookModel) | null) => (unfinished = withInput),
     report(message: string) {
@@ -124,25 +127,107 @@ test("a selection grows from the cell where it began, whichever way", () => {
   expect(after()).toEqual(["C3", "C3"]);
 });
 
-function cut(workbook: OpenWorkbook, range: string) {
-  workbook.selectRange(range);
-  const setData = vi.fn();
-  const event = { type: "cut", target: { matches: () => false }, clipboardData: { setData } };
-  gridInput(workbook).onCut({ ...event, preventDefault() {} } as unknown as ClipboardEvent);
-  return setData.mock.calls.length > 0;
+/** One clipboard, as the window has it. */
+function clipboard() {
+  const data = new Map<string, string>();
+  const event = (type: string) =>
+    ({
+      type,
+      target: { matches: () => false },
+      preventDefault() {},
+      clipboardData: {
+        setData: (kind: string, text: string) => data.set(kind, text),
+        getData: (kind: string) => data.get(kind) ?? "",
+      },
+    }) as unknown as ClipboardEvent;
+  const takeFrom = (workbook: OpenWorkbook, range: string, type: "copy" | "cut") => {
+    data.clear();
+    workbook.selectRange(range, range.split(":")[0]);
+    gridInput(workbook)[type === "cut" ? "onCut" : "onCopy"](event(type));
+    return data.get("text/plain");
+  };
+  return {
+    cut: (workbook: OpenWorkbook, range: string) => takeFrom(workbook, range, "cut"),
+    copy: (workbook: OpenWorkbook, range: string) => takeFrom(workbook, range, "copy"),
+    paste(workbook: OpenWorkbook, address: string) {
+      workbook.selectCell(address);
+      gridInput(workbook).onPaste(event("paste"));
+    },
+  };
 }
 
-test("cutting clears no cell that can't be pasted again, and says what becomes of formulas", () => {
-  const { workbook, messages, shown } = open({
-    cells: { A1: { value: "kept", type: "text" }, C1: { value: "", formula: "=1+1" } },
-  });
-  expect(cut(workbook, "A1:B5001")).toBe(false);
-  expect(shown("A1")).toEqual(["kept"]);
-  expect(cut(workbook, "A1:B5000")).toBe(true);
-  expect(shown("A1")).toEqual([""]);
-  expect(messages).toEqual(["Cut up to 10,000 cells at once."]);
-  expect(cut(workbook, "C1")).toBe(true);
-  expect(messages.slice(1)).toEqual(["Formulas are cut as their results. Undo brings them back."]);
+const loan = { A1: { value: 1200, type: "number" }, A2: { formula: "=A1/12" } } as const;
+
+function press(workbook: OpenWorkbook, key: string) {
+  const event = { key, target: { matches: () => false }, preventDefault() {} };
+  gridInput(workbook).onKeyDown(event as unknown as KeyboardEvent);
+}
+
+test("cut cells are moved by the first paste, in one step, and copied by the next", () => {
+  const { workbook, enter, shown } = open({ cells: loan });
+  const { cut, paste } = clipboard();
+  expect(cut(workbook, "A1")).toBe("1200");
+  workbook.selectCell("B1");
+  enter("typed meanwhile");
+  expect(shown("A1", "A2")).toEqual(["1200", "100"]);
+  paste(workbook, "C1");
+  expect(shown("A1", "A2", "C1")).toEqual(["", "100", "1200"]);
+  paste(workbook, "D1");
+  expect(shown("A2", "C1", "D1")).toEqual(["100", "1200", "1200"]);
+  void workbook.undo();
+  void workbook.undo();
+  expect(workbook.sheet.cells).toEqual({ ...loan, B1: { value: "typed meanwhile", type: "text" } });
+});
+
+test("cut cells wait no longer once they are others, or after Escape or a copy", () => {
+  const { workbook, enter, shown } = open({ cells: loan });
+  const { cut, copy, paste } = clipboard();
+  for (const [change, pasted] of [
+    [() => press(workbook, "Escape"), "1200"],
+    [() => copy(workbook, "A1"), "1200"],
+    [() => enter("24"), "1200"],
+  ] as const) {
+    cut(workbook, "A1");
+    change();
+    paste(workbook, "C1");
+    expect(shown("C1")).toEqual([pasted]);
+    expect(shown("A1")).not.toEqual([""]);
+  }
+});
+
+test("cells that can't be moved say why, and stay", async () => {
+  const { workbook, shown, messages } = open({ cells: loan, merges: ["B2:C2"] });
+  const other = open();
+  const { cut, paste } = clipboard();
+  expect(cut(workbook, "A1:B5001")).toBeUndefined();
+  expect(cut(workbook, "C1:C3")).toBeUndefined();
+  cut(workbook, "A1:A2");
+  paste(workbook, "C1");
+  paste(other.workbook, "C1");
+  await vi.waitFor(() => expect(messages).toHaveLength(3));
+  expect([...messages, ...other.messages]).toEqual([
+    "Cut up to 10,000 cells at once.",
+    "Select all of the merged cells to cut them.",
+    "Unmerge the existing cells first.",
+    "Cells can be moved only within their workbook. Copy them instead.",
+  ]);
+  expect(shown("A1", "A2")).toEqual(["1200", "100"]);
+  expect(other.shown("C1")).toEqual([""]);
+});
+
+test("in an imported workbook, cells are moved unless its rules would have to follow", async () => {
+  const list = { ref: "C3", type: "list", allowBlank: true, message: "", formula: "=$A$1:$A$2" };
+  const { workbook, shown, messages } = open(
+    { cells: loan, validations: [list] as WorksheetModel["validations"] },
+    { imported: true },
+  );
+  const { cut, paste } = clipboard();
+  cut(workbook, "A1:A2");
+  paste(workbook, "D1");
+  await vi.waitFor(() => expect(messages).toEqual([expect.stringMatching("A rule of this")]));
+  cut(workbook, "A1");
+  paste(workbook, "D1");
+  expect(shown("A1", "D1", "A2")).toEqual(["", "1200", "100"]);
 });
 
 test("undo shows the worksheet that it brings back", async () => {

@@ -4,6 +4,7 @@
 import { memo, useEffect, useLayoutEffect, useState } from "react";
 import type { SpreadsheetEditorProps } from "../editor-props";
 import { OfficeFonts } from "../office-fonts";
+import { forgetCutCells } from "./edits/cut-cells";
 import { OpenWorkbook } from "./open-workbook";
 import "./spreadsheet-editor.css";
 import { spreadsheetParts } from "./spreadsheet-parts";
@@ -22,6 +23,8 @@ export function SpreadsheetEditor(props: SpreadsheetEditorProps) {
     registerFlush(workbook.flush);
     return () => registerFlush(null);
   }, [workbook, registerFlush]);
+
+  useEffect(() => () => forgetCutCells(workbook), [workbook]);
 
   // A file that was just opened takes what is typed next.
   useEffect(() => workbook.focusGrid(), [workbook]);

@@ -21,6 +21,8 @@ type GridCellProps = {
   span: number;
   width: number;
   isSelected: boolean;
+  /** It waits for its new place. */
+  isCut: boolean;
   isEdited: boolean;
   /** Only the active cell has one. Screen readers read it out. */
   id: string | undefined;
@@ -30,7 +32,7 @@ type GridCellProps = {
 export const LoadedFonts = createContext(0);
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { values, address, column, span, width, isSelected, isEdited, id } = props;
+  const { values, address, column, span, width, isSelected, isCut, isEdited, id } = props;
   useContext(LoadedFonts);
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
@@ -43,6 +45,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
     note && "has-cell-note",
     isSelected && "range-selected",
     id && "active-cell",
+    isCut && "cut-cell",
     format.wrap && !isNumber && "wraps",
   ];
   return (
@@ -50,7 +53,9 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       id={id}
       role="gridcell"
       aria-label={label}
-      aria-description={[text, values.refusal(address)].filter(Boolean).join(": ") || undefined}
+      aria-description={
+        [text, isCut && "cut", values.refusal(address)].filter(Boolean).join(": ") || undefined
+      }
       aria-selected={isSelected}
       aria-colindex={column + 1}
       data-cell={address}

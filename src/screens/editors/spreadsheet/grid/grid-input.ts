@@ -9,6 +9,13 @@ import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { shortcutKey } from "../../../shortcut-key";
+import {
+  cutCellsType,
+  cutSelectedCells,
+  forgetCutCells,
+  pasteCutCells,
+  waitingCells,
+} from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -16,7 +23,7 @@ export function gridInput(workbook: OpenWorkbook) {
   return {
     onKeyDown: (event: KeyboardEvent) => handleGridKey(workbook, event),
     onCopy: (event: ClipboardEvent) => copySelection(workbook, event),
-    onCut: (event: ClipboardEvent) => cutSelection(workbook, event),
+    onCut: (event: ClipboardEvent) => copySelection(workbook, event),
     onPaste: (event: ClipboardEvent) => pasteClipboard(workbook, event),
   };
 }
@@ -29,6 +36,7 @@ export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   const command = ctrlKey || metaKey ? shortcutKey(event) : "";
   if (command === "z" && !shiftKey) void workbook.undo();
   else if (command === "z" || command === "y") void workbook.redo();
+  else if (key === "Escape" && waitingCells(workbook)) forgetCutCells();
   else if (key === "Delete" || key === "Backspace") clearSelection(workbook);
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
@@ -62,32 +70,24 @@ function isTyped(event: KeyboardEvent): boolean {
 
 /**
  * The texts as they show, and beside them the values for other cells of ours. Rows that the
- * filter hides stay out. Gives whether the clipboard has them.
+ * filter hides stay out.
  */
-function copySelection(workbook: OpenWorkbook, event: ClipboardEvent): boolean {
-  if (isFromEditor(event)) return false;
+function copySelection(workbook: OpenWorkbook, event: ClipboardEvent) {
+  if (isFromEditor(event)) return;
   event.preventDefault();
   try {
-    const { sheet, selection, values } = workbook;
+    const { sheet, selection, values, isEditable } = workbook;
     const cells = copyCells(sheet, selection, values.value);
-    // More could not be pasted again.
-    if (!cells && event.type === "cut") throw new Error("Cut up to 10,000 cells at once.");
-    event.clipboardData.setData("text/plain", shownText(workbook));
+    const text = shownText(workbook);
+    // Of a workbook that can't be changed, cutting takes a copy.
+    const cut = event.type === "cut" && isEditable ? cutSelectedCells(workbook) : undefined;
+    if (!cut) forgetCutCells();
+    event.clipboardData.setData("text/plain", text);
     if (cells) event.clipboardData.setData(copiedCellsType, cells);
-    return true;
+    if (cut) event.clipboardData.setData(cutCellsType, cut);
   } catch (failure) {
     workbook.report(failure);
-    return false;
   }
-}
-
-function cutSelection(workbook: OpenWorkbook, event: ClipboardEvent) {
-  if (!copySelection(workbook, event) || !workbook.isEditable) return;
-  const before = workbook.sheet.cells;
-  clearSelection(workbook);
-  const { cells } = workbook.sheet;
-  if (Object.keys(before).some((id) => before[id]!.formula && !cells[id]?.formula))
-    workbook.report("Formulas are cut as their results. Undo brings them back.");
 }
 
 function shownText({ sheet, selection, values }: OpenWorkbook): string {
@@ -106,6 +106,7 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   const text = event.clipboardData.getData("text/plain");
   const cells = event.clipboardData.getData(copiedCellsType);
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
+  if (pasteCutCells(workbook, event.clipboardData.getData(cutCellsType))) return;
   void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
     pasteCells(model, sheetIndex, activeCell, { text, cells, read }),
   );

@@ -21,6 +21,9 @@ type GridRowProps = {
   /** The selected columns, without the end. */
   selectedStart: number;
   selectedEnd: number;
+  /** Those that were cut, likewise. */
+  cutStart: number;
+  cutEnd: number;
   activeColumn: number | undefined;
   editedColumn: number | undefined;
   activeId: string;
@@ -28,7 +31,7 @@ type GridRowProps = {
 
 export const GridRow = memo(function GridRow(props: GridRowProps) {
   const { values, row, height, isFrozen, columns, merges, selectedStart, selectedEnd } = props;
-  const { activeColumn, editedColumn, activeId } = props;
+  const { cutStart, cutEnd, activeColumn, editedColumn, activeId } = props;
   const cells = cellPieces(columns, wholeCells(columns, merges, editedColumn));
   return (
     <tr
@@ -54,6 +57,7 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
             span={span}
             width={width}
             isSelected={column >= selectedStart && column < selectedEnd}
+            isCut={column >= cutStart && column < cutEnd}
             isEdited={column === editedColumn}
             id={column === activeColumn ? activeId : undefined}
           />

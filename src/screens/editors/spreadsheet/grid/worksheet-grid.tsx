@@ -2,9 +2,10 @@
 // how large everything is, comes from the pure functions in `geometry`.
 
 import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
-import { parseCellRef } from "../../../../formula/cell-address";
+import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
+import { waitingCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
@@ -24,6 +25,7 @@ export function WorksheetGrid() {
   const values = useWorkbook(({ values }) => values);
   const activeCell = useWorkbook(({ activeCell }) => activeCell);
   const selected = useWorkbook(({ selectedRange }) => selectedRange, isSameRange);
+  const cut = useWorkbook(cutArea);
   const editedCell = useWorkbook(editedAddress);
   const isEditable = useWorkbook(({ isEditable }) => isEditable);
   const grid = useRef<HTMLDivElement>(null);
@@ -91,6 +93,7 @@ export function WorksheetGrid() {
           <tbody role="presentation">
             {rows.flatMap(({ row, height, gap }, at) => {
               const isSelected = row >= selected.start.row && row <= selected.end.row;
+              const isCut = cut && row >= cut.start.row && row <= cut.end.row;
               return [
                 gap > 0 && <Spacer key={`gap ${at}`} height={gap} columns={columns} />,
                 <GridRow
@@ -103,6 +106,8 @@ export function WorksheetGrid() {
                   merges={sizes.merges.get(row)}
                   selectedStart={isSelected ? selectedStart : 0}
                   selectedEnd={isSelected ? selectedEnd : 0}
+                  cutStart={isCut ? cut.start.col : 0}
+                  cutEnd={isCut ? cut.end.col + 1 : 0}
                   activeColumn={row === active.row ? active.col : undefined}
                   editedColumn={row === edited?.row ? edited.col : undefined}
                   activeId={activeId}
@@ -140,6 +145,11 @@ const tableWidth = ({ pieces }: ColumnWindow) =>
 
 function editedAddress({ cellEdit, sheetIndex }: OpenWorkbook): string | undefined {
   return cellEdit?.sheetIndex === sheetIndex ? cellEdit.address : undefined;
+}
+
+function cutArea(workbook: OpenWorkbook): CellRectangle | undefined {
+  const cut = waitingCells(workbook);
+  return cut?.sheetIndex === workbook.sheetIndex ? cut.area : undefined;
 }
 
 function isSameRange(one: SelectedRange, other: SelectedRange): boolean {

@@ -1,0 +1,82 @@
+// Cells that were cut stay where they are until they are pasted, and are then moved with all
+// references to them. They wait as long as what was cut still stands there. The open workbooks
+// share one clipboard, so only one of them has such cells.
+
+import type { CellRectangle } from "../../../../formula/cell-address";
+import { eachCell } from "../../../../formula/cell-area";
+import { movableArea, moveCells } from "../../../../workbook/edits/cells/move-cells";
+import type { WorkbookModel, WorksheetCell } from "../../../../workbook/model/workbook-model";
+import type { OpenWorkbook } from "../open-workbook";
+
+/** The clipboard type under which a cut says that it is still the latest. */
+export const cutCellsType = "application/x-tamwick-cut";
+
+export type CutCells = {
+  token: string;
+  sheetIndex: number;
+  sheetName: string;
+  selection: string;
+  area: CellRectangle;
+  cells: (WorksheetCell | undefined)[];
+};
+
+let owner: OpenWorkbook | null = null;
+
+/** Gives the token for the clipboard. Fails for cells that can't be moved. */
+export function cutSelectedCells(workbook: OpenWorkbook): string {
+  const { model, sheet, sheetIndex, selection } = workbook;
+  const area = movableArea(model, sheetIndex, selection);
+  const cells = eachCell(area, (address) => sheet.cells[address]);
+  const token = crypto.randomUUID();
+  forgetCutCells();
+  owner = workbook;
+  workbook.setView({
+    cutCells: { token, sheetIndex, sheetName: sheet.name, selection, area, cells },
+  });
+  return token;
+}
+
+/** What was cut, in any workbook or in this one, stays. The clipboard still has its values. */
+export function forgetCutCells(workbook = owner) {
+  if (!owner || workbook !== owner) return;
+  owner = null;
+  workbook.setView({ cutCells: null });
+}
+
+export function waitingCells({ view, model }: OpenWorkbook): CutCells | null {
+  const { cutCells: cut } = view;
+  const sheet = cut && model.sheets[cut.sheetIndex];
+  if (!sheet || sheet.name !== cut.sheetName) return null;
+  let at = 0;
+  return eachCell(cut.area, (address) => sheet.cells[address] === cut.cells[at++]).every(Boolean)
+    ? cut
+    : null;
+}
+
+/** Moves the cells of this token, if they still wait. Gives whether they did. */
+export function pasteCutCells(workbook: OpenWorkbook, token: string): boolean {
+  const cut = owner && waitingCells(owner);
+  if (!cut || cut.token !== token) return false;
+  if (owner !== workbook) {
+    workbook.report("Cells can be moved only within their workbook. Copy them instead.");
+    return true;
+  }
+  const { model: before } = workbook;
+  void workbook.queueEdit((model, { sheetIndex, activeCell: cell }) => {
+    const moved = moveCells(model, cut, { sheetIndex, cell });
+    if (!workbook.isStructureEditable && !hasSameRules(model, moved))
+      throw new Error(
+        "A rule of this imported workbook uses these cells and can't follow them. Copy them instead.",
+      );
+    return moved;
+  });
+  if (workbook.model !== before) forgetCutCells();
+  return true;
+}
+
+function hasSameRules({ sheets }: WorkbookModel, moved: WorkbookModel): boolean {
+  return sheets.every(({ validations, conditionalFormats }, at) => {
+    const after = moved.sheets[at]!;
+    return after.validations === validations && after.conditionalFormats === conditionalFormats;
+  });
+}
