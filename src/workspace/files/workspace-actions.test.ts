@@ -62,7 +62,7 @@ test("an earlier version is copied to a file of its own", async () => {
   const { at, save, start } = workFolder();
   await save("a.txt", "earlier", "now");
   const { store, perform } = start({ move: moveInProcess });
-  const [{ id: version }] = readVersionEntries(store, at("a.txt")) as [{ id: string }];
+  const version = readVersionEntries(store, at("a.txt"))[0]!.id;
   await perform("copy", "a.txt", { name: "b.txt", version });
   const texts = ["a.txt", "b.txt"].map((file) => readFileSync(at(file), "utf8"));
   expect(texts).toEqual(["now", "earlier"]);
