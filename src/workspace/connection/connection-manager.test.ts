@@ -205,6 +205,21 @@ test("the server ends the pairing; other failures wait for the next cycle", asyn
   expect(readdirSync(dataDirectory)).toEqual(["connection.json"]);
 });
 
+test("while the server hangs, sync says so", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const { clients, open, paired } = await testConnection();
+  await (await paired()).close();
+  const manager = open();
+  await manager.start();
+  manager.syncNow();
+  for (const isServerSilent of [true, false]) {
+    Object.assign(clients.at(-1)!, { isServerSilent });
+    vi.advanceTimersByTime(15_000);
+    expect(manager.status.message.includes("doesn’t answer")).toBe(isServerSilent);
+  }
+  expect(manager.status.state).toBe("syncing");
+});
+
 test("a locked credential store is asked again, with growing pauses", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
   const { open, paired, vault } = await testConnection();

@@ -35,7 +35,13 @@ import {
   syncRules,
   type GivenSettings,
 } from "./connection-settings";
-import { passingStatus, statusAfterCycle, statusAfterFailure, statuses } from "./connection-status";
+import {
+  passingStatus,
+  statusAfterCycle,
+  statusAfterFailure,
+  statusDuringCycle,
+  statuses,
+} from "./connection-status";
 import {
   CredentialFile,
   isScope,
@@ -409,7 +415,14 @@ export class ConnectionManager implements ConnectionService {
 
   #tick() {
     if (this.status.state === "locked") void this.#unlock();
+    else if (this.#running) this.#tellSilence();
     else this.syncNow();
+  }
+
+  #tellSilence() {
+    const { message } = this.status;
+    this.status = statusDuringCycle(this.client?.isServerSilent === true, this.status);
+    if (this.status.message !== message) this.#changed();
   }
 
   /** Each try may ask the user for a password, so the pauses grow. */

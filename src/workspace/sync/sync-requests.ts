@@ -4,6 +4,7 @@
 
 import type { ConnectionSettings } from "../../core/model/connection-view";
 import { fail } from "../../core/model/fail";
+import { longestSilence } from "../../core/services/whole-body";
 import { fetchAlong, type HttpsClients } from "../connection/https-client";
 import {
   isSameRoute,
@@ -30,7 +31,8 @@ export class SyncRequests {
   readonly #connection: Connection;
   readonly #https: HttpsClients;
   readonly #interfaces: () => NetworkInterfaces;
-  readonly #active = new Set<AbortController>();
+  /** When something last moved in each, on the clock of `performance`. */
+  readonly #active = new Map<AbortController, number>();
   #isClosed = false;
   #latest: { at: number; route: NetworkRoute } | undefined;
   /** While a cycle runs: the way to the server that it began with. */
@@ -47,6 +49,12 @@ export class SyncRequests {
 
   get isClosed(): boolean {
     return this.#isClosed;
+  }
+
+  /** Nothing has moved for a while, neither there nor back. */
+  get isServerSilent(): boolean {
+    const latest = Math.max(...this.#active.values());
+    return this.#active.size > 0 && performance.now() - latest > longestSilence;
   }
 
   /** Asked for many times with each request, while the system takes a while to answer. */
@@ -82,7 +90,7 @@ export class SyncRequests {
 
   close(): void {
     this.#isClosed = true;
-    for (const request of this.#active) request.abort(new Error(stopped));
+    for (const request of this.#active.keys()) request.abort(new Error(stopped));
     this.#active.clear();
   }
 
@@ -96,7 +104,8 @@ export class SyncRequests {
 
     const request = new AbortController();
     const { signal } = request;
-    this.#active.add(request);
+    const move = () => void this.#active.set(request, performance.now());
+    move();
     const look = () => this.#endWhenChanged(request, route);
     const timers = [
       setInterval(look, timeBetweenLooks),
@@ -117,10 +126,12 @@ export class SyncRequests {
         },
         ...((raw ?? body) && { body: raw ?? JSON.stringify(body) }),
         signal,
+        onSent: move,
       });
+      move();
       look();
       signal.throwIfAborted();
-      const watched = watchedAnswer(answer, { look, end, request });
+      const watched = watchedAnswer(answer, { move, look, end, request });
       if (!answer.ok) await refuse(watched);
       return watched;
     } catch (error) {
@@ -149,13 +160,15 @@ function timedOut(): Error {
 }
 
 type Watch = {
+  /** Notes that something came. */
+  move: () => void;
   /** Aborts the request once the network has changed. */
   look: () => void;
   end: () => void;
   request: AbortController;
 };
 
-function watchedAnswer(answer: Response, { look, end, request }: Watch): Response {
+function watchedAnswer(answer: Response, { move, look, end, request }: Watch): Response {
   const { body, status, statusText, headers } = answer;
   if (!body) {
     end();
@@ -169,6 +182,7 @@ function watchedAnswer(answer: Response, { look, end, request }: Watch): Respons
         try {
           signal.throwIfAborted();
           const { done, value } = await reader.read();
+          move();
           look();
           signal.throwIfAborted();
           if (!done) return controller.enqueue(value);

@@ -90,6 +90,10 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     return this.memory.folderHead;
   }
 
+  get isServerSilent() {
+    return this.#requests.isServerSilent;
+  }
+
   pendingFolderMove() {
     return pendingFolderMove(this);
   }

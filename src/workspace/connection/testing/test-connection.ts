@@ -21,6 +21,7 @@ class PlayedSync implements ConnectedSync {
   folderState: ConnectedSync["folderState"];
   readonly changes: LocalSyncChange[] = [];
   isClosed = false;
+  isServerSilent = false;
   cycles = 0;
   /** Ends the running cycle. */
   end: (result: CycleResult | Error) => void = () => {};
