@@ -28,49 +28,45 @@ const printScripts = {
   "settle-lines": "src/print/runtime/settle-lines.ts",
 };
 
-export async function build() {
-  // The pages' files are read by their addresses, which would end there.
-  if (/[#?]/.test(process.cwd())) {
-    console.error(`“#” and “?” may not be in the path of this folder: ${process.cwd()}`);
-    process.exit(1);
-  }
-  const builtFrom = sourcesDigest();
-  mkdirSync("build", { recursive: true });
-  await Promise.all([
-    bundle({
-      entryPoints: programs,
-      outdir: "build",
-      bundle: true,
-      platform: "node",
-      format: "esm",
-      target: "node20",
-      splitting: true,
-      chunkNames: "parts/[name]-[hash]",
-      // Packages with compiled parts, which can't be bundled.
-      external: ["sharp", "@napi-rs/keyring"],
-      // Some bundled packages still ask for `require`.
-      banner: {
-        js: 'import { createRequire as nodeRequire } from "node:module"; const require = nodeRequire(import.meta.url);',
-      },
-      sourcemap: "linked",
-      logLevel: "warning",
-    }),
-    bundle({
-      entryPoints: { ...pageBridges, ...printScripts },
-      outdir: "build/bridges",
-      bundle: true,
-      platform: "browser",
-      format: "iife",
-      target: "chrome120",
-      logLevel: "warning",
-    }),
-    bundlePages({ logLevel: "warn" }),
-  ]);
-  // The tables of Chinese, Japanese and Korean fonts, for the text of PDF files.
-  cpSync("node_modules/pdfjs-dist/cmaps", "build/cmaps", { recursive: true });
-  for (const name of ["PdfProcessLimiter.exe", "pdf-process-limiter.json"])
-    cpSync(`src/print/pdf-import/windows-limiter/${name}`, `build/${name}`);
-  writeFileSync(builtFromFile, builtFrom);
+// The pages' files are read by their addresses, which would end there.
+if (/[#?]/.test(process.cwd())) {
+  console.error(`“#” and “?” may not be in the path of this folder: ${process.cwd()}`);
+  process.exit(1);
 }
-
-if (process.argv[1] === import.meta.filename) await build();
+const builtFrom = sourcesDigest();
+mkdirSync("build", { recursive: true });
+await Promise.all([
+  bundle({
+    entryPoints: programs,
+    outdir: "build",
+    bundle: true,
+    platform: "node",
+    format: "esm",
+    target: "node20",
+    splitting: true,
+    chunkNames: "parts/[name]-[hash]",
+    // Packages with compiled parts, which can't be bundled.
+    external: ["sharp", "@napi-rs/keyring"],
+    // Some bundled packages still ask for `require`.
+    banner: {
+      js: 'import { createRequire as nodeRequire } from "node:module"; const require = nodeRequire(import.meta.url);',
+    },
+    sourcemap: "linked",
+    logLevel: "warning",
+  }),
+  bundle({
+    entryPoints: { ...pageBridges, ...printScripts },
+    outdir: "build/bridges",
+    bundle: true,
+    platform: "browser",
+    format: "iife",
+    target: "chrome120",
+    logLevel: "warning",
+  }),
+  bundlePages({ logLevel: "warn" }),
+]);
+// The tables of Chinese, Japanese and Korean fonts, for the text of PDF files.
+cpSync("node_modules/pdfjs-dist/cmaps", "build/cmaps", { recursive: true });
+for (const name of ["PdfProcessLimiter.exe", "pdf-process-limiter.json"])
+  cpSync(`src/print/pdf-import/windows-limiter/${name}`, `build/${name}`);
+writeFileSync(builtFromFile, builtFrom);

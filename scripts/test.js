@@ -3,16 +3,9 @@
 
 import { spawnSync } from "node:child_process";
 import { readFileSync, rmSync } from "node:fs";
-import path from "node:path";
-import { installPackages } from "./installation.js";
-import { isBuilt } from "./sources.js";
+import { prepare } from "./preparation.js";
 
-process.chdir(path.resolve(import.meta.dirname, ".."));
-installPackages();
-if (!isBuilt()) {
-  const { build } = await import("./build.js");
-  await build();
-}
+prepare();
 const { provideSystemPrograms } = await import("./provide-system-programs.js");
 await provideSystemPrograms({ virtualDisplay: true });
 

@@ -6,11 +6,13 @@ import { buildSettings } from "./build-settings";
 import { readCommandLine } from "./core/app/command-line";
 import { openApplicationWindow } from "./core/app/open-window";
 import { sayFailedStart } from "./core/app/say-failed-start";
+import { showSourcePlaces } from "./core/app/source-places";
 import type { Handover } from "./core/app/zezavav";
 import { workerSwitch } from "./print/pdf-import/worker-switches";
 import { dialogs } from "./shell/dialogs/dialogs";
 import { startShell } from "./shell/start-shell";
 
+showSourcePlaces();
 const args = process.argv.slice(2);
 const folder = import.meta.dirname;
 

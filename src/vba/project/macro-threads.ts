@@ -54,7 +54,7 @@ export class MacroThreads {
   #newThread(): Worker {
     if (this.#alive.size >= this.#most)
       throw new Error("Wait for a macro worker to stop before starting another.");
-    const thread = new Worker(this.#program, { resourceLimits: memory });
+    const thread = new Worker(this.#program, { resourceLimits: memory, execArgv: [] });
     this.#alive.add(thread);
     thread.on("exit", () => this.#alive.delete(thread));
     // An idle thread that fails would else end the application.

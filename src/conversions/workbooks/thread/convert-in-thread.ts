@@ -41,9 +41,15 @@ function convert(
   { longest, refusal }: { longest?: number; refusal: string },
 ): Promise<WorkbookReadResult | Uint8Array> {
   return new Promise((resolve, reject) => {
-    // The library reports oddities of files, for nobody.
-    const quiet = { stdout: true, stderr: true };
-    const thread = new Worker(program, { workerData: conversion, ...quiet, ...limits });
+    const thread = new Worker(program, {
+      workerData: conversion,
+      // With source maps, a thread that runs out of memory can end the whole process.
+      execArgv: [],
+      // The library reports oddities of files, for nobody.
+      stdout: true,
+      stderr: true,
+      ...limits,
+    });
     const timer = longest && setTimeout(() => void thread.terminate(), longest);
     const refuse = () => reject(new Error(refusal));
     thread.on("message", (answer: Answer) => {
