@@ -59,6 +59,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   const askToDelete = (item: OrganizerItem) => setDialog({ action: "delete", item });
 
   async function sync() {
+    report(""); // what was told of the last try
     setSyncing(true);
     try {
       await zezavavRequest("organizerSync");

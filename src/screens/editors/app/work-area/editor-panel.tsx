@@ -68,8 +68,8 @@ function OutsideChange({ id }: { id: string }) {
   if (!isChanged) return null;
   return (
     <p className="reason" role="status">
-      This file changed outside Tamwick, and its earlier content is shown here. Close it and open it
-      again, or save a separate copy to keep both versions.
+      This file changed outside Tamwick or on another computer, and its earlier content is shown
+      here. Close it and open it again, or save a separate copy to keep both versions.
     </p>
   );
 }
