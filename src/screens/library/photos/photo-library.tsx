@@ -58,6 +58,7 @@ export function PhotoLibrary({ serverAvailable, connectionGeneration, report }: 
   }
 
   function importPhotos() {
+    report(""); // what was told of the last try
     void list.act(() => zezavavRequest("photosImport"), report);
   }
 

@@ -54,7 +54,6 @@ export function useContent({ kind, source, folder, q, connectionGeneration }: Co
    */
   async function act(task: () => Promise<ContentPage | null | void>, report: Report) {
     const list = latest.current;
-    report(""); // what was told of the last try
     setIsBusy(true);
     try {
       const page = await task();
