@@ -197,6 +197,35 @@ test("leaves out what a tracked change deleted, if the formatting can be read", 
   expect(read(textStart - 1)).toBe("912 days\r");
 });
 
+test.each([
+  ["shown text of a hidden style", [0x81, 0], "9"],
+  ["text that only its style hides", [0x80, 0], ""],
+  ["hidden text of another style", [1, 1], "12 days\r"],
+  ["text that says the opposite of a style without a say", [0x81, 1], "12 days\r"],
+])("%s", (_, [mark, style], shown) => {
+  const file = changed("912 days", (streams) => {
+    const { document } = streams;
+    const end = document.readUInt32LE(28);
+    const page = 512 * Math.ceil(end / 512);
+    [textStart, textStart + 2, end].forEach((at, i) => document.writeUInt32LE(at, page + 4 * i));
+    document.set([100, 0], page + 12); // the first run has properties
+    document.set([3, 0x3c, 0x08, mark!], page + 200);
+    document[page + 511] = 2;
+    document[page + 512 + 8] = 100;
+    document.set([1, style!], page + 512 + 200);
+    // Two styles, of which the first hides its text.
+    const said = (properties: number[]) => [
+      ...[22 + properties.length, 0, 0, 0, 0xf1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, 65, 0, 0, 0],
+      ...[2, 0, 0, 0, properties.length, 0, ...properties, 0],
+    ];
+    const sheet = [4, 0, 2, 0, 10, 0, ...said([0x3c, 0x08, 1]), ...said([0x35, 0x08, 1])];
+    document.writeUInt32LE(streams.table.length, place(1));
+    document.writeUInt32LE(sheet.length, place(1) + 4);
+    streams.table = Buffer.concat([streams.table, Buffer.from(sheet)]);
+  });
+  expect(legacyWordStoryText(file).text).toBe(shown);
+});
+
 const header = (at: number, value: number) =>
   changed("text", ({ document }) => document.writeUInt16LE(value, at));
 const cut = (file: Uint8Array, change: (bytes: Buffer) => void) => {

@@ -4,6 +4,7 @@
 
 import { FileNumbers } from "./file-numbers";
 import { structures, type WordHeader } from "./read-header";
+import { readStyles, type CharacterStyle } from "./styles";
 
 /** Flags of the bytes in the stream "WordDocument". */
 export const deletedText = 1; // by a tracked change
@@ -34,19 +35,39 @@ const unreadable = "Invalid Word formatting.";
 const valueSizes = [1, 1, 2, 4, 2, 2, undefined, 3]; // or the value begins with its length
 const tableDefinition = 0xd608; // whose length takes two bytes
 
-/** On is 1. Older programs write 0x81 for the opposite of the style, which has none of these. */
-const isOn = (value: number | undefined) => value === 1 || value === 0x81;
+const characterStyleProperty = 0x4a30;
+const deepestStyle = 20;
 
-/** What a list of properties says of its text. */
-export function flagsIn(properties: Uint8Array): number {
-  let flags = 0;
+/** Whether a value switches its flag on. Some repeat the style, or say the opposite of it. */
+function isOn(value: number | undefined, isInStyle: boolean): boolean {
+  if (value === 0x80) return isInStyle;
+  if (value === 0x81) return !isInStyle;
+  return value === 1;
+}
+
+type Styles = ReadonlyMap<number, CharacterStyle>;
+
+/** What a list of properties makes of a text whose style has the flags `inStyle`. */
+export function flagsIn(properties: Uint8Array, inStyle = 0, styles: Styles = new Map()): number {
+  let style = inStyle;
+  let flags = inStyle;
   for (let at = 0; at + 2 < properties.length;) {
     const property = properties[at]! + properties[at + 1]! * 256;
+    const value = properties.subarray(at + 2, at + 4);
     const flag = flagOf.get(property) ?? 0;
-    flags = isOn(properties[at + 2]) ? flags | flag : flags & ~flag;
-    at += 2 + valueSize(property, properties.subarray(at + 2, at + 4));
+    flags = isOn(value[0], (style & flag) !== 0) ? flags | flag : flags & ~flag;
+    if (property === characterStyleProperty)
+      flags = style = flagsOfStyle(value[0]! + (value[1] ?? 0) * 256, styles, inStyle);
+    at += 2 + valueSize(property, value);
   }
   return flags;
+}
+
+/** `around` are the flags of the text in which the style stands. */
+function flagsOfStyle(number: number, styles: Styles, around = 0, depth = 0): number {
+  const style = styles.get(number);
+  if (!style || depth > deepestStyle) return around;
+  return flagsIn(style.properties, flagsOfStyle(style.base, styles, around, depth + 1));
 }
 
 function valueSize(property: number, [first = 0, second = 0]: Uint8Array): number {
@@ -56,7 +77,7 @@ function valueSize(property: number, [first = 0, second = 0]: Uint8Array): numbe
 
 /** The same for a piece's own property: its number and value in one. */
 export function flagsInShort(change: number): number {
-  return isOn(change >> 8) ? (shortFlagOf.get((change >> 1) & 0x7f) ?? 0) : 0;
+  return isOn(change >> 8, false) ? (shortFlagOf.get((change >> 1) & 0x7f) ?? 0) : 0;
 }
 
 /**
@@ -65,51 +86,74 @@ export function flagsInShort(change: number): number {
  */
 export function textFlags(document: Uint8Array, table: Uint8Array, header: WordHeader): Uint8Array {
   const flags = new Uint8Array(document.length);
-  const numbers = new FileNumbers(document, unreadable);
-  for (const kind of [characterPages, paragraphPages]) {
-    const { start, length } = header.place(kind.structure);
-    const list = new FileNumbers(table.subarray(start, start + length), unreadable);
-    try {
-      const runs = readPages(numbers, list, kind);
-      for (const { start, end, properties } of runs) {
-        const said = flagsIn(properties);
-        if (said) for (let at = start; at < end; at += 1) flags[at]! |= said;
-      }
-    } catch {
-      continue;
-    }
+  const structure = (name: keyof typeof structures) => {
+    const { start, length } = header.place(structures[name]);
+    return table.subarray(start, start + length);
+  };
+  const runs = (kind: PageKind) =>
+    orNone(() => readPages(document, structure(kind.structure), kind)) ?? [];
+  const characters = runs(characterPages);
+  // What a style hides may be shown by the formatting of its characters.
+  const styles =
+    (characters.length > 0 && orNone(() => readStyles(structure("styles")))) || new Map();
+
+  for (const { start, end, style, properties } of runs(paragraphPages))
+    flags.fill(flagsIn(properties) | flagsOfStyle(style, styles), start, end);
+  for (const { start, end, properties } of characters) {
+    const shown = flagsIn(properties, 0, styles);
+    const hidden = flagsIn(properties, hiddenText, styles);
+    for (let at = start; at < end; at += 1)
+      flags[at] = (flags[at]! & ~hiddenText) | (flags[at]! & hiddenText ? hidden : shown);
   }
   return flags;
 }
 
+function orNone<Result>(read: () => Result): Result | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}
+
 type PageKind = {
-  structure: number; // the place of its list in the header
+  structure: keyof typeof structures; // its list
   entrySize: number; // bytes of the entry that tells where the properties of a run are
-  propertiesAt(page: FileNumbers, at: number): { start: number; length: number };
+  propertiesAt(page: FileNumbers, at: number): PropertyPlace;
 };
 
+type PropertyPlace = {
+  style: number; // of a paragraph
+  start: number;
+  length: number;
+};
+
+const defaults: PropertyPlace = { style: 0, start: 0, length: 0 };
+
 const characterPages: PageKind = {
-  structure: structures.characterPages,
+  structure: "characterPages",
   entrySize: 1,
-  propertiesAt: (page, at) => ({ start: at + 1, length: page.u8(at) }),
+  propertiesAt: (page, at) => ({ style: 0, start: at + 1, length: page.u8(at) }),
 };
 
 /** They begin with the number of a style, and tell their length in words. */
 const paragraphPages: PageKind = {
-  structure: structures.paragraphPages,
+  structure: "paragraphPages",
   entrySize: 13,
   propertiesAt(page, at) {
     const words = page.u8(at);
     return words > 0
-      ? { start: at + 3, length: words * 2 - 3 }
-      : { start: at + 4, length: page.u8(at + 1) * 2 - 2 };
+      ? { style: page.u16(at + 1), start: at + 3, length: words * 2 - 3 }
+      : { style: page.u16(at + 2), start: at + 4, length: page.u8(at + 1) * 2 - 2 };
   },
 };
 
-type Run = { start: number; end: number; properties: Uint8Array };
+type Run = { start: number; end: number; style: number; properties: Uint8Array };
 
 /** The pages list the runs of text in their order, each with its properties. */
-function readPages(document: FileNumbers, list: FileNumbers, kind: PageKind): Run[] {
+function readPages(stream: Uint8Array, pageList: Uint8Array, kind: PageKind): Run[] {
+  const document = new FileNumbers(stream, unreadable);
+  const list = new FileNumbers(pageList, unreadable);
   const found: Run[] = [];
   const pages = Math.floor((list.bytes.length - 4) / 8);
   let end = 0;
@@ -122,10 +166,13 @@ function readPages(document: FileNumbers, list: FileNumbers, kind: PageKind): Ru
       end = document.u32(page + (run + 1) * 4);
       if (end <= start) throw new Error(unreadable);
       const at = document.u8(page + (runs + 1) * 4 + run * kind.entrySize) * 2;
-      if (at === 0) continue;
-      const place = kind.propertiesAt(document, page + at);
-      const properties = document.bytes.subarray(place.start, place.start + place.length);
-      found.push({ start, end: Math.min(end, document.bytes.length), properties });
+      const place = at === 0 ? defaults : kind.propertiesAt(document, page + at);
+      found.push({
+        start,
+        end: Math.min(end, stream.length),
+        style: place.style,
+        properties: stream.subarray(place.start, place.start + place.length),
+      });
     }
   }
   return found;
