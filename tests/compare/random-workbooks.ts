@@ -8,23 +8,21 @@
 import { createWorkbookEngine } from "../../src/calculation/workbook-engine";
 import { loadCodePages } from "../../src/conversions/workbooks/grid-library/spreadsheet-library";
 import { readSpreadsheetFormat } from "../../src/conversions/workbooks/spreadsheet-formats";
-import { escapeText } from "../../src/core/office/xml/write-xml";
 import type { FormulaValue } from "../../src/formula/types";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
 import { writeImportedWorkbook } from "../../src/workbook/files/patch/write-imported-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
-import { smallPackage } from "../../src/workbook/testing/small-package";
 import { allConvertedByLibreOffice } from "./lib/other-programs";
-import { chance, randomData, randomFormula } from "./lib/random-formulas";
+import { randomWorkbook } from "./lib/random-workbook";
 import { cellValues } from "./lib/recalculated";
 
 const first = Number(process.env.SERIES ?? 1);
 const count = Number(process.env.COUNT ?? 100);
-const formulasEach = 4;
 
 await loadCodePages();
 const written = new Map<string, Uint8Array>();
-for (let seed = first; seed < first + count; seed++) written.set(String(seed), workbook(seed));
+for (let seed = first; seed < first + count; seed++)
+  written.set(String(seed), randomWorkbook(seed));
 
 const ways = new Map<string, number>();
 const calculated = allConvertedByLibreOffice(written, "xlsx", "xlsx");
@@ -35,25 +33,6 @@ for (const format of ["ods", "xls"])
     openCopy(seed, file, format);
 for (const [way, times] of [...ways].sort()) console.log(`${times}\t${way}`);
 if (calculated.size < count) fail("all", `LibreOffice made ${calculated.size} of ${count}.`);
-
-function workbook(seed: number): Uint8Array {
-  const next = chance(seed);
-  const cells = new Map<string, string>();
-  for (const [address, value] of Object.entries(randomData(next)))
-    cells.set(
-      address,
-      typeof value === "number"
-        ? `<c r="${address}"><v>${value}</v></c>`
-        : `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`,
-    );
-  for (let row = 1; row <= formulasEach; row++)
-    cells.set(`E${row}`, `<c r="E${row}"><f>${escapeText(randomFormula(next))}</f></c>`);
-  const rows = Array.from({ length: 8 }, (_, at) => {
-    const inRow = [..."ABCDE"].map((column) => cells.get(`${column}${at + 1}`) ?? "");
-    return `<row r="${at + 1}">${inRow.join("")}</row>`;
-  });
-  return smallPackage({ sheets: { Data: `<sheetData>${rows.join("")}</sheetData>` } });
-}
 
 function openXlsx(seed: string, file: Uint8Array) {
   const { model, editable, reason } = importWorkbook(file);

@@ -197,3 +197,20 @@ export function basicResults(modules: readonly string[]): (string | null)[] {
     return JSON.parse(stdout) as (string | null)[];
   });
 }
+
+/** `from` and `to` are places such as "Data!A1:B2" and "More!C3". */
+export type MovedCells = { file: Uint8Array; from: string; to: string };
+
+/** XLSX workbooks after LibreOffice moved cells in them, and calculated everything anew. */
+export function movedByLibreOffice(moves: readonly MovedCells[]): Buffer[] {
+  const [python, program] = [find(unoPython), find(libreOffice)];
+  const script = path.resolve("tests/compare/lib/moved-cells.py");
+  return inFolder((folder) => {
+    moves.forEach(({ file }, at) => writeFileSync(path.join(folder, `${at}.xlsx`), file));
+    const places = moves.map(({ from, to }) => [from, to]);
+    writeFileSync(path.join(folder, "moves.json"), JSON.stringify(places));
+    const { status, stderr } = spawnSync(python, [script, folder, program], { encoding: "utf8" });
+    if (status !== 0) throw new Error(stderr);
+    return moves.map((_, at) => readFileSync(path.join(folder, `moved-${at}.xlsx`)));
+  });
+}

@@ -47,7 +47,20 @@ function withArrayFormulas(file: Uint8Array): Uint8Array {
 }
 
 /** The values as they are stored in a file that holds the worksheets of the model. */
-export function cellValues(file: Uint8Array, { sheets }: WorkbookModel): SheetValues {
+export function cellValues(file: Uint8Array, model: WorkbookModel): SheetValues {
+  return storedCells(file, model, cellValue);
+}
+
+/** The formulas likewise, without "=". The text is empty where there is none. */
+export function cellFormulas(file: Uint8Array, model: WorkbookModel) {
+  return storedCells(file, model, (cell) => textContent(child(cell, NS.sheet, "f")));
+}
+
+function storedCells<Content>(
+  file: Uint8Array,
+  { sheets }: WorkbookModel,
+  read: (cell: XmlElement, strings: readonly string[]) => Content,
+): Map<string, Map<string, Content>> {
   const parts = readOfficeArchive(file);
   const part = (name: string) => parseLargeXml(parts.get(name), name).root;
   const strings = parts.has("xl/sharedStrings.xml")
@@ -56,10 +69,7 @@ export function cellValues(file: Uint8Array, { sheets }: WorkbookModel): SheetVa
   return new Map(
     sheets.map(({ name }, at) => {
       const cells = descendants(part(`xl/worksheets/sheet${at + 1}.xml`), NS.sheet, "c");
-      const values = cells.map(
-        (cell) => [attribute(cell, "", "r"), cellValue(cell, strings)] as const,
-      );
-      return [name, new Map(values)];
+      return [name, new Map(cells.map((cell) => [attribute(cell, "", "r"), read(cell, strings)]))];
     }),
   );
 }

@@ -1,0 +1,29 @@
+// A workbook as another program would hand it over, by chance: the worksheet Data with formulas
+// beside a list, and whatever else is asked for. Its formulas have no results yet.
+
+import { escapeText } from "../../../src/core/office/xml/write-xml";
+import { smallPackage, type SmallPackage } from "../../../src/workbook/testing/small-package";
+import { chance, randomData, randomFormula } from "./random-formulas";
+
+const formulasEach = 4;
+
+/** The same seed gives the same workbook. */
+export function randomWorkbook(seed: number, { sheets, ...rest }: SmallPackage = {}): Uint8Array {
+  const next = chance(seed);
+  const cells = new Map<string, string>();
+  for (const [address, value] of Object.entries(randomData(next)))
+    cells.set(
+      address,
+      typeof value === "number"
+        ? `<c r="${address}"><v>${value}</v></c>`
+        : `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`,
+    );
+  for (let row = 1; row <= formulasEach; row++)
+    cells.set(`E${row}`, `<c r="E${row}"><f>${escapeText(randomFormula(next))}</f></c>`);
+  const rows = Array.from({ length: 8 }, (_, at) => {
+    const inRow = [..."ABCDE"].map((column) => cells.get(`${column}${at + 1}`) ?? "");
+    return `<row r="${at + 1}">${inRow.join("")}</row>`;
+  });
+  const data = `<sheetData>${rows.join("")}</sheetData>`;
+  return smallPackage({ ...rest, sheets: { Data: data, ...sheets } });
+}
