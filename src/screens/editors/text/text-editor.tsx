@@ -2,8 +2,9 @@
 // neither reads nor writes it for a key, so long texts type as fast as the browser
 // lets them, and a save moves neither caret nor scroll position.
 
-import { useLayoutEffect, useRef, type InputEvent, type KeyboardEvent } from "react";
+import { useLayoutEffect, useRef, useState, type InputEvent, type KeyboardEvent } from "react";
 import type { TextModel } from "../../../core/model/document-model";
+import { showableText } from "../../../core/model/text/strangers-text";
 import { TextArea } from "../../look/text-area";
 import type { EditorProps } from "../editor-props";
 import { keepKeyboard } from "../keep-keyboard";
@@ -13,17 +14,23 @@ import "./text-editor.css";
 /** Hebrew, Arabic and their neighbours. */
 const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
-type TextEditorProps = Pick<EditorProps<TextModel>, "session" | "onChange" | "onSave" | "onPrint">;
+type TextEditorProps = Pick<
+  EditorProps<TextModel>,
+  "session" | "onChange" | "onSave" | "onPrint" | "report"
+>;
 
-export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorProps) {
+export function TextEditor({ session, onChange, onSave, onPrint, report }: TextEditorProps) {
   const area = useRef<HTMLTextAreaElement>(null);
   const edited = useRef(editedText(""));
+  const [isShownWhole, setShownWhole] = useState(true);
   const { text } = session.model;
 
   useLayoutEffect(() => {
     if (text === edited.current.text) return;
     edited.current = editedText(text);
-    area.current!.value = edited.current.shown;
+    const showable = showableText(edited.current.shown);
+    setShownWhole(showable === edited.current.shown);
+    area.current!.value = showable;
     letLinesChooseDirection(area.current!, text);
   }, [text]);
 
@@ -32,6 +39,15 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
     area.current!.setSelectionRange(0, 0);
     area.current!.focus();
   }, []);
+
+  /** Once the browser has begun to lay it out, nothing can stop it. */
+  function refuseEndless(event: InputEvent<HTMLTextAreaElement>) {
+    if (!event.data || showableText(event.data) === event.data) return;
+    event.preventDefault();
+    report(
+      "A letter or word of this text is longer than the window can show. Nothing was inserted.",
+    );
+  }
 
   function takeInput(event: InputEvent<HTMLTextAreaElement>) {
     letLinesChooseDirection(area.current!, event.nativeEvent.data ?? "");
@@ -71,11 +87,18 @@ export function TextEditor({ session, onChange, onSave, onPrint }: TextEditorPro
           Export PDF…
         </button>
       </div>
+      {!isShownWhole && (
+        <p className="reason" role="status">
+          A letter or word of this file is longer than the window can show. The file can only be
+          read here, and stays as it is.
+        </p>
+      )}
       <TextArea
         ref={area}
         aria-label="Plain text document"
         spellCheck
-        readOnly={!session.editable}
+        readOnly={!session.editable || !isShownWhole}
+        onBeforeInput={refuseEndless}
         onInput={takeInput}
         onKeyDown={pressKey}
       />

@@ -53,6 +53,11 @@ test.each([
     "<style>p{color:red}</style><p>x</p>",
   ],
   [
+    "accents on one letter, a few in each element",
+    `e<i>${"\u0301".repeat(15)}</i><b>${"\u0301".repeat(15)}</b>n`,
+    `e<i>${"\u0301".repeat(15)}</i><b>${"\u0301".repeat(5)}</b>n`,
+  ],
+  [
     "a style that old browsers take for a comment",
     "<style><!-- p{color:red} --></style>",
     "<style> p{color:red} </style>",

@@ -4,7 +4,7 @@
 
 import sanitiser from "dompurify";
 import { plainLetterHtml } from "../../../../core/model/text/letter-html";
-import { withoutPiledMarks } from "../../../../core/model/text/strangers-text";
+import { strangersText } from "../../../../core/model/text/strangers-text";
 
 const mostLetters = 16;
 const mostBytes = 4 * 1024 * 1024; // of their HTML, as it is held in memory
@@ -61,12 +61,15 @@ function sanitised(html: string): DocumentFragment {
   return fragment!;
 }
 
+/** Marks pile up on one letter also where each few of them stand in an element of their own. */
 function removePiledMarks(fragment: DocumentFragment) {
   const texts = fragment.ownerDocument.createTreeWalker(fragment, NodeFilter.SHOW_TEXT);
+  let before = "";
   while (texts.nextNode()) {
     const node = texts.currentNode as Text;
-    const text = withoutPiledMarks(node.data);
+    const text = strangersText(before + node.data).slice(before.length);
     if (text !== node.data) node.data = text;
+    before = (before + text).slice(-40); // as long as the marks that one letter may have
   }
 }
 
