@@ -221,6 +221,18 @@ test("a name that programs keep for themselves may mean anything, another one is
   expect(() => read(withName("Days"), "xls")).toThrow('The name "Days": Unsupported');
 });
 
+test("repeated headings are no name in XLSB files, which mark them by a flag alone", () => {
+  const namedRanges = [{ name: "Print_Titles", sheet: "Data", formula: "=Data!$A$1*2" }];
+  const file = written({ Data: { A1: 1 } }, "xlsb", { namedRanges });
+  const marked = changedXlsb(file, "xl/workbook.bin", ({ id, payload }) =>
+    id === xlsbRecordIds.name
+      ? [xlsbRecord(id, Buffer.concat([uint32(0x20), payload.subarray(4)]))]
+      : undefined,
+  );
+  expect(read(file, "xlsb").lines).toHaveLength(2);
+  expect(read(marked, "xlsb").lines).toEqual(["Data!A1 1"]);
+});
+
 test("a template is the workbook with a mark", () => {
   const sheets = { Data: { A1: 5, B1: "=A1*2" }, More: { A1: "text" } };
   const { lines, reason } = read(written(sheets, "xlt"), "xlt");

@@ -53,10 +53,14 @@ test.each([
   [{ Name: "_xlfn.IFS", Ref: "#NAME?", Flags: 0x2000b, Sheet: 0 }, "Unsupported future-function"],
   [{ Name: "Local", Ref: "1", Sheet: 2 }, "Invalid converted name scope."],
   [{ Name: "Not", Ref: NaN }, "Invalid converted workbook name."],
+  [{ Name: "Both", Ref: "Data!$A$1:$A$9 Data!$A$5:$C$5" }, "Unexpected named-formula text."],
+  [{ Name: "A1", Ref: "1" }, "Use a unique name"],
   [{ Name: "Link", Ref: "[Prices.xls]Data!$A$1" }, "External references"],
   [{ Name: "Link", Ref: "'C:\\[Prices.xls]Data'!$A$1" }, "External references"],
-])("refuses %j", (record, sentence) => {
-  expect(() => readConvertedNames(workbook, [record])).toThrow(sentence);
+])("refuses %j by its name", (record, sentence) => {
+  expect(() => readConvertedNames(workbook, [record])).toThrow(
+    `The name "${record.Name}": ${sentence}`,
+  );
 });
 
 test("a long list is refused even when all of it would be left out", () => {

@@ -6,9 +6,10 @@ import { isSameName } from "../../../formula/identifiers";
 import { namedFormula } from "../../../formula/names/named-formula";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
 import { namedRangeAddress } from "../../../workbook/names/named-range-address";
-import { validateNamedRanges, validateNameMetadata } from "../../../workbook/names/validate-names";
+import { validateNamedRanges } from "../../../workbook/names/validate-names";
 import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { WorkbookName } from "../../../workbook/model/workbook-name";
+import { namePlace, saysPlace } from "../cells/refusal-place";
 import type { ConvertedNameRecord } from "../grid-workbook";
 
 const mostRecords = 1_000;
@@ -41,7 +42,18 @@ export function isBuiltInName(name: string): boolean {
 }
 
 /** Nothing for placeholders. */
-function readName(
+function readName(model: WorkbookModel, record: ConvertedNameRecord): WorkbookName | undefined {
+  return saysPlace(
+    () => namePlace(String(record.Name)),
+    () => {
+      const name = nameOf(model, record);
+      if (name) validateNamedRanges({ ...model, namedRanges: [name] });
+      return name;
+    },
+  );
+}
+
+function nameOf(
   { sheets }: WorkbookModel,
   { Name, Ref, Sheet, Flags = 0, Hidden, Comment, Deleted }: ConvertedNameRecord,
 ): WorkbookName | undefined {
@@ -67,7 +79,7 @@ function readName(
     /^=/,
     "",
   );
-  const name: WorkbookName = {
+  return {
     name: Name,
     ...(absoluteTarget(text) ?? {
       sheet: owner,
@@ -78,8 +90,6 @@ function readName(
     ...(Deleted && { binaryDeleted: true }),
     ...(Sheet !== undefined && { scope: owner }),
   };
-  validateNameMetadata(name);
-  return name;
 }
 
 const cell = String.raw`\$[A-Z]{1,3}\$[1-9]\d*`;

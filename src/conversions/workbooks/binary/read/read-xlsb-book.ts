@@ -18,6 +18,7 @@ import { sheetEntries } from "./sheet-entries";
 
 const workbookPart = "xl/workbook.bin";
 const none = 0xffffffff; // in place of a worksheet or the length of a text
+const builtIn = 0x20;
 const category = 0x7fc0; // of a function; it tells nothing about the name
 const longestText = 32_767;
 const longestComment = 255;
@@ -59,7 +60,7 @@ function nameEntry(payload: Buffer): NameEntry {
   if (hasMore) refuseBinaryNames();
   const comment = text(reader, longestComment, true);
   return {
-    name,
+    ...(!(flags & builtIn) && { name }),
     flags,
     ...(sheet !== none && { sheet }),
     ...(comment !== undefined && { comment }),
