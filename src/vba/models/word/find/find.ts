@@ -6,7 +6,7 @@ import type { VbaValue } from "../../../runtime/values/vba-value";
 import { type Member, members, ownerMembers } from "../../object-kinds";
 import type { DocumentRun } from "../document-run";
 import { replaceSpan, replaceText } from "../text/edit-text";
-import { boundsOf, placedRange } from "../text/places";
+import { boundsOf, place, placedRange } from "../text/places";
 import { refusalOf } from "../word-failures";
 import { type TextRange, wordObject, type WordObject, type WordObjectKind } from "../word-object";
 import { textOf } from "../word-values";
@@ -111,19 +111,29 @@ function findNext(run: DocumentRun, find: Find): boolean {
   return found.hit !== undefined;
 }
 
+/** Inside the range. From a cursor on, it is the rest of the story, as for any search. */
 function replaceHits(run: DocumentRun, { range, options }: Find): boolean {
   const { text } = run.story;
   const { start, end } = boundsOf(run, range);
-  const query = { ...options, text: findText(options.text) };
-  const hits = [...literalMatches(text, query, { start, end }, run.tick)];
   const { forward } = options;
+  const isCursor = start === end;
+  const searched = {
+    start: isCursor && !forward ? 0 : start,
+    end: isCursor && forward ? text.length : end,
+  };
+  const query = { ...options, text: findText(options.text) };
   const replacement = findText(options.replacewith ?? "");
-  if (hits.length === 0) return false;
+  const hits = [...literalMatches(text, query, searched, run.tick)];
+  const next = forward ? hits[0] : hits.at(-1);
+  if (!next) return false;
   if (options.replace === 1) {
-    replaceText(run, range, replacement, forward ? hits[0] : hits.at(-1));
+    place(run, range, next.start, next.end);
+    replaceText(run, range, replacement);
     return true;
   }
-  for (const hit of hits.reverse()) replaceSpan(run, hit, replacement, range.typingMarks);
-  Object.assign(range, { start, end: end + run.story.text.length - text.length });
+  for (const hit of hits.reverse()) replaceSpan(run, hit, replacement);
+  const growth = run.story.text.length - text.length;
+  const cursor = forward ? start : start + growth;
+  Object.assign(range, isCursor ? { start: cursor, end: cursor } : { start, end: end + growth });
   return true;
 }
