@@ -27,6 +27,11 @@ test.each([
   ["name,notes\nA,x; y\nB,z", ","],
   ['name,notes\nA,"x; y"\nB,"z; u"', ","],
   ["name\nA", ","],
+  ["1,red;blue,5\n2,green;grey,6", ","], // a list within a field of each row
+  ["Ann,red;blue\nBob,green;grey", ","],
+  ["Ann,red; blue\nBob,green; grey", ","],
+  ["Smith, Ann;1.234,50 €\nBrown, Bob;99,00 €", ";"],
+  ["Smith,Ann;Rome;5\nBrown,Bob;Oslo;6", ";"],
   ["Journey\nParis; Rome\nOslo; Bergen", ","], // one column of texts
 ])("%j is set apart by %j", (text, delimiter) => {
   expect(usedDelimiter(text)).toBe(delimiter);

@@ -10,33 +10,46 @@ const mostRows = 1_000; // that are looked at
 
 /** What each row has equally often, or else what most rows have. A comma where there is none. */
 export function usedDelimiter(text: string): Delimiter {
-  const rows = delimitersByRow(text);
-  const uniform = delimiters.find((delimiter) => {
+  const rows = firstRows(text);
+  const uniform = delimiters.filter((delimiter) => {
     const [first, ...others] = rows.map((row) => row.split(delimiter).length);
     return first! > 1 && others.every((fields) => fields === first);
   });
-  if (uniform) return uniform;
-  // In texts a blank follows the semicolon.
-  const others = delimitersByRow(text.replaceAll("; ", " "));
+  if (uniform[0] === ";" && uniform[1] === ",") return semicolonOrComma(rows);
+  if (uniform.length > 0) return uniform[0]!;
   const found = delimiters.map(
-    (delimiter) => others.filter((row) => row.includes(delimiter)).length,
+    (delimiter) => rows.filter((row) => row.replaceAll("; ", " ").includes(delimiter)).length,
   );
   const most = Math.max(...found);
   return most > 0 ? delimiters[found.indexOf(most)]! : ",";
 }
 
-const quotedOrMark = /"[^"]*"?|\r\n?|\n|[\t;,]/g;
+/**
+ * Each row has as many of both, so one kind stands in texts or numbers. In texts a blank often
+ * follows, and lists such as red;blue have fewer semicolons than their row has commas.
+ */
+function semicolonOrComma(rows: readonly string[]): Delimiter {
+  const count = (texts: readonly string[], mark: RegExp) =>
+    texts.reduce((sum, text) => sum + (text.match(mark)?.length ?? 0), 0);
+  const semicolons = count(rows, /;(?! )/g);
+  const fields = rows.flatMap((row) => row.split(";"));
+  const commas = count(
+    fields.filter((field) => !decimalNumber.test(field)),
+    /,(?! )/g,
+  );
+  return commas > 0 && commas >= semicolons ? "," : ";";
+}
+
+const decimalNumber = /^[^,]*\d,\d[^,]*$/;
+
+const quoted = /"[^"]*"?/g;
 /** Tried once in a run of empty lines: from each of them, a long run would take for ever. */
 const lastLineEnds = /(?<![\r\n])[\r\n]+$/;
 
-/** Each row without anything but the delimiters that stand outside quotation marks. */
-function delimitersByRow(text: string): string[] {
-  const rows = [""];
-  for (const [found] of text.replace(lastLineEnds, "").matchAll(quotedOrMark)) {
-    if (found.startsWith('"')) continue;
-    if (!/[\r\n]/.test(found)) rows[rows.length - 1] += found;
-    else if (rows.length === mostRows) break;
-    else rows.push("");
-  }
-  return rows;
+/** Without what stands in quotation marks. */
+function firstRows(text: string): string[] {
+  return text
+    .replace(quoted, '"')
+    .replace(lastLineEnds, "")
+    .split(/\r\n?|\n/, mostRows);
 }
