@@ -4,13 +4,13 @@
 import { isRecord } from "./is-record";
 import { cutText } from "./text/cut-text";
 
-/** What `read` makes of each row. Of rows that `keyOf` takes for the same, the first counts. */
+/** What `read` makes of each row. Of rows with the same key, the first counts. */
 export function readableRows<Row>(
   list: readonly unknown[],
   read: (row: Record<string, unknown>) => Row | undefined,
-  keyOf: (row: Row) => string,
+  keyOf: (row: Row) => unknown = (row) => row,
 ): Row[] {
-  const rows = new Map<string, Row>();
+  const rows = new Map<unknown, Row>();
   for (const value of list) {
     const row = isRecord(value) ? read(value) : undefined;
     if (row !== undefined && !rows.has(keyOf(row))) rows.set(keyOf(row), row);
@@ -20,13 +20,12 @@ export function readableRows<Row>(
 
 type RowWithId = { id: string; [field: string]: unknown };
 
-/** Rows whose fields are looked at only as they are shown: they need no more than their id. */
+/**
+ * Rows whose fields are looked at only as they are shown: they need no more than their id. It may
+ * come again, as for each day of an appointment that repeats.
+ */
 export function rowsWithId(list: readonly unknown[]): RowWithId[] {
-  return readableRows(
-    list,
-    (row) => (typeof row.id === "string" ? (row as RowWithId) : undefined),
-    ({ id }) => id,
-  );
+  return readableRows(list, (row) => (typeof row.id === "string" ? (row as RowWithId) : undefined));
 }
 
 /** At most `longest` UTF-16 units of a text, without halves of characters. */

@@ -183,10 +183,13 @@ test("a run that finds nothing new writes nothing, and waits for the home networ
   const { server, computer, store } = await office();
   for (const kind of ["contacts", "calendar", "tasks"] as const)
     server.organizer.save(kind, { name: "Ada", title: "Lunch" });
+  const choir = ["2026-05-01", "2026-05-08"].map((start_time) => ({ id: "choir", start_time }));
+  server.organizer.connectedCalendar.push(...choir); // it meets each week
   await store.sync();
   const { asked } = computer.vault;
   await store.sync();
   expect(computer.vault.asked).toBe(asked);
+  expect((await store.view("calendar")).items.slice(1)).toEqual(choir);
 
   const requests = server.log.length;
   computer.connection.settings.networkPolicy = "home";

@@ -248,7 +248,7 @@ export class OrganizerSync {
     }
     if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
       fail(502, "The connected task list could not be read.");
-    const tasks = readableRows(answer, connectedTask, ({ id }) => id);
+    const tasks = readableRows(answer, connectedTask);
     await this.#store.mutate((cache) => {
       cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
     }, context);

@@ -10,8 +10,9 @@ export function withKeptRows<Row extends { id: string }>(
   { isOrdered = true } = {},
 ): readonly Row[] {
   const known = new Map(kept.map((row) => [row.id, row]));
-  const rows = sent.map((row) => {
-    const before = known.get(row.id);
+  // An appointment that repeats has one id for all its days, which stay in their order.
+  const rows = sent.map((row, at) => {
+    const before = kept[at]?.id === row.id ? kept[at] : known.get(row.id);
     return before && sameValue(before, row) ? before : row;
   });
   const isKept = (row: Row, at: number) => row === (isOrdered ? kept[at] : known.get(row.id));
