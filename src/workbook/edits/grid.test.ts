@@ -1,3 +1,4 @@
+import fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../model/workbook-model";
 import { frozen } from "../testing/frozen";
@@ -181,6 +182,42 @@ describe("pasting", () => {
     expect(Object.fromEntries(values)).toEqual(expected);
     expect(clipboardText(clipboardRows(clipboard))).toBe(
       clipboard.replace('"say ""hi"""', 'say "hi"'),
+    );
+  });
+
+  test.each([
+    [
+      'Pears\t1\n"\t2\n"\t3\nPlums\t4',
+      [
+        ["Pears", "1"],
+        ['"', "2"],
+        ['"', "3"],
+        ["Plums", "4"],
+      ],
+    ],
+    [
+      'Pipe 5"\t2 m\n"\t3 m\nPipe 6"\t2 m',
+      [
+        ['Pipe 5"', "2 m"],
+        ['"', "3 m"],
+        ['Pipe 6"', "2 m"],
+      ],
+    ],
+    ['a\n"\n"\n"', [["a"], ['"'], ['"'], ['"']]],
+  ])("%j has ditto marks in fields of their own", (clipboard, rows) => {
+    expect(clipboardRows(clipboard)).toEqual(rows);
+    expect(clipboardText(rows)).toBe(clipboard);
+  });
+
+  test("what is copied from several cells is read back, whatever its quotation marks", () => {
+    const field = fc
+      .array(fc.constantFrom('"', '""', "a", " ", "\t", "\n"), { maxLength: 5 })
+      .map((pieces) => pieces.join("").replace(/^[\t\n]+/, ""));
+    const row = fc.array(field, { minLength: 2, maxLength: 2 });
+    fc.assert(
+      fc.property(fc.array(row, { minLength: 1, maxLength: 4 }), (rows) => {
+        expect(clipboardRows(clipboardText(rows))).toEqual(rows);
+      }),
     );
   });
 
