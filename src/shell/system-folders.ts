@@ -21,11 +21,20 @@ function realFolder(folder: string, mode?: number) {
     makeFolder(folder, mode);
     return realpathSync.native(folder);
   } catch (cause) {
-    throw new Error(
-      `The folder “${folder}” can’t be opened. If it is on another drive or computer, connect that first.`,
-      { cause },
-    );
+    const reason = whyNoFolder(cause as NodeJS.ErrnoException);
+    throw new Error(`The folder “${folder}” can’t be opened. ${reason}`, { cause });
   }
+}
+
+function whyNoFolder({ code, path: refused = "" }: NodeJS.ErrnoException): string {
+  const elsewhere = "If it is on another drive or computer, connect that first.";
+  if (code === "ENOSPC" || code === "EDQUOT")
+    return "The disk is full. Free some room and start again.";
+  if (code === "EROFS") return "Its disk can only be read.";
+  // Also what the place of a drive says while that isn't connected.
+  if (code === "EACCES" || code === "EPERM")
+    return `You may not make folders in “${path.dirname(refused)}”. ${elsewhere}`;
+  return elsewhere;
 }
 
 function applicationDataFolder() {

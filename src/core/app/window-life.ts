@@ -26,14 +26,32 @@ export function followWindow(zezavav: Zezavav): void {
   window.onClosed(() => {
     if (!zezavav.closing) void quit(zezavav);
   });
-  shell.onEndRequest(() => void endWithoutQuestions(zezavav));
+  let wasWarned = false;
+  shell.onEndRequest(() => {
+    if (keepLastDrafts(zezavav) || wasWarned) void endWithoutQuestions(zezavav);
+    wasWarned = true;
+  });
 }
 
-/** Log-out, a signal or a failed start: the latest edits become drafts, and nobody is asked. */
+/** Where the disk takes no more drafts, the first request only says so. */
+function keepLastDrafts({ shell, store, window }: Zezavav): boolean {
+  try {
+    store.beginLastDrafts();
+    return true;
+  } catch (error) {
+    const message = `${(error as Error).message} Free some room or save them elsewhere. Ending Tamwick again ends it without them.`;
+    console.error(message); // who pressed Ctrl+C looks at the terminal
+    void shell.dialogs
+      .showError({ title: "Your work is still open", message, window })
+      .catch(console.error);
+    return false;
+  }
+}
+
+/** Log-out or a signal: the latest edits become drafts, and nobody is asked. */
 async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
   if (zezavav.closing) return;
   zezavav.shell.endHandovers(); // a start from now on is one of its own, or nothing would open
-  zezavav.store.beginLastDrafts();
   await flushPage(zezavav).catch(console.error);
   await quit(zezavav);
 }

@@ -324,9 +324,21 @@ export class DocumentStore {
     return { ...session, path: moved.path, folder: moved.folder, name: moved.name };
   }
 
-  /** From now on drafts may use up the spare room: there is no later to keep it for. */
+  /**
+   * From now on drafts may use up the spare room: there is no later to keep it for. Fails if some
+   * don't fit all the same.
+   */
   beginLastDrafts(): void {
     this.#isEnding = true;
+    const failures = [...this.sessions.values()].flatMap((session) => {
+      try {
+        if (session.dirty) this.#writeDraft(session, undefined);
+        return [];
+      } catch (error) {
+        return [error];
+      }
+    });
+    if (failures.length > 0) throw failures[0];
   }
 
   /** The same for one file: what the user leaves to Recovery has to be there. */

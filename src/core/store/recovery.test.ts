@@ -318,14 +318,15 @@ test("a full data disk stops no save, and takes no version", async () => {
   expect(leftovers(store)).toEqual([]);
 });
 
-test("the last drafts fit into the spare room of a full disk", async () => {
+test("the last drafts fit into the spare room of a full disk, or it is told", async () => {
   const { store, restart } = openedStore();
   const { id } = store.create("text");
-  store.spareRoom.keep();
   const draft = () => whileDataDiskIsFull(store, async () => store.draft(id, text("last words")));
+  const end = () => whileDataDiskIsFull(store, async () => store.beginLastDrafts());
   await expect(draft()).rejects.toThrow("they are not in Recovery yet");
-  store.beginLastDrafts();
-  await draft();
+  await expect(end()).rejects.toThrow("they are not in Recovery yet");
+  store.spareRoom.keep();
+  await end();
   expect(textOf(restart().recover(id).model)).toBe("last words");
 });
 

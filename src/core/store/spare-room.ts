@@ -20,12 +20,13 @@ export class SpareRoom {
     this.#file = path.join(folder, "spare-room");
   }
 
-  /** Takes the room, unless others would miss it. */
+  /** Takes the room, but no more than half of what is free: others would miss it. */
   keep(): void {
-    if (entryAt(this.#file)?.size === size) return;
     quietly(() => {
       const { bavail, bsize } = statfsSync(path.dirname(this.#file));
-      if (bavail * bsize > 2 * size) this.#fill();
+      const kept = entryAt(this.#file)?.size ?? 0;
+      const room = Math.min(size, Math.floor((bavail * bsize + kept) / 2));
+      if (kept < room) this.#fill(room);
     });
   }
 
@@ -48,13 +49,13 @@ export class SpareRoom {
     }
   }
 
-  #fill(): void {
+  #fill(room = size): void {
     rmSync(this.#file, { force: true });
     const file = openSync(this.#file, "wx", 0o600);
     try {
       // Some disks would store zeros in no room at all.
       const piece = randomBytes(mebibyte);
-      for (let filled = 0; filled < size;) filled += writeSync(file, piece);
+      for (let left = room; left > 0;) left -= writeSync(file, piece, 0, Math.min(left, mebibyte));
     } finally {
       closeSync(file);
     }
