@@ -4,9 +4,12 @@
 // SERIES is the first seed and COUNT the number of workbooks.
 
 import { isDeepStrictEqual } from "node:util";
+import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
 import { moveCells } from "../../src/workbook/edits/cells/move-cells";
 import { importWorkbook } from "../../src/workbook/files/import/import-workbook";
+import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import { writeImportedWorkbook } from "../../src/workbook/files/patch/write-imported-workbook";
+import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { allConvertedByLibreOffice, movedByLibreOffice } from "./lib/other-programs";
 import { type Chance, chance } from "./lib/random-formulas";
 import { randomWorkbook } from "./lib/random-workbook";
@@ -42,17 +45,23 @@ moves.forEach(({ seed, file, model, from, to }, at) => {
   const [sheet, cell] = to.split("!") as [string, string];
   const place = { sheetIndex: sheetNames.indexOf(sheet), cell };
   const moved = moveCells(model, { sheetIndex: 0, selection: from }, place);
-  const [ours, expected] = [writeImportedWorkbook(file, model, moved), theirs[at]!].map((file) =>
-    references(cellFormulas(file, model)),
-  );
-  if (isDeepStrictEqual(ours, expected)) same += 1;
-  else {
-    const other = [...expected!].filter(([cell, found]) => ours!.get(cell) !== found);
-    fail(`Workbook ${seed}, ${from} to ${to}`);
-    for (const [cell, found] of other) console.log(`  ${cell}: ${ours!.get(cell)}, not ${found}`);
+  const expected = references(theirs[at]!, model);
+  const files = {
+    "in its own file": writeImportedWorkbook(file, model, moved),
+    "in a file of ours": writeWorkbook(moved),
+  };
+  for (const [way, saved] of Object.entries(files)) {
+    const ours = references(saved, model);
+    if (isDeepStrictEqual(ours, expected)) {
+      same += 1;
+      continue;
+    }
+    fail(`Workbook ${seed}, ${from} to ${to}, saved ${way}`);
+    for (const [cell, found] of expected)
+      if (ours.get(cell) !== found) console.log(`  ${cell}: ${ours.get(cell)}, not ${found}`);
   }
 });
-console.log(`${same} of ${moves.length} workbooks have the same references`);
+console.log(`${same} of ${moves.length * 2} saved workbooks have the same references`);
 if (moves.length === 0) fail("No workbook opened for editing.");
 
 /** Formulas of another worksheet over any part of the list. */
@@ -78,16 +87,21 @@ function randomMove(seed: number): { from: string; to: string } {
   };
 }
 
-/** What the formulas of a file refer to, with the worksheet's name, by place. */
-function references(formulas: ReadonlyMap<string, ReadonlyMap<string, string>>) {
-  const found = new Map<string, string>();
-  for (const [own, cells] of formulas)
+/** What the formulas and the name of a file refer to, with the worksheet's name, by place. */
+function references(file: Uint8Array, model: WorkbookModel): Map<string, string> {
+  const book = Buffer.from(readOfficeArchive(file).get("xl/workbook.xml")!).toString();
+  const found = new Map([["Prices", referencesIn(/"Prices"[^>]*>([^<]*)/.exec(book)![1]!, "")]]);
+  for (const [own, cells] of cellFormulas(file, model))
     for (const [address, formula] of cells) {
-      const text = formula.replace(/"[^"]*"/g, "").matchAll(reference);
-      const all = Array.from(text, ([, sheet = own, cells]) => `${sheet}!${cells}`);
-      if (all.length > 0) found.set(`${own}!${address}`, all.join(" "));
+      const all = referencesIn(formula.replace(/"[^"]*"/g, ""), own);
+      if (all) found.set(`${own}!${address}`, all);
     }
   return new Map([...found].sort());
+}
+
+function referencesIn(formula: string, own: string): string {
+  const all = formula.matchAll(reference);
+  return Array.from(all, ([, sheet = own, cells]) => `${sheet}!${cells}`).join(" ");
 }
 
 function fail(message: string) {
