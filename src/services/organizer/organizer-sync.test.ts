@@ -143,12 +143,15 @@ test("odd rows hold up nothing else, and none leads out of its route", async () 
   server.inject({
     kind: "odd answer",
     on: "GET /api/native/zezavav/zezavav-organizer/:kind",
-    change: (list) => ({ items: [null, { name: "No id" }, ...(list as { items: [] }).items] }),
+    change(list) {
+      const odd = { id: "odd", name: "Ben", updated_at: { toString: "odd" } };
+      return { items: [null, { name: "No id" }, odd, ...(list as { items: [] }).items] };
+    },
   });
   await store.draft(ada, { queue: true });
   await store.sync();
   expect(server.mail.sent).toMatchObject([ada]);
-  expect((await store.view("contacts")).items).toMatchObject([{ name: "Ada" }]);
+  expect((await store.view("contacts")).items).toMatchObject([{ name: "Ben" }, { name: "Ada" }]);
   const { items } = await store.view("tasks");
   expect(items.map(({ title }) => title)).toEqual(["Odd", "Shop"]);
   await expect(store.deleteProviderTask("..")).rejects.toThrow("in its connected account");

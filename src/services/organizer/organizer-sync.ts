@@ -10,7 +10,7 @@ import type {
   OrganizerKind,
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
-import { readableRows, rowsWithId } from "../../core/model/server-rows";
+import { readableRows } from "../../core/model/server-rows";
 import type { AccountContext } from "../../core/services/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
@@ -179,8 +179,8 @@ export class OrganizerSync {
     if (!Array.isArray(items) || items.length > mostItems)
       fail(502, "Invalid server organizer response.");
     return {
-      items: rowsWithId(items),
-      connected: Array.isArray(connected) ? rowsWithId(connected) : undefined,
+      items: readableRows(items, organizerItem),
+      connected: Array.isArray(connected) ? readableRows(connected, organizerItem) : undefined,
     };
   }
 
@@ -294,6 +294,14 @@ function endsRun(error: unknown): boolean {
 function isRefused(error: unknown): boolean {
   const { status, isServersWord = false } = error as LibraryRefusal;
   return isServersWord && [400, 403, 404, 413, 422].includes(status);
+}
+
+/** All its other fields are looked at only as they are shown. */
+function organizerItem(row: Record<string, unknown>): OrganizerItem | undefined {
+  if (!isRow(row)) return undefined;
+  const { updated_at } = row;
+  const hasVersion = updated_at === undefined || typeof updated_at === "string";
+  return hasVersion ? (row as OrganizerItem) : { ...row, updated_at: undefined };
 }
 
 const providers: readonly unknown[] = ["google", "microsoft", "exchange"];

@@ -12,7 +12,7 @@ test.each<[string, object, object | undefined]>([
   ["no name", { id: "constructor" }, { name: "Untitled", id: "music:documents:constructor" }],
   [
     "the cover of another document",
-    { id: "a", artwork: 1, artworkSource: "b", refreshed: "1 & 2" },
+    { id: "a", artwork: 1, artworkSource: "b", artworkRevision: {}, refreshed: "1 & 2" },
     { artwork: "tamwick://zezavav/artwork/1/music/documents/b?scope=item&v=1+%26+2" },
   ],
 ])("a song with %s", (_, track, expected) => {

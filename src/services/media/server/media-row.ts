@@ -51,8 +51,9 @@ function artworkAddress(
   const other = field(item, "artworkSource");
   const id = kind === "music" && isItemId(other) ? other : itemId;
   // Another picture has another address, or pages would keep the old one.
-  const version = field(item, "artworkRevision") || field(item, "refreshed") || 0;
-  const query = new URLSearchParams({ scope: showId ? "show" : "item", v: String(version) });
+  const marks = [field(item, "artworkRevision"), field(item, "refreshed")];
+  const version = marks.find((mark) => mark && ["number", "string"].includes(typeof mark)) ?? 0;
+  const query = new URLSearchParams({ scope: showId ? "show" : "item", v: `${version as number}` });
   return `tamwick://zezavav/artwork/${generation}/${kind}/${source}/${id}?${query}`;
 }
 
