@@ -79,8 +79,10 @@ async function measureSave({ store, folders }: OrganizerComputer) {
     const id = `letter-${at}`;
     return [id, { id, html_body: `<p>${paragraph.repeat(1_600)}` }] as const;
   });
-  await store.load();
-  await store.mutate(({ mail }) => {
+  await store.account();
+  await (
+    await store.account()
+  ).mutate(({ mail }) => {
     mail.messages = new Map(messages);
   });
   const mail = Object.fromEntries(messages);

@@ -1,4 +1,5 @@
-// Long busy days of two computers that plan and write. Prints what happened on those that
+// Long busy days of two computers that plan and write; on every other one they begin with file
+// sync alone and are paired with all of the server later. Prints what happened on those that
 // don't end in agreement. `SERIES=200 npm run compare -- organizer` begins at day 200.
 
 import { playOffice } from "../../src/services/organizer/testing/random-office";
@@ -13,7 +14,11 @@ for (let seed = first; seed < first + count; seed += 1) {
   const happened: string[] = [];
   const server = await startServer();
   try {
-    await playOffice(server, seed, { steps, onStep: (step) => happened.push(step) });
+    await playOffice(server, seed, {
+      steps,
+      isPairedLate: seed % 2 === 0,
+      onStep: (step) => happened.push(step),
+    });
     await server.close();
   } catch (error) {
     failed += 1;

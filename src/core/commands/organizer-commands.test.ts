@@ -2,7 +2,12 @@ import { truncateSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { atEachStep, systemError } from "../files/testing/file-faults";
-import type { AttachmentStaging, OrganizerStore, StagedAttachment } from "../services/organizer";
+import type {
+  AttachmentStaging,
+  OrganizerAccount,
+  OrganizerStore,
+  StagedAttachment,
+} from "../services/organizer";
 import { fake, testZezavav } from "../testing/test-zezavav";
 
 const file = (id: string): StagedAttachment => ({ id, name: `${id}.txt`, size: 1, data: "YQ==" });
@@ -17,14 +22,15 @@ function mail(organizer: Partial<OrganizerStore> = {}) {
     stage: vi.fn((files: { name: string }[]) => files.map(({ name }) => file(name))),
   });
   const draft = vi.fn(async (value: object) => value as never);
+  const drafts = [{ id: "letter", attachments: [file("saved")] }];
+  const account = fake<OrganizerAccount>({ cache: { mail: { drafts } } });
   const parts = testZezavav({
     services: {
       attachments,
       organizer: fake({
         context: () => context,
         requireContext: () => {},
-        load: async () => {},
-        state: { mail: { drafts: [{ id: "letter", attachments: [file("saved")] }] } },
+        account: async () => account,
         draft,
         ...organizer,
       }),
@@ -56,8 +62,10 @@ test.each([
 
 test("a fifth draft waits for one of the four before it", async () => {
   let finish = () => {};
-  const loaded = new Promise<void>((resolve) => (finish = resolve));
-  const { run } = mail({ load: () => loaded });
+  const opened = new Promise<OrganizerAccount>((resolve) => {
+    finish = () => resolve(fake({ cache: { mail: { drafts: [] } } }));
+  });
+  const { run } = mail({ account: () => opened });
   const four = Array.from({ length: 4 }, () => run("mailDraft", { value: {} }));
   await expect(run("mailDraft", { value: {} })).rejects.toThrow(/Wait for the current draft/);
   finish();

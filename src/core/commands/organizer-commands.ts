@@ -109,10 +109,8 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
 };
 
 async function askWorkSettings(zezavav: Zezavav, options: LibraryRequest) {
-  const organizer = zezavav.services.organizer;
-  await organizer.load();
-  const answer = await organizer.json("/mail/work-settings", options, organizer.context());
-  return answer as Record<string, unknown>;
+  const account = await zezavav.services.organizer.account();
+  return (await account.json("/mail/work-settings", options)) as Record<string, unknown>;
 }
 
 function attachmentIds(draft: MailDraftEdit | undefined): string[] {
@@ -135,9 +133,8 @@ async function saveDraft(
   const { attachments, organizer } = zezavav.services;
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
-  await organizer.load();
-  organizer.requireContext(context, true);
-  const saved = organizer.state.mail.drafts.find((draft) => draft.id === value.id)?.attachments;
+  const { mail } = (await organizer.account({ context })).cache;
+  const saved = mail.drafts.find((draft) => draft.id === value.id)?.attachments;
   const files = ids.map((id, index): StagedAttachment => {
     const file = staged[index] ?? saved?.find((attachment) => attachment.id === id);
     if (!file) throw new Error("Choose the missing attachment again.");

@@ -35,20 +35,27 @@ export type UnsentWork = {
   held: { letters: number; changes: number };
 };
 
-export interface OrganizerStore {
-  context(): AccountContext;
-  /** Throws unless the context is the current one and, where asked, its data is loaded. */
-  requireContext(context: AccountContext, loaded?: boolean): void;
-  load(): Promise<unknown>;
-  /** The loaded account's own drafts, with the bytes of their attachments. */
-  readonly state: {
+/** Once another account is connected, it gives and asks for nothing any more. */
+export interface OrganizerAccount {
+  readonly cache: {
     readonly mail: {
+      /** With the bytes of their attachments. */
       readonly drafts: readonly {
         readonly id: string;
         readonly attachments: readonly StagedAttachment[];
       }[];
     };
   };
+  /** Asks the server, below its route for this application. */
+  json(route: string, options: LibraryRequest): Promise<unknown>;
+}
+
+export interface OrganizerStore {
+  context(): AccountContext;
+  /** Throws unless the context is the current one. */
+  requireContext(context: AccountContext): void;
+  /** The current account. Where a context is given, it must be that one's. */
+  account(options?: { context?: AccountContext }): Promise<OrganizerAccount>;
   view(kind: OrganizerKind): Promise<OrganizerView>;
   previewCalendarDelete(options: CalendarDeleteOptions): Promise<CalendarDeletePreview>;
   confirmCalendarDelete(token: string): Promise<number>;
@@ -78,8 +85,6 @@ export interface OrganizerStore {
     value: Omit<MailDraftEdit, "attachments"> & { attachments: StagedAttachment[] },
     options: { queue: boolean; context: AccountContext },
   ): Promise<MailDraftView>;
-  /** Asks the server, below its route for this application. */
-  json(route: string, options: LibraryRequest, context: AccountContext): Promise<unknown>;
   close(): Promise<void>;
 }
 

@@ -54,7 +54,7 @@ test("a server without revisions and provider folders shows its newest mail", as
 
 test("the newest messages are kept for the way, and none is fetched twice", async () => {
   const { server, computer, store } = await office(250);
-  const isCached = async (id: string) => (await store.load()).mail.messages.has(id);
+  const isCached = async (id: string) => (await store.account()).cache.mail.messages.has(id);
   for (let check = 0; check < 16; check += 1) await store.refreshMail();
   expect(server.requests(bodies)).toHaveLength(14); // 200 in pieces of 15
   expect([await isCached("letter-250"), await isCached("letter-50")]).toEqual([true, false]);
@@ -77,7 +77,7 @@ test("messages that are too large for one answer come one by one, or not at all"
   for (let count = 0; count < 3; count += 1) server.mail.receive();
   for (let check = 0; check < 8; check += 1)
     expect((await store.refreshMail()).items).toHaveLength(4);
-  const { messages } = (await store.load()).mail;
+  const { messages } = (await store.account()).cache.mail;
   expect([...messages.keys()].sort()).toEqual(["letter-2", "letter-3", "letter-4"]);
   const { length } = server.requests(bodies);
   await store.refreshMail();

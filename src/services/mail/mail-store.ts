@@ -16,6 +16,7 @@ import { rowsWithId } from "../../core/model/server-rows";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { syncRoute } from "../../workspace/connection/network-route";
+import type { Account } from "../organizer/account";
 import type { AccountStore, OrganizerConnection } from "../organizer/account-store";
 import { isRow } from "../organizer/cache-text";
 import { mostOutboxEntries, type MailDraft } from "../organizer/organizer-cache";
@@ -44,10 +45,12 @@ export class MailStore {
     this.#connection = connection;
   }
 
-  async mailView(folder = "inbox", context = this.#store.context()): Promise<MailView> {
+  async mailView(folder = "inbox"): Promise<MailView> {
     validateMailFolder(folder);
-    const { mail } = await this.#store.load({ patiently: true });
-    this.#store.requireContext(context, true);
+    return this.#view(folder, await this.#store.account({ patiently: true }));
+  }
+
+  #view(folder: string, { cache: { mail }, hasEnded, isLocal, status }: Account): MailView {
     const items = mail.folders.get(folder) ?? [];
     return {
       autoImages: mail.autoImages === true,
@@ -56,10 +59,10 @@ export class MailStore {
       folders: mailFolderItems(mail.folderList),
       drafts: mail.drafts.map(draftView),
       outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
-      status: this.#store.status,
-      local: context.key === "local",
+      status,
+      local: isLocal,
       isLocked: this.#store.isLocked,
-      hasEnded: this.#store.hasEnded,
+      hasEnded,
     };
   }
 
@@ -75,7 +78,8 @@ export class MailStore {
     const waiting = this.#checks.get(name);
     if (waiting) return waiting;
     const check = this.#lastCheck
-      .then(() => this.#refreshMailPage(folder, { automatic, more }, context))
+      .then(() => this.#store.account({ context, patiently: automatic }))
+      .then((account) => this.#refreshMailPage(folder, { automatic, more }, account))
       .finally(() => this.#checks.delete(name));
     this.#checks.set(name, check);
     this.#lastCheck = check.catch(() => {});
@@ -85,29 +89,24 @@ export class MailStore {
   async #refreshMailPage(
     folder: string,
     { automatic, more }: Required<Check>,
-    context: AccountContext,
+    account: Account,
   ): Promise<MailView> {
-    const store = this.#store;
-    store.requireContext(context);
-    await store.load({ patiently: automatic });
-    store.requireContext(context, true);
     const { settings, interfaces } = this.#connection;
-    const mustWait = automatic && (store.refusal || !syncRoute(settings, interfaces()).allowed);
-    if (context.key === "local" || store.hasEnded || mustWait)
-      return this.mailView(folder, context);
-
-    const ask = (route: string) =>
-      store.json(route, {}, context, { respectNetworkPolicy: automatic });
-    if (!more) {
-      await this.#discoverFolders(ask, automatic, context);
-      await this.#refreshOutbox(ask, context);
+    const mustWait =
+      automatic && (this.#store.refusal || !syncRoute(settings, interfaces()).allowed);
+    if (!account.isLocal && !account.hasEnded && !mustWait) {
+      const ask = (route: string) => account.json(route, {}, { respectNetworkPolicy: automatic });
+      if (!more) {
+        await this.#discoverFolders(ask, automatic, account);
+        await this.#refreshOutbox(ask, account);
+      }
+      await this.#readFolder(ask, { folder, more, account });
     }
-    await this.#readFolder(ask, { folder, more, context });
-    return this.mailView(folder, context);
+    return this.#view(folder, account);
   }
 
-  async #discoverFolders(ask: Ask, automatic: boolean, context: AccountContext) {
-    const { folderList, folderDiscoveryAt = 0 } = this.#store.state.mail;
+  async #discoverFolders(ask: Ask, automatic: boolean, account: Account) {
+    const { folderList, folderDiscoveryAt = 0 } = account.cache.mail;
     const isRecent = folderList && Date.now() - folderDiscoveryAt < timeBetweenDiscoveries;
     if (automatic && isRecent) return;
     let answer: unknown;
@@ -118,34 +117,34 @@ export class MailStore {
       throw error;
     }
     const incoming = providerMailFolders(answer);
-    await this.#store.mutate(({ mail }) => {
+    await account.mutate(({ mail }) => {
       const merged = mergeMailFolders(mail.folderList, incoming, mail.folders);
       if (!sameValue(mail.folderList, merged)) mail.folderList = merged;
       mail.folderDiscoveryAt = Date.now();
-    }, context);
+    });
   }
 
-  async #refreshOutbox(ask: Ask, context: AccountContext) {
+  async #refreshOutbox(ask: Ask, account: Account) {
     const answer = await ask("/mail/outbox");
     if (!Array.isArray(answer)) throw new Error("Invalid Outbox response.");
     const entries: OutboxEntry[] = rowsWithId(answer).slice(0, mostOutboxEntries);
-    await this.#store.mutate(({ mail }) => {
+    await account.mutate(({ mail }) => {
       mail.outbox = withKeptRows(mail.outbox, entries);
-    }, context);
+    });
   }
 
   /** Reads what is new in a folder, with its newest messages, and keeps both in one change. */
   async #readFolder(
     ask: Ask,
-    { folder, more, context }: { folder: string; more: boolean; context: AccountContext },
+    { folder, more, account }: { folder: string; more: boolean; account: Account },
   ) {
-    const { mail } = this.#store.state;
+    const { mail } = account.cache;
     const before = mail.pages.get(folder);
     const kept = { items: mail.folders.get(folder), metadata: before, more };
     const { items, metadata, changed } = await readMailPages(ask, folder, kept);
     const ids = this.#bodies.next(mail, items);
-    const messages = await this.#fetchBodies(ask, ids, context);
-    await this.#store.mutate(({ mail }) => {
+    const messages = await this.#fetchBodies(ask, ids, account);
+    await account.mutate(({ mail }) => {
       // Where a message was moved out of the folder meanwhile, the next check reads it anew.
       if (changed && metadata && mail.pages.get(folder) === before) {
         if (mail.folders.get(folder) !== items) {
@@ -157,16 +156,12 @@ export class MailStore {
           mail.pages = new Map(mail.pages).set(folder, metadata);
       }
       if (messages.length > 0) mail.messages = withBodies(mail, items, messages);
-    }, context);
-    if (messages.length > 0) this.#bodies.fetched(ids, this.#store.state.mail);
+    });
+    if (messages.length > 0) this.#bodies.fetched(ids, account.cache.mail);
   }
 
   /** For reading without a connection. A check that can't have them still shows its rows. */
-  async #fetchBodies(
-    ask: Ask,
-    ids: readonly string[],
-    context: AccountContext,
-  ): Promise<MailMessage[]> {
+  async #fetchBodies(ask: Ask, ids: readonly string[], account: Account): Promise<MailMessage[]> {
     if (ids.length === 0) return [];
     try {
       const answer = await ask(`/emails/cache?ids=${ids.join(",")}`);
@@ -176,7 +171,7 @@ export class MailStore {
         fail(502, "Invalid cached message response.");
       return items;
     } catch (error) {
-      this.#store.requireContext(context, true);
+      account.assertOpen();
       this.#bodies.failed(ids, error);
       return [];
     }
@@ -185,22 +180,18 @@ export class MailStore {
   /** What can't be kept is shown all the same. */
   async message(id: string): Promise<MailMessage> {
     if (!isMailId(id)) throw new Error("Invalid message.");
-    const store = this.#store;
-    const context = store.context();
-    const { mail } = await store.load();
-    store.requireContext(context, true);
-    const kept = mail.messages.get(id);
+    const account = await this.#store.account();
+    const kept = account.cache.mail.messages.get(id);
     if (kept) return kept;
 
-    const options = { respectNetworkPolicy: false };
-    const message = await store.json(`/emails/${id}`, {}, context, options);
+    const message = await account.json(`/emails/${id}`, {}, { respectNetworkPolicy: false });
     if (!isRow(message) || message.id !== id) throw new Error("Invalid message response.");
     try {
-      await store.mutate(({ mail }) => {
+      await account.mutate(({ mail }) => {
         mail.messages = new Map(mail.messages).set(id, message);
-      }, context);
+      });
     } catch (error) {
-      store.requireContext(context, true);
+      account.assertOpen();
       console.error(error);
     }
     return message;
@@ -208,13 +199,10 @@ export class MailStore {
 
   async moveMail(id: string, folder: "inbox" | "spam"): Promise<void> {
     if (!["inbox", "spam"].includes(folder) || !isMailId(id)) throw new Error("Invalid mail move.");
-    const store = this.#store;
-    const context = store.context();
-    await store.load();
-    store.requireContext(context, true);
+    const account = await this.#store.account();
     const request: LibraryRequest = { method: "PUT", body: { folder } };
-    await store.json(`/emails/${id}`, request, context, { respectNetworkPolicy: false });
-    await store.mutate(({ mail }) => {
+    await account.json(`/emails/${id}`, request, { respectNetworkPolicy: false });
+    await account.mutate(({ mail }) => {
       const folders = new Map(mail.folders);
       const pages = new Map(mail.pages);
       for (const [name, rows] of mail.folders) {
@@ -226,24 +214,23 @@ export class MailStore {
       const messages = new Map(mail.messages);
       messages.delete(id);
       Object.assign(mail, { folders, pages, messages });
-    }, context);
+    });
   }
 
+  /** For the account of the `context`, where there is one. */
   async draft(
     value: EditedDraft,
-    { queue = false, context = this.#store.context() } = {},
+    { queue = false, context }: { queue?: boolean; context?: AccountContext } = {},
   ): Promise<MailDraftView> {
-    const isLocal = context.key === "local";
-    const draft = await this.#store.mutate(
-      (cache) => storeDraft(cache, value, { queue, isLocal }),
-      context,
-    );
-    return draftView(draft);
+    const account = await this.#store.account({ context });
+    const { isLocal } = account;
+    return draftView(await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal })));
   }
 
   async setImagePreference(enabled: boolean): Promise<boolean> {
     if (typeof enabled !== "boolean") throw new Error("Invalid image preference.");
-    await this.#store.mutate(({ mail }) => {
+    const account = await this.#store.account();
+    await account.mutate(({ mail }) => {
       mail.autoImages = enabled;
     });
     return enabled;

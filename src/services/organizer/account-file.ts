@@ -1,79 +1,163 @@
-// The file of one account. The local account's lies in the workspace, where sync or the user may
-// replace it at any time: nothing is written over what nobody here has read.
+// The file of one account, and what is in it. Changes run one after the other, and one that fails
+// leaves neither memory nor file changed.
 
-import { readdirSync } from "node:fs";
-import path from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { entryAt } from "../../core/files/entry-at";
 import { explained } from "../../core/files/explained";
 import { isSameFile, readRegularFile, type FileStamp } from "../../core/files/read-regular-file";
 import { stageFile } from "../../core/files/stage-file";
 import { cacheOf } from "./cache-text";
-import { emptyCache, type OrganizerCache } from "./organizer-cache";
+import { fittingText } from "./make-room";
+import { emptyCache, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import type { Vault } from "./patient-vault";
 
 const largestFile = 32 * 1024 * 1024; // bytes
 
-export type LoadedAccount = {
-  readonly key: string;
-  readonly file: string;
-  cache: OrganizerCache;
+/** Throws once nothing more may be written. */
+type Guard = () => void;
+
+/** A cache with what it lacked. `clear` takes that away where it was, once the cache is written. */
+export type Completed = { whole: OrganizerCache; clear?: () => void };
+
+export class AccountFile {
+  /** Shown with everything of the account: what its last sync came to. */
+  status = "";
+
+  readonly #file: string;
+  readonly #vault: Vault;
+  #cache = emptyCache;
   /** The file as it was last read or written; nothing while there is none. */
-  stamp: FileStamp | undefined;
-};
+  #stamp: FileStamp | undefined;
+  #isRead = false;
+  #reading: Promise<void> | undefined;
+  /** The end of the latest change. Never fails. */
+  #lastChange: Promise<unknown> = Promise.resolve();
 
-export type AccountPlace = Pick<LoadedAccount, "key" | "file">;
+  constructor(file: string, vault: Vault) {
+    this.#file = file;
+    this.#vault = vault;
+  }
 
-export async function readAccount(
-  { key, file }: AccountPlace,
-  unseal: (bytes: Uint8Array) => Promise<string>,
-): Promise<LoadedAccount> {
-  const stamp = entryAt(file);
-  if (!stamp) return { key, file, cache: emptyCache, stamp };
-  if (!stamp.isFile() || stamp.size > largestFile)
-    throw new Error("The organizer cache is invalid. Your files are preserved.");
-  const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
-  const text = key === "local" ? bytes.toString() : await unseal(bytes);
-  await othersTurn(); // each step may take its time with a full cache
-  return { key, file, cache: await cacheOf(text), stamp };
-}
+  /** As it was read last. */
+  get cache(): OrganizerCache {
+    return this.#cache;
+  }
 
-/** Answers false, with nothing written, when the file or the account is another one by now. */
-export async function replaceFile(
-  account: LoadedAccount,
-  bytes: Uint8Array,
-  isCurrent = () => true,
-): Promise<boolean> {
-  try {
-    const staged = await stageFile(account.file, bytes);
-    try {
-      if (!isCurrent() || !isUntouched(account)) return false;
-      staged.publish();
-      return true;
-    } finally {
-      staged.discard();
+  get isOnDisk(): boolean {
+    return this.#stamp !== undefined;
+  }
+
+  /** Whether no other file has taken the place of the one last read or written. */
+  get isUntouched(): boolean {
+    const found = entryAt(this.#file);
+    return !found || (this.#stamp !== undefined && isSameFile(found, this.#stamp));
+  }
+
+  async read(): Promise<void> {
+    if (this.#isRead && this.isUntouched) return;
+    this.#reading ??= this.#read().finally(() => (this.#reading = undefined));
+    return this.#reading;
+  }
+
+  async #read() {
+    const { cache, stamp } = await readCache(this.#file, this.#vault);
+    const { whole, clear } = await this.completed(cache);
+    this.#cache = whole;
+    this.#stamp = stamp;
+    this.#isRead = true;
+    if (clear) this.#writeSoon(clear);
+  }
+
+  protected async completed(cache: OrganizerCache): Promise<Completed> {
+    return { whole: cache };
+  }
+
+  /** Somebody removed the file, but nobody here the appointments in it. */
+  bringBack(): void {
+    if (!this.#stamp || entryAt(this.#file)) return;
+    this.#stamp = undefined;
+    this.#writeSoon();
+  }
+
+  /** `next` follows once the file is there. */
+  #writeSoon(next = () => {}) {
+    this.#lastChange = this.#lastChange
+      .then(() => this.write(this.#cache, () => {}))
+      .then((isWritten) => (isWritten ? next() : undefined))
+      .catch((error: Error) => (this.status = error.message));
+  }
+
+  change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {
+    const change = this.#lastChange.then(() => this.#change(action, guard));
+    this.#lastChange = change.catch(() => {});
+    return change;
+  }
+
+  async #change<Result>(action: (cache: CacheEdit) => Result, guard: Guard): Promise<Result> {
+    for (;;) {
+      guard();
+      await this.read();
+      guard();
+      const edit: CacheEdit = { ...this.#cache, mail: { ...this.#cache.mail } };
+      const result = action(edit);
+      if (saysTheSame(this.#cache, edit)) {
+        this.#cache = edit;
+        return result;
+      }
+      if (await this.write(edit, guard)) return result;
     }
-  } catch (error) {
-    throw explained(error, "Your earlier data is still there.");
+  }
+
+  /** Answers false, with nothing written, when the file was replaced meanwhile. */
+  protected async write(cache: OrganizerCache, guard: Guard): Promise<boolean> {
+    const { kept, text } = await fittingText(cache);
+    await othersTurn();
+    guard();
+    const bytes = await this.#vault.seal(text);
+    guard();
+    try {
+      const staged = await stageFile(this.#file, bytes);
+      try {
+        guard();
+        if (!this.isUntouched) return false;
+        staged.publish();
+        this.#cache = kept;
+        this.#stamp = entryAt(this.#file);
+        return true;
+      } finally {
+        staged.discard();
+      }
+    } catch (error) {
+      throw explained(error, "Your earlier data is still there.");
+    }
+  }
+
+  /** When all changes so far are on the disk. */
+  async ended(): Promise<void> {
+    await this.#lastChange;
   }
 }
 
-/** Whether no other file has taken the place of the one last read or written. */
-export function isUntouched({ key, file, stamp }: LoadedAccount): boolean {
-  if (key !== "local") return true;
-  const found = entryAt(file);
-  return !found || (stamp !== undefined && isSameFile(found, stamp));
+export async function readCache(
+  file: string,
+  vault: Vault,
+): Promise<{ cache: OrganizerCache; stamp: FileStamp | undefined }> {
+  const stamp = entryAt(file);
+  if (!stamp) return { cache: emptyCache, stamp };
+  if (!stamp.isFile() || stamp.size > largestFile)
+    throw new Error("The organizer cache is invalid. Your files are preserved.");
+  const bytes = readRegularFile(file, { maxBytes: largestFile, expected: stamp });
+  const text = await vault.unseal(bytes);
+  await othersTurn(); // each step may take its time with a full cache
+  return { cache: await cacheOf(text), stamp };
 }
 
-export function isGone({ key, file, stamp }: LoadedAccount): boolean {
-  return key === "local" && stamp !== undefined && !entryAt(file);
-}
-
-/** What sync put aside because another computer's file came in its place. */
-export function conflictCopiesOf({ key, file }: AccountPlace): AccountPlace[] {
-  const folder = path.dirname(file);
-  const { name, ext } = path.parse(file);
-  if (key !== "local" || !entryAt(folder)?.isDirectory()) return [];
-  return readdirSync(folder)
-    .filter((other) => other.startsWith(`${name} (conflict `) && other.endsWith(`)${ext}`))
-    .map((other) => ({ key, file: path.join(folder, other) }));
+/** A new time alone is not worth writing everything again. */
+function saysTheSame(one: OrganizerCache, other: OrganizerCache): boolean {
+  const times = ["updated", "folderDiscoveryAt", "mail"];
+  const hasSameFields = <Fields extends object>(a: Fields, b: Fields) =>
+    Object.keys({ ...a, ...b })
+      .filter((name) => !times.includes(name))
+      .every((name) => a[name as keyof Fields] === b[name as keyof Fields]);
+  return hasSameFields(one, other) && hasSameFields(one.mail, other.mail);
 }

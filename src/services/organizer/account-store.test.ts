@@ -18,18 +18,18 @@ test("an account stays in view when its pairing ends, until the user removes it"
   const office = await computer({ isPaired: false });
   await office.store.save("contacts", { name: "At home" });
   office.pair();
-  expect(await names(office)).toEqual([]);
+  expect(await names(office)).toEqual(["At home"]);
   await office.store.save("contacts", { name: "At work" });
   office.pair(false);
   office.restart();
   expect(await office.store.view("contacts")).toMatchObject({ hasEnded: true, local: false });
   expect(await office.store.sync()).toEqual({ local: true });
-  expect(await names(office)).toEqual(["At work"]);
+  expect(await names(office)).toEqual(["At home", "At work"]);
   office.store.leaveAccount();
   expect(await office.store.view("contacts")).toMatchObject({ local: true, pending: 0 });
   expect(await names(office)).toEqual(["At home"]);
   office.pair();
-  expect(await names(office)).toEqual(["At work"]);
+  expect(await names(office)).toEqual(["At home", "At work"]);
 });
 
 test("a local file that sync replaces is read again, and one that is gone written anew", async () => {
@@ -63,13 +63,13 @@ test("a change that can't be kept leaves memory and file as they were", async ()
   const tooMuch = (cache: CacheEdit) => {
     cache.contacts = [{ id: "a", notes: "n".repeat(25 * 1024 * 1024) }];
   };
-  await expect(store.mutate(tooMuch)).rejects.toThrow("cache is full");
+  await expect((await store.account()).mutate(tooMuch)).rejects.toThrow("cache is full");
   const change = store.save("contacts", { name: "Cem" });
   office.pair();
   await expect(change).rejects.toThrow("The connected account changed.");
   expect(await names(office)).toEqual(["Ada"]);
   Object.assign(connection, { mediaClient, generation: 7 });
-  expect((await store.load()).contacts).toMatchObject([{ name: "Ada" }]);
+  expect((await store.account()).cache.contacts).toMatchObject([{ name: "Ada" }]);
 });
 
 test("an account behind a locked credential store opens when the user asks for it", async () => {
@@ -82,11 +82,12 @@ test("an account behind a locked credential store opens when the user asks for i
   Object.assign(connection, { ...locked, start: async () => {} });
   expect(await store.view("contacts")).toMatchObject({ items: [], isLocked: true });
   await expect(store.sync()).rejects.toThrow("is still locked");
+  await store.save("contacts", { name: "Meanwhile" });
   connection.start = async () =>
     Object.assign(connection, { mediaClient, status, isPairingAwaited: false }) as never;
   expect(await store.sync()).toEqual({ synced: true });
   expect(await store.view("contacts")).toMatchObject({ isLocked: false, pending: 0 });
-  expect(await names(office)).toEqual(["At work"]);
+  expect(await names(office)).toEqual(["At work", "Meanwhile"]);
 });
 
 test("who locks his credential store is asked less and less", async () => {
@@ -109,7 +110,9 @@ test("a full cache gives up mail that the server still has, never what was writt
   const { store } = office;
   const body = "b".repeat(1024 * 1024);
   const rows = Array.from({ length: 300 }, (_, at) => ({ id: `row-${at}` }));
-  await store.mutate(({ mail }) => {
+  await (
+    await store.account()
+  ).mutate(({ mail }) => {
     mail.messages = new Map(
       Array.from({ length: 23 }, (_, at) => [`${at}`, { id: `${at}`, html_body: body }]),
     );
@@ -119,7 +122,7 @@ test("a full cache gives up mail that the server still has, never what was writt
   const attachments = [{ id: "a", name: "a.bin", size: 10 * 1024 * 1024, data }];
   await store.draft({ to: "ada@example.com", attachments });
   office.restart();
-  const { mail } = await office.store.load();
+  const { mail } = (await office.store.account()).cache;
   expect([...mail.messages.keys()]).toEqual(Array.from({ length: 10 }, (_, at) => `${at + 13}`));
   expect(mail.folders.get("inbox")).toHaveLength(300);
   expect(mail.drafts).toMatchObject([{ to: "ada@example.com", attachments }]);
@@ -128,11 +131,13 @@ test("a full cache gives up mail that the server still has, never what was writt
 test("then rows behind the first page go, unless nobody else has them any more", async () => {
   const { store } = await computer();
   const rows = Array.from({ length: 300 }, (_, at) => ({ id: `${at}`, note: "n".repeat(32_000) }));
-  await store.mutate(({ mail }) => {
+  await (
+    await store.account()
+  ).mutate(({ mail }) => {
     mail.folderList = [{ folder: "provider:gone", label: "Gone", cached: true }];
     mail.folders = new Map(["provider:gone", "inbox", "sent"].map((folder) => [folder, rows]));
   });
-  const { folders } = (await store.load()).mail;
+  const { folders } = (await store.account()).cache.mail;
   expect([...folders.values()].map(({ length }) => length)).toEqual([300, 200, 200]);
 });
 

@@ -1,34 +1,22 @@
-// Keeps one cache for each account and the loaded one in memory. The local account's file
-// lies in the workspace, where sync or the user may replace it at any time; the others are
-// sealed in the data directory. None is ever deleted. An account whose pairing ends stays in
-// view, and the next pairing with its server takes over what never got there.
+// Which account is in view, and what comes along to it. This computer's own organizer stands in
+// for a missing one. An account whose pairing ends stays in view, and the next pairing with its
+// server takes over what never got there. No file of an account is ever deleted.
 
-import { rmSync } from "node:fs";
-import path from "node:path";
-import { setImmediate as othersTurn } from "node:timers/promises";
-import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { entryAt } from "../../core/files/entry-at";
+import { removeUnfinishedFiles } from "../../core/files/atomic-file";
 import { sha256 } from "../../core/files/sha256";
 import { organizerFile } from "../../core/model/organizer";
 import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import type { ConnectionManager } from "../../workspace/connection/connection-manager";
-import { mediaJson } from "../transport/media-json";
-import {
-  conflictCopiesOf,
-  isGone,
-  isUntouched,
-  readAccount,
-  replaceFile,
-  type AccountPlace,
-  type LoadedAccount,
-} from "./account-file";
-import { merged, withVersions } from "./item-versions";
+import { Account } from "./account";
+import { AccountFile, readCache } from "./account-file";
 import { KnownAccounts } from "./known-accounts";
-import { fittingText, hasRoom } from "./make-room";
-import { emptyCache, type CacheEdit, type MailDraft, type OrganizerCache } from "./organizer-cache";
+import { LocalFile } from "./local-file";
+import { noteAtServer, takeLocalItems, takeLocalLetters } from "./local-work";
+import type { OrganizerCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
-import { withLetters, withUnsentWork } from "./unsent-work";
+import { withUnsentWork } from "./unsent-work";
 
 /** What the organizer uses of the connection. */
 export type OrganizerConnection = Pick<
@@ -50,33 +38,22 @@ export type OrganizerFolders = { dataDirectory: string; workspace: string };
 
 type Connected = { key: string; server: string };
 
-/** A cache with what it lacked. `clear` takes that away where it was, once the cache is written. */
-type Completed = { whole: OrganizerCache; clear?: () => Promise<void> };
-
-/**
- * Each piece of work takes the context first and hands it on: once another account is
- * connected, everything that still runs for the old one fails.
- */
 export class AccountStore {
-  /** Shown with everything of the account: what its last sync came to. */
-  status = "";
-
   readonly #connection: OrganizerConnection;
-  readonly #localFile: string;
   readonly #accounts: KnownAccounts;
   protected readonly vault: PatientVault;
   readonly #closing = new AbortController();
-  #loaded: LoadedAccount | undefined;
-  #loading: { context: AccountContext; account: Promise<LoadedAccount> } | undefined;
-  /** The end of the latest change. Never fails. */
-  #lastChange: Promise<unknown> = Promise.resolve();
+  readonly #local: LocalFile;
+  /** Of the account that was opened last, unless it is the local one. */
+  #file: { key: string; file: AccountFile } | undefined;
+  #opened: { context: AccountContext; account: Promise<Account> } | undefined;
 
-  constructor(connection: OrganizerConnection, folders: OrganizerFolders) {
+  constructor(connection: OrganizerConnection, { dataDirectory, workspace }: OrganizerFolders) {
     this.#connection = connection;
-    this.#localFile = path.join(folders.workspace, organizerFile);
-    this.#accounts = new KnownAccounts(folders.dataDirectory);
+    this.#local = new LocalFile(workspace);
+    this.#accounts = new KnownAccounts(dataDirectory);
     this.vault = new PatientVault(connection);
-    for (const folder of [path.dirname(this.#localFile), folders.dataDirectory])
+    for (const folder of [this.#local.folder, dataDirectory])
       if (entryAt(folder)?.isDirectory()) removeUnfinishedFiles(folder);
   }
 
@@ -95,16 +72,6 @@ export class AccountStore {
     return { key: sha256(`${config.origin}\0${config.token}`), server: config.origin };
   }
 
-  /** The pairing of the account has ended: nothing can be sent or asked for. */
-  get hasEnded(): boolean {
-    return !this.#connected() && this.identity() !== "local";
-  }
-
-  /** The address of the account's server. */
-  get server(): string | undefined {
-    return this.#connected()?.server ?? this.#accounts.serverOf(this.identity());
-  }
-
   leaveAccount(): void {
     this.#accounts.leave();
   }
@@ -113,13 +80,9 @@ export class AccountStore {
     return { key: this.identity(), generation: this.#connection.generation };
   }
 
-  current(context: AccountContext): boolean {
-    return isSameContext(context, this.context());
-  }
-
-  /** Throws unless the context is the current one and, where asked, its cache is loaded. */
-  requireContext(context: AccountContext, loaded = false): void {
-    if (!this.current(context) || (loaded && this.#loaded?.key !== context.key))
+  /** Throws unless the context is the current one. */
+  requireContext(context: AccountContext): void {
+    if (!isSameContext(context, this.context()))
       throw new Error("The connected account changed. Your previous account data is preserved.");
   }
 
@@ -141,208 +104,110 @@ export class AccountStore {
     this.#connection.syncNow(); // which also tells the window
   }
 
-  /** The loaded cache. */
-  get state(): OrganizerCache {
-    return this.#loaded?.cache ?? emptyCache;
-  }
-
-  /** With `patiently`, for what runs by itself, nobody is asked again for a refused password. */
-  async load({ patiently = false } = {}): Promise<OrganizerCache> {
-    const context = this.context();
-    const account = this.#loaded;
-    if (account?.key === context.key && isUntouched(account)) {
-      if (isGone(account)) {
-        // Somebody removed the file, but nobody here the appointments in it.
-        account.stamp = undefined;
-        this.#writeSoon(account, context);
-      }
-      return account.cache;
-    }
-    if (patiently && this.refusal && entryAt(this.#fileOf(context.key))) throw this.refusal;
-    return (await this.#loadOnce(context)).cache;
-  }
-
-  async #loadOnce(context: AccountContext): Promise<LoadedAccount> {
-    if (!this.#loading || !isSameContext(this.#loading.context, context)) {
-      const loading = { context, account: this.#read(context) };
-      this.#loading = loading;
-      const end = () => {
-        if (this.#loading === loading) this.#loading = undefined;
-      };
-      loading.account.then(end, end);
-    }
-    return this.#loading.account;
-  }
-
-  async #read(context: AccountContext): Promise<LoadedAccount> {
-    const account = await this.#accountIn(context.key);
-    const connected = this.#connected();
-    const { whole, clear } = connected
-      ? await this.#withEarlierWork(account, connected.server)
-      : await this.#withConflictCopies(account);
+  /**
+   * The account that is current now, with all that is kept of it. With `patiently`, for what runs
+   * by itself, nobody is asked again for a refused password.
+   */
+  async account({ context = this.context(), patiently = false } = {}): Promise<Account> {
     this.requireContext(context);
-    if (this.#loaded?.key !== account.key) this.status = "";
-    if (account.stamp) this.#noteConnected(account);
-    this.#loaded = account;
-    account.cache = whole;
-    if (clear) this.#writeSoon(account, context, clear);
+    const file = this.#fileOf(context.key);
+    if (patiently && this.refusal && !file.isUntouched) throw this.refusal;
+    if (!this.#opened || !isSameContext(this.#opened.context, context)) {
+      const opened = { context, account: this.#open(file, context) };
+      this.#opened = opened;
+      opened.account.catch(() => {
+        if (this.#opened === opened) this.#opened = undefined;
+      });
+    }
+    const account = await this.#opened.account;
+    await file.read();
+    account.assertOpen();
+    file.bringBack();
     return account;
   }
 
-  #accountIn(key: string): Promise<LoadedAccount> {
-    return this.#accountAt({ key, file: this.#fileOf(key) });
+  #fileOf(key: string): AccountFile {
+    if (key === "local") return this.#local;
+    if (this.#file?.key !== key)
+      this.#file = { key, file: new AccountFile(this.#accounts.fileOf(key), this.vault) };
+    return this.#file.file;
   }
 
-  #accountAt(place: AccountPlace): Promise<LoadedAccount> {
-    return readAccount(place, (bytes) => this.vault.unseal(bytes));
+  async #open(file: AccountFile, context: AccountContext): Promise<Account> {
+    const connected = this.#connected();
+    const server = connected?.server ?? this.#accounts.serverOf(context.key);
+    const hasEnded = !connected && context.key !== "local";
+    const account = new Account(this, file, { context, server, hasEnded });
+    await file.read();
+    if (account.isLocal) return account;
+    try {
+      if (connected) await this.#bringEarlierWork(account, connected);
+      await this.bringLocalWork(account);
+    } catch (error) {
+      account.assertOpen();
+      account.status = (error as Error).message; // it waits for another time
+    }
+    if (file.isOnDisk) this.noteKept(account);
+    return account;
   }
 
   /**
-   * From now on it stays in view when its pairing ends: what it has is on the disk. Where that
-   * can't be noted, as on a full disk, the next pairing still finds its work.
+   * From now on the account stays in view when its pairing ends. Where that can't be noted, as on
+   * a full disk, the next pairing still finds its work.
    */
-  #noteConnected({ key }: LoadedAccount) {
+  noteKept(account: Account): void {
     const connected = this.#connected();
-    if (connected?.key !== key) return;
+    if (connected?.key !== account.context.key) return;
     try {
-      this.#accounts.connected(key, connected.server);
+      this.#accounts.connected(connected.key, connected.server);
     } catch (error) {
-      this.status = (error as Error).message;
+      account.status = (error as Error).message;
     }
   }
 
-  /**
-   * With the letters that were begun on this computer alone, and all that earlier pairings with
-   * the same server left unsent. What can't be read, or has no room, waits for another time.
-   */
-  async #withEarlierWork({ key, cache }: LoadedAccount, server: string): Promise<Completed> {
-    let whole = cache;
-    const add = async (next: OrganizerCache) => {
-      if (next !== whole && (await hasRoom(next))) whole = next;
-    };
-    const { drafts } = (await this.#accountIn("local").catch(() => noAccount)).cache.mail;
-    await add(withLetters(cache, drafts));
-    const isHere = ({ id }: MailDraft) => whole.mail.drafts.some((draft) => draft.id === id);
-    const letters = drafts.filter(isHere);
-
-    const isNews = (account: string) => !cache.takenOver?.includes(account);
-    const earlier: LoadedAccount[] = [];
-    for (const account of this.#accounts.othersOf(server, key).filter(isNews))
-      await this.#accountIn(account).then(
-        (found) => earlier.push(found),
+  /** All that earlier pairings with the same server left unsent, as far as it can be read. */
+  async #bringEarlierWork(account: Account, { server }: Connected) {
+    const isNews = (other: string) => !account.cache.takenOver?.includes(other);
+    const earlier: { key: string; cache: OrganizerCache }[] = [];
+    for (const key of this.#accounts.othersOf(server, account.context.key).filter(isNews))
+      await readCache(this.#accounts.fileOf(key), this.vault).then(
+        ({ cache }) => earlier.push({ key, cache }),
         () => {},
       );
     const areTaken = new Set(earlier.flatMap(({ cache }) => cache.takenOver ?? []));
-    for (const { key, cache } of earlier)
-      await add({
-        ...(areTaken.has(key) ? whole : withUnsentWork(whole, cache)),
-        takenOver: [...(whole.takenOver ?? []), key],
-      });
-    if (whole === cache && letters.length === 0) return { whole };
-    return { whole, clear: () => this.#removeLocalLetters(letters) };
+    const failures: unknown[] = [];
+    for (const { key, cache: left } of earlier.filter(({ key }) => !areTaken.has(key)))
+      await account
+        .mutate((cache) => {
+          const takenOver = [...(cache.takenOver ?? []), key, ...(left.takenOver ?? [])];
+          Object.assign(cache, withUnsentWork(cache, left), { takenOver });
+        })
+        .catch((error: unknown) => failures.push(error));
+    if (failures.length > 0) throw failures[0];
   }
 
-  /** They have come along to the connected account, where they can be sent. */
-  async #removeLocalLetters(letters: readonly MailDraft[]) {
-    if (letters.length === 0) return;
-    const local = await this.#accountIn("local");
-    const { mail } = local.cache;
-    const drafts = mail.drafts.filter(({ id }) => letters.every((letter) => letter.id !== id));
-    const next = withVersions(local.cache, { ...local.cache, mail: { ...mail, drafts } });
-    await replaceFile(local, Buffer.from((await fittingText(next)).text));
-  }
-
-  /** Another computer's file may have come in the place of this one's: nothing of either is lost. */
-  async #withConflictCopies(account: LoadedAccount): Promise<Completed> {
-    let whole = account.cache;
-    const copies: string[] = [];
-    for (const copy of conflictCopiesOf(account)) {
-      const other = await this.#accountAt(copy).catch(() => undefined);
-      const next = other && merged(whole, other.cache);
-      if (!next || !(await hasRoom(next))) continue; // it stays where it is
-      whole = next;
-      copies.push(copy.file);
-    }
-    const clear = async () => copies.forEach((copy) => rmSync(copy, { force: true }));
-    return copies.length > 0 ? { whole, clear } : { whole };
-  }
-
-  #fileOf(key: string): string {
-    return key === "local" ? this.#localFile : this.#accounts.fileOf(key);
-  }
-
-  /** Runs one change after the other. One that fails leaves neither memory nor file changed. */
-  mutate<Result>(
-    action: (cache: CacheEdit) => Result,
-    context: AccountContext = this.context(),
-  ): Promise<Result> {
-    const change = this.#lastChange.then(() => this.#change(action, context));
-    this.#lastChange = change.catch(() => {});
-    return change;
-  }
-
-  async #change<Result>(
-    action: (cache: CacheEdit) => Result,
-    context: AccountContext,
-  ): Promise<Result> {
-    for (;;) {
-      this.requireContext(context);
-      await this.load();
-      this.requireContext(context, true);
-      const account = this.#loaded!;
-      const edit: CacheEdit = { ...account.cache, mail: { ...account.cache.mail } };
-      const result = action(edit);
-      if (saysTheSame(account.cache, edit)) {
-        account.cache = edit;
-        return result;
-      }
-      if (await this.#write(account, edit, context)) return result;
-    }
-  }
-
-  /** `next` follows once the file is there. */
-  #writeSoon(account: LoadedAccount, context: AccountContext, next = async () => {}) {
-    this.#lastChange = this.#lastChange
-      .then(() => this.#write(account, account.cache, context))
-      .then((isWritten) => (isWritten ? next() : undefined))
-      .catch((error: Error) => (this.status = error.message));
-  }
-
-  /** Answers false, with nothing written, when the file was replaced meanwhile. */
-  async #write(account: LoadedAccount, cache: OrganizerCache, context: AccountContext) {
-    const isLocal = account.key === "local";
-    const { kept, text } = await fittingText(isLocal ? withVersions(account.cache, cache) : cache);
-    await othersTurn();
-    this.requireContext(context, true);
-    const bytes = isLocal ? Buffer.from(text) : await this.vault.seal(text);
-    this.requireContext(context, true);
-    const isCurrent = () => {
-      this.requireContext(context, true);
-      return this.#loaded === account;
-    };
-    if (!(await replaceFile(account, bytes, isCurrent))) return false;
-    account.cache = kept;
-    account.stamp = entryAt(account.file);
-    this.#noteConnected(account);
-    return true;
-  }
-
-  /** Asks the server, below its route for this application. */
-  async json(
-    route: string,
-    options: LibraryRequest = {},
-    context: AccountContext = this.context(),
-    { respectNetworkPolicy = true } = {},
-  ): Promise<unknown> {
-    this.requireContext(context, true);
-    const answer = await this.#connection.libraryRequest(`/api/native/zezavav${route}`, {
-      ...options,
-      respectNetworkPolicy,
-      signal: this.#closing.signal,
+  /** What is written in this computer's own organizer, also meanwhile: no screen shows it there. */
+  async bringLocalWork(account: Account): Promise<void> {
+    await this.#local.read().catch((cause: unknown) => {
+      throw new Error(
+        `What was written here before the pairing can’t be read. Bring back an earlier version of “${organizerFile}” in your Tamwick folder, or remove it.`,
+        { cause },
+      );
     });
-    const value = await mediaJson(answer);
-    this.requireContext(context, true);
-    return value;
+    const { cache: local } = this.#local;
+    const { server = "" } = account;
+    await account.mutate((cache) => takeLocalItems(cache, local, server));
+    // By themselves, since their files may have no room.
+    await account.mutate((cache) => takeLocalLetters(cache, local, server));
+  }
+
+  /** Once the server has what came along. */
+  async noteLocalWork({ assertOpen, cache, server = "" }: Account): Promise<void> {
+    await this.#local.change((local) => noteAtServer(local, cache, server), assertOpen);
+  }
+
+  libraryRequest(route: string, options: LibraryRequest): Promise<Response> {
+    return this.#connection.libraryRequest(route, { ...options, signal: this.#closing.signal });
   }
 
   /** For good: what the server has not answered by now is asked again another time. */
@@ -352,22 +217,10 @@ export class AccountStore {
 
   /** When all changes so far are on the disk. */
   protected async changesEnded(): Promise<void> {
-    await this.#lastChange;
+    await Promise.all([this.#local.ended(), this.#file?.file.ended()]);
   }
 }
 
-const noAccount = { cache: emptyCache };
-
 function isSameContext(one: AccountContext, other: AccountContext): boolean {
   return one.key === other.key && one.generation === other.generation;
-}
-
-/** A new time alone is not worth writing everything again. */
-function saysTheSame(one: OrganizerCache, other: OrganizerCache): boolean {
-  const times = ["updated", "folderDiscoveryAt", "mail"];
-  const hasSameFields = <Fields extends object>(a: Fields, b: Fields) =>
-    Object.keys({ ...a, ...b })
-      .filter((name) => !times.includes(name))
-      .every((name) => a[name as keyof Fields] === b[name as keyof Fields]);
-  return hasSameFields(one, other) && hasSameFields(one.mail, other.mail);
 }

@@ -3,7 +3,6 @@
 
 import { isRecord } from "../../core/model/is-record";
 import { takeTurns } from "../../workspace/turns";
-import type { ItemVersions } from "./item-versions";
 import type { MailCache, OrganizerCache } from "./organizer-cache";
 
 const texts = new WeakMap<object, string>();
@@ -70,16 +69,23 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     assertRows(lists[name]);
   for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  const versions = lists.versions === undefined ? {} : { versions: versionsOf(lists.versions) };
-  const cache = { updated: null, ...lists, ...versions, mail: mailOf(mail) };
+  const { versions, cameAlong } = lists;
+  const maps = {
+    ...(versions !== undefined && { versions: mapOf(versions, Array.isArray) }),
+    ...(cameAlong !== undefined && { cameAlong: mapOf(cameAlong, isText) }),
+  };
+  const cache = { updated: null, ...lists, ...maps, mail: mailOf(mail) };
   return cache as unknown as OrganizerCache;
 }
 
-function versionsOf(versions: unknown): ItemVersions {
-  if (!isRecord(versions)) throw unreadable();
-  const entries = Object.entries(versions);
-  if (!entries.every(([, names]) => Array.isArray(names))) throw unreadable();
-  return new Map(entries as [string, string[]][]);
+const isText = (value: unknown) => typeof value === "string";
+
+function mapOf(
+  record: unknown,
+  isSound: (value: unknown) => boolean,
+): ReadonlyMap<string, unknown> {
+  if (!isRecord(record) || !Object.values(record).every(isSound)) throw unreadable();
+  return new Map(Object.entries(record));
 }
 
 /** No text in JSON holds a line break, so a line that is a record can be read by itself. */

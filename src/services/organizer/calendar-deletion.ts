@@ -9,7 +9,7 @@ import type {
 } from "../../core/model/organizer";
 import { readableText } from "../../core/model/server-rows";
 import { sha256 } from "../../core/files/sha256";
-import type { AccountContext } from "../../core/services/organizer";
+import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
 import { recordText } from "./cache-text";
 import { queueChanges } from "./change-queue";
@@ -21,10 +21,10 @@ type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
 
 type CalendarDeletionPlan = {
   token: string;
-  /** Of the account, the options and the targets: it differs as soon as any of them does. */
+  /** Of the options and the targets: it differs as soon as any of them does. */
   digest: string;
   options: CalendarDeleteOptions;
-  context: AccountContext;
+  account: Account;
 };
 
 export class CalendarDeletion {
@@ -36,12 +36,10 @@ export class CalendarDeletion {
   }
 
   async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
-    const context = this.#store.context();
-    const cache = await this.#store.load();
-    this.#store.requireContext(context, true);
-    const { targets, digest } = calendarDeletion(cache, options, context);
+    const account = await this.#store.account();
+    const { targets, digest } = calendarDeletion(account.cache, options);
     const token = crypto.randomUUID();
-    this.#plan = { token, digest, options: { ...options }, context };
+    this.#plan = { token, digest, options: { ...options }, account };
     const appointments = targets.filter(({ kind }) => kind === "calendar").length;
     const items = targets.map(({ item }) => {
       const { id, title, start_time, due_date, all_day } = item;
@@ -55,16 +53,16 @@ export class CalendarDeletion {
   async confirm(token: string): Promise<number> {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
-    const count = await this.#store.mutate((cache) => {
+    const count = await plan.account.mutate((cache) => {
       if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-      const { targets, digest } = calendarDeletion(cache, plan.options, plan.context);
+      const { targets, digest } = calendarDeletion(cache, plan.options);
       if (digest !== plan.digest)
         throw new Error("The calendar changed. Preview the deletion again.");
       const deleted = new Set(targets.map(({ item }) => item));
       const isKept = (item: OrganizerItem) => !deleted.has(item);
       cache.calendar = cache.calendar.filter(isKept);
       cache.tasks = cache.tasks.filter(isKept);
-      if (plan.context.key !== "local")
+      if (!plan.account.isLocal)
         queueChanges(
           cache,
           targets.map(({ kind, item: { id, title, updated_at } }) => {
@@ -72,7 +70,7 @@ export class CalendarDeletion {
           }),
         );
       return targets.length;
-    }, plan.context);
+    });
     if (this.#plan === plan) this.#plan = undefined;
     return count;
   }
@@ -81,14 +79,13 @@ export class CalendarDeletion {
 function calendarDeletion(
   cache: OrganizerCache,
   options: CalendarDeleteOptions,
-  context: AccountContext,
 ): { targets: Target[]; digest: string } {
   const targets = calendarDeletionTargets(cache, options);
   const inConflict = new Set(cache.conflicts.map(({ kind, id }) => `${kind} ${id}`));
   if (targets.some(({ kind, item }) => inConflict.has(`${kind} ${item.id}`)))
     throw new Error("Resolve the affected organizer conflicts before deleting.");
   const rows = targets.map(({ kind, item }) => `${kind} ${recordText(item)}`).sort();
-  return { targets, digest: sha256(JSON.stringify([context, options, rows])) };
+  return { targets, digest: sha256(JSON.stringify([options, rows])) };
 }
 
 /** Appointments first. What isn't the user's own is left out without a word. */

@@ -19,7 +19,7 @@ async function home() {
     for (const { files, store } of [...computers, ...computers, ...computers]) {
       await files.sync();
       await store.view("contacts");
-      await store.mutate(() => {}); // after what was still being written
+      await (await store.account()).mutate(() => {}); // after what was still being written
     }
   }
   const names = () =>
@@ -64,7 +64,8 @@ test("two computers that share only their files end with the same contacts, task
   for (const { folder, store } of computers) {
     expect((await store.mailView()).drafts).toMatchObject([{ subject: "Half a letter" }]);
     expect((await store.view("tasks")).items).toMatchObject([{ title: "Call" }]);
-    expect(readdirSync(path.join(folder, "Tamwick", "Organizer"))).toEqual(["Local.json"]);
+    const files = readdirSync(path.join(folder, "Tamwick", "Organizer"));
+    expect(files.filter((name) => name.startsWith("Local"))).toEqual(["Local.json"]);
   }
 });
 
@@ -81,6 +82,6 @@ test("what an earlier conflict copy holds comes back, and one that can't be read
   const { store } = computers[0]!.organizer;
   const { items } = await store.view("contacts");
   expect(items.map(({ name }) => name)).toEqual(["Ada", "Ben"]);
-  await store.mutate(() => {});
+  await (await store.account()).mutate(() => {});
   expect(readdirSync(folder).sort()).toEqual(["Local (conflict 2).json", "Local.json"]);
 });

@@ -5,6 +5,7 @@
 
 import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
+import { mergedNotes } from "./local-work";
 import { organizerKinds, type OrganizerCache } from "./organizer-cache";
 
 /** By kind and id, the oldest first. They outlive their item, so that it stays deleted. */
@@ -70,7 +71,9 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
     const isSame = rows.size === own.size && [...rows].every(([id, row]) => own.get(id) === row);
     if (!isSame) whole = withRows(whole, kind, [...rows.values()]);
   }
-  return whole === one ? one : { ...whole, versions };
+  const cameAlong = mergedNotes(one.cameAlong, other.cameAlong);
+  if (whole === one && cameAlong === one.cameAlong) return one;
+  return { ...whole, versions, ...(cameAlong && { cameAlong }) };
 }
 
 type Side = { row: Row | undefined; versions: readonly string[] };

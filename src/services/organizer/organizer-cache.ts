@@ -12,6 +12,7 @@ import type {
 import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
 import type { ItemVersions } from "./item-versions";
+import type { CameAlong } from "./local-work";
 
 export type OrganizerCache = {
   readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
@@ -31,6 +32,8 @@ export type OrganizerCache = {
   readonly hasReturned?: boolean;
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
+  /** What has come along from this computer's own organizer. */
+  readonly cameAlong?: CameAlong;
   /** Only of what belongs to this computer alone. */
   readonly versions?: ItemVersions;
 };

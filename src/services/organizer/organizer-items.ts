@@ -6,15 +6,17 @@ import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/mod
 import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
+import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
-import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import { organizerKinds, type CacheEdit } from "./organizer-cache";
 import { sendHeldChange } from "./unsent-work";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units
 const largestItem = 16_000; // bytes, as JSON
 
-const editableFields: Record<OrganizerKind, readonly string[]> = {
+/** All that people write in an item. */
+export const editableFields: Record<OrganizerKind, readonly string[]> = {
   contacts: ["name", "email", "phone", "notes"],
   calendar: ["title", "description", "start_time", "end_time", "all_day", "color"],
   tasks: ["title", "description", "status", "priority", "due_date"],
@@ -34,14 +36,15 @@ export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
-type AccountView = Pick<OrganizerView, "status" | "local" | "isLocked" | "hasEnded">;
+type ShownAccount = Pick<Account, "cache" | "context" | "hasEnded" | "isLocal" | "status">;
 
-/** What is shown of one kind. `generation` is that of the connection. */
+/** What is shown of one kind. */
 export function organizerView(
-  cache: OrganizerCache,
+  { cache, context, hasEnded, isLocal, status }: ShownAccount,
   kind: OrganizerKind,
-  { generation, ...account }: { generation: number } & AccountView,
+  isLocked: boolean,
 ): OrganizerView {
+  const { generation } = context;
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
   const own = cache[kind];
   return {
@@ -52,7 +55,10 @@ export function organizerView(
     conflicts: cache.conflicts.filter((conflict) => conflict.kind === kind),
     pending: cache.pending.filter((operation) => operation.kind === kind).length,
     updated: cache.updated,
-    ...account,
+    status,
+    local: isLocal,
+    isLocked,
+    hasEnded,
   };
 }
 

@@ -44,27 +44,18 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async view(kind: OrganizerKind): Promise<OrganizerView> {
-    const context = this.context();
-    const cache = await this.load({ patiently: true });
-    this.requireContext(context, true);
     if (!isKind(kind)) throw new Error("Choose an organizer.");
-    const { hasEnded, isLocked, status } = this;
-    const { key, generation } = context;
-    const account = { status, local: key === "local", isLocked, hasEnded };
-    return organizerView(cache, kind, { generation, ...account });
+    return organizerView(await this.account({ patiently: true }), kind, this.isLocked);
   }
 
-  save(
+  async save(
     kind: OrganizerKind,
     value: Partial<OrganizerItem>,
     { remove = false, shown }: { remove?: boolean; shown?: OrganizerItem | undefined } = {},
   ): Promise<OrganizerItem> {
-    const context = this.context();
-    const isLocal = context.key === "local";
-    return this.mutate(
-      (cache) => editItem(cache, { kind, value, remove, shown, isLocal }),
-      context,
-    );
+    const account = await this.account();
+    const { isLocal } = account;
+    return account.mutate((cache) => editItem(cache, { kind, value, remove, shown, isLocal }));
   }
 
   keepForm(kind: FormKind, form: FormInWork | null): Promise<void> {
@@ -90,45 +81,40 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   }
 
   async unsentWork(): Promise<UnsentWork> {
-    const context = this.context();
-    const cache = await this.load();
-    this.requireContext(context, true);
-    return { server: this.server, ...unsentWork(cache) };
+    const { cache, server } = await this.account();
+    return { server, ...unsentWork(cache) };
   }
 
-  sendHeldWork(): Promise<void> {
-    return this.mutate(sendHeldWork);
+  async sendHeldWork(): Promise<void> {
+    return (await this.account()).mutate(sendHeldWork);
   }
 
-  resolve(operationId: string, choice: ConflictChoice): Promise<true> {
-    return this.mutate((cache) => resolveConflict(cache, operationId, choice));
+  async resolve(operationId: string, choice: ConflictChoice): Promise<true> {
+    return (await this.account()).mutate((cache) => resolveConflict(cache, operationId, choice));
   }
 
   async deleteProviderTask(id: string): Promise<void> {
-    const context = this.context();
-    const { providerTasks = [] } = await this.load();
-    this.requireContext(context, true);
-    if (!providerTasks.some((task) => task.id === id))
+    const account = await this.account();
+    if (!account.cache.providerTasks?.some((task) => task.id === id))
       throw new Error("Refresh the task list before deleting.");
     // Any address would read these as a way out of its folder.
     if (["", ".", ".."].includes(id))
       throw new Error("This task can only be deleted in its connected account.");
     const route = `/tasks/remote/${encodeURIComponent(id)}`;
-    await this.json(route, { method: "DELETE" }, context).catch((error: LibraryRefusal) => {
+    await account.json(route, { method: "DELETE" }).catch((error: LibraryRefusal) => {
       if (error.status !== 404) throw error; // somebody else deleted it
     });
-    this.requireContext(context, true);
-    await this.mutate((cache) => {
+    await account.mutate((cache) => {
       cache.providerTasks = cache.providerTasks?.filter((task) => task.id !== id);
-    }, context);
+    });
   }
 
   setImagePreference(enabled: boolean): Promise<boolean> {
     return this.#mail.setImagePreference(enabled);
   }
 
-  mailView(folder?: string, context?: ReturnType<AccountStore["context"]>): Promise<MailView> {
-    return this.#mail.mailView(folder, context);
+  mailView(folder?: string): Promise<MailView> {
+    return this.#mail.mailView(folder);
   }
 
   refreshMail(

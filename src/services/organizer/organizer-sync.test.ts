@@ -238,6 +238,9 @@ test("of what is missing on the server, only what it has forgotten is asked abou
   expect(conflicts).toMatchObject([{ value: { title: "Write" }, isHeld: true }]);
 });
 
-test.each([1, 2, 3, 4])("a busy day of two computers ends in agreement (%i)", async (seed) => {
-  await playOffice(await serverForTest(), seed, { steps: 40 });
-});
+test.each([1, 2, 3, 4, 5, 6])(
+  "a busy day of two computers ends in agreement (%i)",
+  async (seed) => {
+    await playOffice(await serverForTest(), seed, { steps: 40, isPairedLate: seed % 2 === 0 });
+  },
+);

@@ -11,10 +11,10 @@ import type {
   OrganizerSync as SyncOutcome,
 } from "../../core/model/organizer";
 import { readableRows } from "../../core/model/server-rows";
-import type { AccountContext } from "../../core/services/organizer";
 import { syncRoute } from "../../workspace/connection/network-route";
 import { outboxRequest } from "../mail/mail-drafts";
 import type { LibraryRefusal } from "../transport/media-json";
+import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
@@ -51,7 +51,7 @@ type Attempt = (step: () => Promise<void>) => Promise<void>;
 export class OrganizerSync {
   readonly #store: AccountStore;
   readonly #connection: OrganizerConnection;
-  #running: { context: AccountContext; outcome: Promise<SyncOutcome> } | undefined;
+  #running: { account: Account; outcome: Promise<SyncOutcome> } | undefined;
 
   constructor(store: AccountStore, connection: OrganizerConnection) {
     this.#store = store;
@@ -60,13 +60,13 @@ export class OrganizerSync {
 
   /** Who asks while a run for the same account is under way shares it. */
   async sync(): Promise<SyncOutcome> {
-    const context = this.#store.context();
-    while (this.#running && !this.#store.current(this.#running.context)) {
+    const account = await this.#store.account();
+    while (this.#running && this.#running.account !== account) {
       await this.ended();
-      this.#store.requireContext(context);
+      account.assertOpen();
     }
     if (!this.#running) {
-      const running = { context, outcome: this.#run(context) };
+      const running = { account, outcome: this.#run(account) };
       this.#running = running;
       const end = () => {
         if (this.#running === running) this.#running = undefined;
@@ -80,28 +80,25 @@ export class OrganizerSync {
     await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
   }
 
-  async #run(context: AccountContext): Promise<SyncOutcome> {
-    const store = this.#store;
-    await store.load();
-    store.requireContext(context, true);
-    if (context.key === "local" || store.hasEnded) return { local: true };
+  async #run(account: Account): Promise<SyncOutcome> {
+    if (account.isLocal || account.hasEnded) return { local: true };
     const route = syncRoute(this.#connection.settings, this.#connection.interfaces());
     if (!route.allowed) {
-      store.status = route.reason;
+      account.status = route.reason;
       return { paused: true };
     }
     try {
-      await this.#exchange(context);
-      store.requireContext(context, true);
-      store.status = "Up to date.";
+      await this.#exchange(account);
+      account.assertOpen();
+      account.status = "Up to date.";
       return { synced: true };
     } catch (error) {
-      if (store.current(context)) store.status = (error as Error).message;
+      account.status = (error as Error).message;
       throw error;
     }
   }
 
-  async #exchange(context: AccountContext): Promise<void> {
+  async #exchange(account: Account): Promise<void> {
     const failures: unknown[] = [];
     const attempt: Attempt = async (step) => {
       try {
@@ -111,15 +108,21 @@ export class OrganizerSync {
         failures.push(error);
       }
     };
-    const { answered = [] } = this.#store.state;
-    await this.#sendChanges(attempt, context);
+    const { answered = [] } = account.cache;
+    const waits = (error: unknown) => {
+      account.assertOpen();
+      failures.push(error);
+    };
+    await this.#store.bringLocalWork(account).catch(waits);
+    await this.#sendChanges(attempt, account);
     const lists: ServerLists = new Map();
     for (const kind of organizerKinds)
-      await attempt(async () => void lists.set(kind, await this.#list(kind, context)));
-    await attempt(() => this.#takeOver(lists, answered, context));
-    await attempt(() => this.#refreshConnectedTasks(context));
-    for (const draft of this.#store.state.mail.drafts)
-      if (draft.queued) await attempt(() => this.#sendLetter(draft, context));
+      await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
+    await attempt(() => this.#takeOver(lists, answered, account));
+    await attempt(() => this.#refreshConnectedTasks(account));
+    for (const draft of account.cache.mail.drafts)
+      if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
+    await this.#store.noteLocalWork(account).catch(waits);
     if (failures.length > 0) throw failures[0];
   }
 
@@ -127,28 +130,27 @@ export class OrganizerSync {
    * Each write of a full cache takes longer than a request, so answers are settled together.
    * One that is lost before that comes again: the server knows a change that is sent twice.
    */
-  async #sendChanges(attempt: Attempt, context: AccountContext) {
-    const store = this.#store;
+  async #sendChanges(attempt: Attempt, account: Account) {
     let answered: AnsweredChange[] = [];
     let lastSettled = Date.now();
     const settle = async () => {
       const changes = answered;
       answered = [];
-      if (changes.length > 0) await store.mutate((cache) => settleChanges(cache, changes), context);
+      if (changes.length > 0) await account.mutate((cache) => settleChanges(cache, changes));
       lastSettled = Date.now();
     };
     try {
-      for (const operation of store.state.pending) {
+      for (const operation of account.cache.pending) {
         await attempt(async () => {
           // The user may have changed the item again since.
-          const latest = () => waitingChange(store.state, operation);
+          const latest = () => waitingChange(account.cache, operation);
           const unanswered = latest()?.unanswered;
           if (unanswered) {
-            answered.push(await this.#send(unanswered, context));
+            answered.push(await this.#send(unanswered, account));
             await settle();
           }
           const change = latest();
-          if (change) answered.push(await this.#send(change, context));
+          if (change) answered.push(await this.#send(change, account));
         });
         if (Date.now() - lastSettled > longestUnsettled) await settle();
       }
@@ -157,11 +159,11 @@ export class OrganizerSync {
     }
   }
 
-  async #send(operation: OrganizerOperation, context: AccountContext): Promise<AnsweredChange> {
+  async #send(operation: OrganizerOperation, account: Account): Promise<AnsweredChange> {
     const route = `/zezavav-organizer/${operation.kind}`;
     const request = { method: "POST", body: changeToSend(operation) } as const;
     try {
-      const answer = await this.#store.json(route, request, context);
+      const answer = await account.json(route, request);
       return { operation, item: isRecord(answer) && isRow(answer.item) ? answer.item : undefined };
     } catch (error) {
       const { status, message } = error as LibraryRefusal;
@@ -172,9 +174,9 @@ export class OrganizerSync {
     }
   }
 
-  async #list(kind: OrganizerKind, context: AccountContext): Promise<ServerList> {
+  async #list(kind: OrganizerKind, account: Account): Promise<ServerList> {
     const query = kind === "calendar" ? "?connected=1" : "";
-    const answer = await this.#store.json(`/zezavav-organizer/${kind}${query}`, {}, context);
+    const answer = await account.json(`/zezavav-organizer/${kind}${query}`);
     const { items, connected } = isRecord(answer) ? answer : {};
     if (!Array.isArray(items) || items.length > mostItems)
       fail(502, "Invalid server organizer response.");
@@ -189,10 +191,10 @@ export class OrganizerSync {
    * knows whether the server is as it was: until then what it lacks stays, too. `answered` are
    * the saves that it took before this run.
    */
-  async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], context: AccountContext) {
-    const hasReturned = await this.#hasReturned(lists, answered, context);
+  async #takeOver(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
+    const hasReturned = await this.#hasReturned(lists, answered, account);
     const areAllHere = lists.size === organizerKinds.length;
-    await this.#store.mutate((cache) => {
+    await account.mutate((cache) => {
       if (hasReturned) holdLostItems(cache, lists);
       dropSettledConflicts(cache, lists);
       for (const [kind, { items, connected }] of lists) {
@@ -212,7 +214,7 @@ export class OrganizerSync {
       }
       if (areAllHere) cache.updated = Date.now();
       cache.hasReturned = hasReturned && !areAllHere;
-    }, context);
+    });
   }
 
   /**
@@ -220,28 +222,24 @@ export class OrganizerSync {
    * that was saved here, somebody may have deleted it. So the save is sent again: a server that
    * still knows it gives the answer that it gave before, and does nothing.
    */
-  async #hasReturned(
-    lists: ServerLists,
-    answered: readonly AnsweredSave[],
-    context: AccountContext,
-  ) {
-    const { state } = this.#store;
-    if (state.hasReturned || hasOlderItems(state, lists) || isEmptied(state, lists)) return true;
-    const doubtful = doubtfulSave(state, answered, lists);
+  async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
+    const { cache } = account;
+    if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
+    const doubtful = doubtfulSave(cache, answered, lists);
     if (!doubtful) return false;
     const { operation, updatedAt } = doubtful;
-    const answer = await this.#send(operation, context);
+    const answer = await this.#send(operation, account);
     const { item, refusal } = answer;
     if (!item || item.updated_at === updatedAt) return refusal !== undefined;
-    await this.#store.mutate((cache) => settleChanges(cache, [answer]), context);
+    await account.mutate((cache) => settleChanges(cache, [answer]));
     lists.get(operation.kind)!.items.push(item);
     return true;
   }
 
-  async #refreshConnectedTasks(context: AccountContext) {
+  async #refreshConnectedTasks(account: Account) {
     let answer: unknown;
     try {
-      answer = await this.#store.json("/tasks/remote", {}, context);
+      answer = await account.json("/tasks/remote", {});
     } catch (error) {
       if ((error as LibraryRefusal).status === 404) return; // an older server
       throw error;
@@ -249,38 +247,38 @@ export class OrganizerSync {
     if (!Array.isArray(answer) || answer.length > mostConnectedTasks)
       fail(502, "The connected task list could not be read.");
     const tasks = readableRows(answer, connectedTask);
-    await this.#store.mutate((cache) => {
+    await account.mutate((cache) => {
       cache.providerTasks = withKeptRows(cache.providerTasks ?? [], tasks);
-    }, context);
+    });
   }
 
-  async #sendLetter(draft: MailDraft, context: AccountContext) {
+  async #sendLetter(draft: MailDraft, account: Account) {
     const request = { method: "POST", body: outboxRequest(draft) } as const;
     let entry: unknown;
     try {
-      entry = await this.#store.json("/mail/outbox", request, context);
+      entry = await account.json("/mail/outbox", request);
     } catch (error) {
       const { status, message } = error as LibraryRefusal;
       if (!isRefused(error) && status !== 413) throw error;
       const words = isRefused(error)
         ? message
         : "This message is too large for your server. Remove an attachment and send it again.";
-      return this.#returnLetter(draft, words, context);
+      return this.#returnLetter(draft, words, account);
     }
     if (!isRow(entry)) fail(502, "Invalid Outbox response.");
-    await this.#store.mutate(({ mail }) => {
+    await account.mutate(({ mail }) => {
       mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
       const others = mail.outbox.filter(({ id }) => id !== entry.id);
       mail.outbox = [entry as OutboxEntry, ...others].slice(0, mostOutboxEntries);
-    }, context);
+    });
   }
 
-  async #returnLetter({ id }: MailDraft, error: string, context: AccountContext) {
-    await this.#store.mutate(({ mail }) => {
+  async #returnLetter({ id }: MailDraft, error: string, account: Account) {
+    await account.mutate(({ mail }) => {
       mail.drafts = mail.drafts.map((draft) =>
         draft.id === id ? { ...draft, queued: false, error } : draft,
       );
-    }, context);
+    });
   }
 }
 

@@ -5,7 +5,7 @@
 const firstPause = 60_000; // ms
 const longestPause = 30 * 60_000;
 
-type Vault = {
+export type Vault = {
   seal(text: string): Promise<Uint8Array>;
   unseal(bytes: Uint8Array): Promise<string>;
 };

@@ -50,7 +50,7 @@ test("what never reached the server comes along to the next pairing, and waits f
   expect(await computer.store.unsentWork()).toMatchObject({ held: { letters: 0, changes: 0 } });
   computer.pair(false);
   computer.store.leaveAccount();
-  expect(await letters()).toEqual([]);
+  expect(await letters()).toEqual(["Begun alone"]); // others may still be writing it there
 });
 
 test("what is held back can go by itself, and a letter with other words is another one", async () => {
@@ -114,7 +114,7 @@ test("a new account takes the place of an ended one only once it has its work", 
   computer.pair();
   await computer.store.save("contacts", { name: "Ada" });
   computer.pair();
-  await computer.store.load();
+  await computer.store.account();
   computer.restart(); // before the new account was written
   computer.pair(false);
   expect(await names()).toEqual(["Ada"]);

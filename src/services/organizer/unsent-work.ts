@@ -16,7 +16,7 @@ const notSent =
   "This message was waiting when your last pairing ended. Send it again if it is still right.";
 
 /** The cache, also with the letters that it doesn't know. */
-export function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]): OrganizerCache {
+function withLetters(cache: OrganizerCache, letters: readonly MailDraft[]): OrganizerCache {
   const known = new Set(cache.mail.drafts.map(({ id }) => id));
   const others = letters.filter(({ id }) => !known.has(id));
   if (others.length === 0) return cache;
@@ -32,6 +32,8 @@ export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): 
     draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
   );
   const next: CacheEdit = { ...withLetters(cache, letters) };
+  if (earlier.cameAlong)
+    next.cameAlong = new Map([...earlier.cameAlong, ...(cache.cameAlong ?? [])]);
   const isNew = cache.updated === null && organizerKinds.every((kind) => cache[kind].length === 0);
   if (isNew) {
     for (const kind of organizerKinds) next[kind] = earlier[kind];

@@ -45,7 +45,7 @@ export class MailImages implements Service {
   async open(id: string): Promise<Record<string, string>> {
     const context = this.#store.context();
     const { html_body: html } = await this.#store.message(id);
-    this.#store.requireContext(context, true);
+    this.#store.requireContext(context);
     const addresses = [...messageUrls(html)].map((url) => {
       const key = crypto.randomUUID();
       this.#entries.set(key, { url, context, id });
@@ -61,7 +61,7 @@ export class MailImages implements Service {
     const isOurs = host === "zezavav" && pathname.startsWith(route) && !search;
     if (!entry || !isOurs || method !== "GET") return unavailable;
     try {
-      this.#store.requireContext(entry.context, true);
+      this.#store.requireContext(entry.context);
       return served(
         this.#cached(entry) ?? (await this.#slots.run(() => this.#load(entry, signal))),
       );
@@ -71,12 +71,12 @@ export class MailImages implements Service {
   }
 
   async #load(entry: MailImageEntry, signal: AbortSignal): Promise<CachedImage> {
-    this.#store.requireContext(entry.context, true);
+    this.#store.requireContext(entry.context);
     signal.throwIfAborted();
     const cached = this.#cached(entry);
     if (cached) return cached;
     const image = await this.fetch(entry);
-    this.#store.requireContext(entry.context, true);
+    this.#store.requireContext(entry.context);
     return this.#cached(entry) ?? this.#keep(entry, image);
   }
 
@@ -84,7 +84,7 @@ export class MailImages implements Service {
   async fetch({ url, context }: MailImageEntry): Promise<CachedImage> {
     let address = url;
     for (let request = 0; request < mostRequests; request += 1) {
-      this.#store.requireContext(context, true);
+      this.#store.requireContext(context);
       const { status, headers, body } = await this.#fetch(address, {
         binary: true,
         maxBytes: largestImage,

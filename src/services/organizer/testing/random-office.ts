@@ -12,11 +12,14 @@ import { randomNumbers } from "../../../testing/random-numbers";
 import type { Fault, Trouble } from "../../../testing/server/faults";
 import type { ServerRequest } from "../../../testing/server/requests";
 import type { TestServer } from "../../../testing/server/test-server";
+import { Computer } from "../../../workspace/sync/testing/computer";
 import { organizerKinds } from "../organizer-cache";
 import { OrganizerComputer } from "./organizer-computer";
 
 type OfficeOptions = {
   steps: number;
+  /** The day begins with file sync alone, and each is paired with all of the server later. */
+  isPairedLate?: boolean;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
 };
@@ -41,23 +44,27 @@ const times = { start_time: "2026-05-01T10:00:00Z", end_time: "2026-05-01T11:00:
 export async function playOffice(
   server: TestServer,
   seed: number,
-  { steps, onStep = () => {} }: OfficeOptions,
+  { steps, isPairedLate = false, onStep = () => {} }: OfficeOptions,
 ): Promise<void> {
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
   const disk = mkdtempSync(path.join(tmpdir(), "tamwick-office-"));
   const people = ["Ada", "Ben"].map((name) => ({
     name,
-    computer: new OrganizerComputer(server, path.join(disk, name)),
+    computer: new OrganizerComputer(server, path.join(disk, name), { isPaired: !isPairedLate }),
+    files: isPairedLate ? new Computer(server, path.join(disk, name)) : undefined,
     /** What he was told is saved: marks that he added to items, and letters. */
     marks: new Set<string>(),
     letters: new Set<string>(),
+    /** Letters that nobody has sent. */
+    drafts: new Set<string>(),
   }));
   type Person = (typeof people)[number];
   const arrived = marksThatArrive(server);
   /** Whoever wrote them. */
   const deleted = new Set<string>();
   let returnServer: (() => void) | undefined;
+  let hasReturned = false;
   const faults: { lift(): void }[] = [];
   let made = 0;
 
@@ -82,11 +89,14 @@ export async function playOffice(
     return `writes ${value[label]}`;
   }
 
-  async function write({ computer: { store }, letters }: Person): Promise<string> {
+  async function write({ computer: { store }, letters, drafts }: Person): Promise<string> {
     const subject = `letter ${++made}`;
     const to = random() < 0.2 ? "nobody" : "ada@example.com";
     const { id } = await store.draft({ to, subject, body: "Hello" });
+    drafts.add(subject);
+    if (random() < 0.3) return `begins ${subject}`;
     await store.draft({ id, to, subject, body: "Hello!" }, { queue: true });
+    drafts.delete(subject);
     letters.add(subject);
     return `sends ${subject} to ${to}`;
   }
@@ -113,6 +123,7 @@ export async function playOffice(
     if (returnServer) {
       returnServer();
       returnServer = undefined;
+      hasReturned = true;
       return "the server returns from its backup";
     }
     const returns = server.organizer.backup();
@@ -144,7 +155,8 @@ export async function playOffice(
     return !isSent && !server.organizer.hasDone(id);
   }
 
-  async function sync({ computer }: Person): Promise<string> {
+  async function sync({ computer, files }: Person): Promise<string> {
+    await files?.sync();
     return `syncs: ${JSON.stringify(await computer.store.sync())}`;
   }
 
@@ -166,16 +178,22 @@ export async function playOffice(
       if (!computer.deviceId) computer.pair();
       await computer.store.sendHeldWork();
     }
-    for (const person of [...people, ...people]) onStep(`${person.name} ${await sync(person)}`);
+    // What one brings along may be news to the other, and bring something along from there.
+    const rounds = isPairedLate ? [1, 2, 3, 4] : [1, 2];
+    for (const person of rounds.flatMap(() => people))
+      onStep(`${person.name} ${await sync(person)}`);
     await assertKept();
-    for (const { name, computer, letters } of people) await assertSent(computer, letters, name);
+    for (const person of people) await assertSent(person);
     await assertAgreement();
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
   }
 
-  /** Each mark has arrived once, or stands in a conflict, unless somebody deleted it. */
+  /**
+   * Each mark has arrived once, or stands in a conflict, unless somebody deleted it. What two have
+   * edited without a connection may arrive in two versions, but never twice in the same one.
+   */
   async function assertKept() {
     const stores = people.map(({ computer }) => computer.store);
     const views = await Promise.all(
@@ -186,15 +204,25 @@ export async function playOffice(
       for (const mark of marks) {
         const times = arrived.get(mark) ?? 0;
         if (deleted.has(mark)) continue;
-        if (times > 1) throw new Error(`${mark} of ${name} arrived ${times} times.`);
+        if (times > 1 && !isPairedLate)
+          throw new Error(`${mark} of ${name} arrived ${times} times.`);
         if (times === 0 && !undecided.includes(mark))
           throw new Error(`${mark} of ${name} is lost.`);
       }
+    const labels = organizerKinds
+      .flatMap((kind) => server.organizer.items(kind))
+      .map(({ name, title }) => name ?? title);
+    const double = labels.find((label, at) => labels.indexOf(label) !== at);
+    // A server that has lost one version takes the other for it, too.
+    if (double && !hasReturned) throw new Error(`${JSON.stringify(double)} is there twice.`);
   }
 
-  /** Each letter was sent once, or is a draft again that says why. */
-  async function assertSent({ store }: OrganizerComputer, letters: Set<string>, name: string) {
-    const { drafts } = await store.mailView();
+  /** Each letter was sent once, or is a draft that says why, unless it was only begun. */
+  async function assertSent({ name, computer, letters, drafts: begun }: Person) {
+    const { drafts } = await computer.store.mailView();
+    for (const letter of begun)
+      if (drafts.every(({ subject }) => subject !== letter))
+        throw new Error(`${letter} of ${name}, which was only begun, is lost.`);
     const returned = drafts.filter(({ error, queued }) => error && !queued);
     for (const letter of letters) {
       const sent = server.mail.sent.filter(({ subject }) => subject === letter).length;

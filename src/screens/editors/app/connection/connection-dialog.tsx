@@ -159,7 +159,7 @@ export function ConnectionDialog({ state, onChange, onClose }: ConnectionDialogP
       <PairingForm
         code={code}
         isSyncOnly={connection.paired && !connection.libraryAccess}
-        hidesOwnItems={hasOwnItems}
+        hasOwnItems={hasOwnItems}
         isBusy={isBusy}
         onChange={setCode}
         onPair={() => act(pair)}
@@ -195,14 +195,14 @@ type PairingFormProps = {
   /** Paired for file sync alone, without the libraries. */
   isSyncOnly: boolean;
   /** There are contacts, appointments or tasks that only this computer has. */
-  hidesOwnItems: boolean;
+  hasOwnItems: boolean;
   isBusy: boolean;
   onChange: (code: string) => void;
   onPair: () => void;
 };
 
 function PairingForm(props: PairingFormProps) {
-  const { code, isSyncOnly, hidesOwnItems, isBusy, onChange, onPair } = props;
+  const { code, isSyncOnly, hasOwnItems, isBusy, onChange, onPair } = props;
   return (
     <form
       className="zezavav-form pairing"
@@ -222,11 +222,10 @@ function PairingForm(props: PairingFormProps) {
         In your server’s Settings, generate a <b>Tamwick Zezavav</b> pairing code, then enter it
         here. Codes expire after ten minutes.
       </p>
-      {hidesOwnItems && (
+      {hasOwnItems && (
         <p>
-          Your server’s contacts, appointments and tasks then take the place of those that are only
-          on this computer. Yours stay, and come back when you remove the pairing. Drafts of
-          messages come along.
+          The contacts, appointments and tasks that are only on this computer are then sent to your
+          server. Drafts of messages come along.
         </p>
       )}
       <label>

@@ -5,7 +5,7 @@ import type { OrganizerKind } from "../../../../core/model/organizer";
 import { zezavavRequest } from "../../../zezavav-request";
 
 type OrganizerAccount = {
-  /** They show what is kept on this computer alone, and a pairing would hide it. */
+  /** They show what is kept on this computer alone, and a pairing would send it. */
   hasOwnItems: boolean;
   /** They show what an ended pairing has left, until it is removed. */
   hasEnded: boolean;

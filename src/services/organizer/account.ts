@@ -1,0 +1,83 @@
+// One account, for as long as the connection stays as it is. Whoever works for an account holds
+// this object: once another one is connected, it gives, takes and asks for nothing any more.
+
+import type { AccountContext } from "../../core/services/organizer";
+import type { LibraryRequest } from "../../core/services/workspace";
+import { mediaJson } from "../transport/media-json";
+import type { AccountFile } from "./account-file";
+import type { CacheEdit, OrganizerCache } from "./organizer-cache";
+
+/** What it needs of those who know the connection. */
+type Owner = {
+  /** Throws unless the context is the current one. */
+  requireContext(context: AccountContext): void;
+  libraryRequest(route: string, options: LibraryRequest): Promise<Response>;
+  /** What it has is on the disk. */
+  noteKept(account: Account): void;
+};
+
+export class Account {
+  readonly context: AccountContext;
+  /** The address of its server; nothing for what belongs to this computer alone. */
+  readonly server: string | undefined;
+  /** Its pairing has ended: nothing can be sent or asked for. */
+  readonly hasEnded: boolean;
+  readonly #owner: Owner;
+  readonly #file: AccountFile;
+
+  constructor(
+    owner: Owner,
+    file: AccountFile,
+    { context, server, hasEnded }: Pick<Account, "context" | "server" | "hasEnded">,
+  ) {
+    this.context = context;
+    this.server = server;
+    this.hasEnded = hasEnded;
+    this.#owner = owner;
+    this.#file = file;
+  }
+
+  get isLocal(): boolean {
+    return this.context.key === "local";
+  }
+
+  /** Throws once another account is connected. All that follows here does so by itself. */
+  readonly assertOpen = (): void => this.#owner.requireContext(this.context);
+
+  get cache(): OrganizerCache {
+    this.assertOpen();
+    return this.#file.cache;
+  }
+
+  /** Shown with everything of the account. */
+  get status(): string {
+    return this.#file.status;
+  }
+
+  set status(status: string) {
+    this.#file.status = status;
+  }
+
+  /** Replaces fields of the cache, and writes it. */
+  async mutate<Result>(action: (cache: CacheEdit) => Result): Promise<Result> {
+    const result = await this.#file.change(action, this.assertOpen);
+    if (this.#file.isOnDisk) this.#owner.noteKept(this);
+    return result;
+  }
+
+  /** Asks the server, below its route for this application. */
+  async json(
+    route: string,
+    options: LibraryRequest = {},
+    { respectNetworkPolicy = true } = {},
+  ): Promise<unknown> {
+    this.assertOpen();
+    const answer = await this.#owner.libraryRequest(`/api/native/zezavav${route}`, {
+      ...options,
+      respectNetworkPolicy,
+    });
+    const value = await mediaJson(answer);
+    this.assertOpen();
+    return value;
+  }
+}

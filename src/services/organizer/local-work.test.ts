@@ -1,0 +1,82 @@
+// Computers that share their files, while one after the other is paired with the whole server.
+
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "../../workspace/sync/testing/computer";
+import { OrganizerComputer } from "./testing/organizer-computer";
+
+async function office() {
+  const server = await serverForTest();
+  const computer = () => {
+    const folder = scratchFolder();
+    const files = new Computer(server, folder);
+    const organizer = new OrganizerComputer(server, folder, { isPaired: false });
+    const { store } = organizer;
+    return {
+      folder: path.join(folder, "Tamwick", "Organizer"),
+      organizer,
+      store,
+      names: async () =>
+        (await store.view("contacts")).items
+          .map(({ name, phone }) => [name, phone].join(" ").trim())
+          .sort(),
+      letters: async () => (await store.mailView()).drafts.map(({ body }) => body).sort(),
+      async sync() {
+        await files.sync();
+        await store.sync();
+      },
+    };
+  };
+  const [home, work] = [computer(), computer()];
+  async function meet() {
+    for (const { sync } of [home, work, home, work, home, work]) await sync();
+  }
+  return { server, home, work, meet };
+}
+
+test("what was begun before a pairing is on all screens, and leaves none", async () => {
+  const { server, home, work, meet } = await office();
+  await home.store.save("contacts", { id: "ada", name: "Ada" });
+  const { id } = await home.store.draft({ body: "Dear Ada" });
+  await work.store.save("contacts", { id: "ben", name: "Ben" });
+  await work.store.save("contacts", { id: "cem", name: "Cem" });
+  await work.store.save("tasks", { title: "Call" });
+  await work.store.draft({ body: "Dear Ben" });
+  work.organizer.pair();
+  await meet();
+  expect(await work.names()).toEqual(["Ada", "Ben", "Cem"]);
+  expect(await home.names()).toEqual(["Ada", "Ben", "Cem"]);
+  for (const { letters, folder } of [home, work]) {
+    expect(await letters()).toEqual(["Dear Ada", "Dear Ben"]);
+    const files = readdirSync(folder).filter((name) => name.startsWith("Local"));
+    expect(files).toEqual(["Local.json"]);
+  }
+  expect(server.organizer.items("contacts")).toHaveLength(3);
+  expect(server.organizer.items("tasks")).toMatchObject([{ title: "Call" }]);
+
+  await home.store.draft({ id, body: "Dear Ada, how are you?" });
+  await home.store.save("contacts", { id: "ada", phone: "1" });
+  await home.store.save("contacts", { id: "cem", phone: "2" });
+  await work.store.save("contacts", { id: "cem", phone: "3" });
+  await work.store.save("contacts", { id: "ben" }, { remove: true });
+  await meet();
+  expect(await work.names()).toEqual(["Ada 1", "Cem 2", "Cem 3"]);
+  await home.store.save("contacts", { id: "cem", phone: "22" });
+  await meet();
+  expect(await home.names()).toEqual(["Ada 1", "Ben", "Cem 22"]);
+  expect(await work.names()).toEqual(["Ada 1", "Cem 22", "Cem 3"]);
+  expect(await work.letters()).toEqual(["Dear Ada, how are you?", "Dear Ben"]);
+
+  await work.store.save("contacts", { id: "ada", phone: "4" });
+  await work.store.sync();
+  home.organizer.pair();
+  await meet();
+  for (const { names, letters, store } of [home, work]) {
+    expect(await names()).toEqual(["Ada 4", "Cem 22", "Cem 3"]);
+    expect(await letters()).toEqual(["Dear Ada, how are you?", "Dear Ben"]);
+    expect((await store.view("contacts")).conflicts).toEqual([]);
+  }
+});

@@ -1,0 +1,132 @@
+// What is written in this computer's own organizer comes along to its account, once, and again
+// when somebody has changed it there since. It comes as a copy: other computers that share only
+// their files go on with that organizer, and nobody takes anything out of their hands.
+
+import { sha256 } from "../../core/files/sha256";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import { queueChanges } from "./change-queue";
+import {
+  organizerKinds,
+  type CacheEdit,
+  type MailDraft,
+  type OrganizerCache,
+} from "./organizer-cache";
+import { editableFields } from "./organizer-items";
+
+/**
+ * The wording in which each item and letter came last, by server, kind and id. The account knows
+ * it of itself. This computer's own organizer knows it of its servers: the next computer that pairs
+ * with one of them brings nothing back that was changed or deleted there since.
+ */
+export type CameAlong = ReadonlyMap<string, string>;
+
+type Kind = OrganizerKind | "drafts";
+type Row = OrganizerItem | MailDraft;
+type Side = { cameAlong?: CameAlong };
+
+const writtenFields: Record<Kind, readonly string[]> = {
+  ...editableFields,
+  drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
+};
+
+/** `server` is the address of the account's. */
+export function takeLocalItems(cache: CacheEdit, local: OrganizerCache, server: string): void {
+  for (const kind of organizerKinds) {
+    const news = local[kind].filter((item) => !hasCome(cache, server, kind, item));
+    const unknown = news.filter((item) => !hasCome(local, server, kind, item));
+    const items = placed(unknown, cache[kind], { cache, server, kind });
+    cache[kind] = withRows(cache[kind], items);
+    const changes = items.map((value) => {
+      return { kind, id: value.id, action: "save", value, base: value.updated_at } as const;
+    });
+    if (changes.length > 0) queueChanges(cache, changes);
+    note(cache, server, kind, news);
+  }
+}
+
+export function takeLocalLetters(cache: CacheEdit, local: OrganizerCache, server: string): void {
+  const { mail } = cache;
+  const news = local.mail.drafts.filter((letter) => !hasCome(cache, server, "drafts", letter));
+  const letters = placed(news, mail.drafts, { cache, server, kind: "drafts" });
+  // Another computer may send it, too, and in other words.
+  const own = letters.map((letter) => ({ ...letter, requestId: crypto.randomUUID() }));
+  mail.drafts = withRows(mail.drafts, own);
+  note(cache, server, "drafts", news);
+}
+
+/** Notes what the server has by now: all that came along to its account and doesn't wait there. */
+export function noteAtServer(local: CacheEdit, account: OrganizerCache, server: string): void {
+  for (const kind of organizerKinds) {
+    const changes = [...account.pending, ...account.conflicts];
+    const waiting = new Set(changes.filter((other) => other.kind === kind).map(({ id }) => id));
+    const isNews = (item: OrganizerItem) =>
+      !waiting.has(item.id) &&
+      hasCome(account, server, kind, item) &&
+      !hasCome(local, server, kind, item);
+    note(local, server, kind, local[kind].filter(isNews));
+  }
+}
+
+/** The same on each computer that merges the two. */
+export function mergedNotes(one: CameAlong | undefined, other: CameAlong | undefined) {
+  const isNews = ([name, wording]: [string, string]) => wording > (one?.get(name) ?? "");
+  const news = [...(other ?? [])].filter(isNews);
+  return news.length > 0 ? new Map([...(one ?? []), ...news]) : one;
+}
+
+/** The rows as they are to stand among the account's `own`. What it has already is left out. */
+function placed<Item extends Row>(
+  rows: readonly Item[],
+  own: readonly Item[],
+  { cache, server, kind }: { cache: CacheEdit; server: string; kind: Kind },
+): Item[] {
+  if (rows.length === 0) return [];
+  const known = new Map(own.map((row) => [row.id, row]));
+  const wordings = new Set(own.map((row) => wordingOf(kind, row)));
+  const undecided = new Set(
+    cache.conflicts.filter((conflict) => conflict.kind === kind).map(({ id }) => id),
+  );
+  return rows
+    .filter((row) => !wordings.has(wordingOf(kind, row)))
+    .map((row) => {
+      const came = cache.cameAlong?.get(nameOf(server, kind, row));
+      // What was changed on both sides stays, and the other version goes on beside it.
+      for (let { id } = row; ; id = sha256(`${kind} ${id}`)) {
+        const before = known.get(id);
+        const isUntouched = !before || wordingOf(kind, before) === came;
+        if (isUntouched && !before?.queued && !before?.isHeld && !undecided.has(id))
+          return { ...before, ...row, id };
+      }
+    });
+}
+
+function withRows<Item extends Row>(own: readonly Item[], rows: readonly Item[]) {
+  if (rows.length === 0) return own;
+  return [...new Map([...own, ...rows].map((row) => [row.id, row])).values()];
+}
+
+const nameOf = (server: string, kind: Kind, { id }: Row) => `${server} ${kind} ${id}`;
+
+const hasCome = ({ cameAlong }: Side, server: string, kind: Kind, row: Row) =>
+  cameAlong?.get(nameOf(server, kind, row)) === wordingOf(kind, row);
+
+function note(side: Side, server: string, kind: Kind, rows: readonly Row[]) {
+  if (rows.length === 0) return;
+  const news = rows.map((row) => [nameOf(server, kind, row), wordingOf(kind, row)] as const);
+  side.cameAlong = new Map([...(side.cameAlong ?? []), ...news]);
+}
+
+const wordings = new WeakMap<Row, string>();
+
+function wordingOf(kind: Kind, row: Row): string {
+  let wording = wordings.get(row);
+  if (wording === undefined) {
+    const values = writtenFields[kind].map((field) => {
+      const value = (row as Record<string, unknown>)[field];
+      return Array.isArray(value) ? value.map(({ id }) => id as string) : value || null;
+    });
+    wording = sha256(JSON.stringify(values)).slice(0, 16);
+    wordings.set(row, wording);
+  }
+  return wording;
+}
