@@ -61,9 +61,18 @@ test("what was planned without a connection is on the same day everywhere", asyn
   await newYork.keyboard.press("Enter");
   await newYork.getByText("ada@example.com").waitFor();
 
+  await press(newYork, "Tasks");
+  await press(newYork, "New task");
+  await type(newYork, "Skates", "", "010227"); // the year has two digits
+  await newYork.keyboard.type("0900AM");
+  await newYork.keyboard.press("Enter");
+  await newYork.getByText("Skates").waitFor();
+
   await server.goOnline();
   await press(newYork, "Sync now");
   await expect.poll(() => server.organizer.items("contacts")).toHaveLength(1);
+  const due_date = "2027-01-02T14:00:00.000Z";
+  await expect.poll(() => server.organizer.items("tasks")).toMatchObject([{ due_date }]);
 
   const berlin = await computer("Europe/Berlin");
   for (const section of ["Tasks", "Contacts", "Calendar"]) {
