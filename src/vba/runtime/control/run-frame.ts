@@ -34,7 +34,9 @@ export function runFrame(session: SessionState, program: VbaProgram, frame: VbaF
   const { currentModule, currentLine } = session;
   try {
     runInstructions(session, running);
-    Object.assign(session, { currentModule, currentLine }); // the caller goes on there
+    // The caller goes on where it was.
+    session.currentModule = currentModule;
+    session.currentLine = currentLine;
   } finally {
     running.locks.releaseAll();
     frame.control = undefined;
