@@ -169,6 +169,7 @@ test("formulas in tables go on reading their row and their table", () => {
 test.each<[string, Partial<WorksheetModel>, string, string, string]>([
   ["part of merged cells", { merges: ["B2:D2"] }, "B2:C3", "F1", "Select all of the merged cells"],
   ["cells behind merged ones", { merges: ["B5:D5"] }, "A1:B1", "B5", "Unmerge the existing cells"],
+  ["merged cells across others", { merges: ["B2:D2", "B9:C9"] }, "B9:C9", "D2", "Merged ranges"],
   ["cells off the worksheet", {}, "A1:B1", "XFD1", "Paste exceeds worksheet boundaries."],
   [
     "cells around a hidden row",

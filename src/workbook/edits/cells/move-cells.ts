@@ -24,6 +24,7 @@ import {
   goesAlong,
   movedArea,
 } from "../../../formula/rewriting/moved-cells";
+import { checkMerges } from "../../gate/check-merges";
 import type { WorkbookModel, WorksheetModel } from "../../model/workbook-model";
 import { withChanges } from "../../model/with-changes";
 import { filteredRows } from "../../rules/filter";
@@ -71,7 +72,9 @@ export function moveCells(
   const filled = withCells(withCells(followed, from.sheetIndex, left), to.sheetIndex, put);
   checkEntries(filled, to.sheetIndex, put.keys());
   const moved = withMovedParts(filled, from.sheetIndex, to.sheetIndex, move);
-  checkHiddenCells(moved.sheets[to.sheetIndex]!, put);
+  const sheet = moved.sheets[to.sheetIndex]!;
+  checkMerges(sheet.merges);
+  checkHiddenCells(sheet, put);
   const before = withSheet(followed, from.sheetIndex, (sheet) => withoutMovedParts(sheet, move));
   return withRenamedHeadings(before, moved, to.sheetIndex);
 }

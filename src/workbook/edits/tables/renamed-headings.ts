@@ -70,9 +70,9 @@ function renamedHeadings({ sheet, area }: Table, now: WorksheetModel): Renames {
   return renamed;
 }
 
-/** Formulas have no way to write some headings, such as those with brackets. */
+/** Formulas have no way to write some headings, such as those with brackets or tabs. */
 function canBeNamed(heading: string): boolean {
-  return structuredReference(`[${heading}]`)?.first === heading;
+  return !/[\0-\x1f]/.test(heading) && structuredReference(`[${heading}]`)?.first === heading;
 }
 
 function withHeadings(reference: string, renamed: Renames): string {
