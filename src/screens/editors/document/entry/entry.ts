@@ -8,6 +8,7 @@ import { reviewOf } from "../model/review";
 import { cleanPasted } from "./clean-pasted";
 import { clipboardParser, clipboardSerializer, keepCopied } from "./copied-content";
 import { copiedText } from "./copied-text";
+import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
@@ -18,7 +19,9 @@ export const Entry = Extension.create({
   addProseMirrorPlugins() {
     const { schema } = this.editor;
     const plugin = new Plugin({
+      appendTransaction: keepHiddenContent,
       props: {
+        transformCopied: shownContent,
         clipboardSerializer: clipboardSerializer(schema),
         clipboardTextSerializer: copiedText,
         clipboardParser: clipboardParser(schema),
