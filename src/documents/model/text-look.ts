@@ -5,13 +5,26 @@ import { documentFontFamily } from "./font-family";
 
 const headings = ":is(h1,h2,h3,h4,h5,h6)";
 
+/** Of text that names no size itself, in points, from level 1. */
+export const headingSizes = [24, 19.5, 16, 14, 12, 11];
+export const codeFont = "Courier New";
+export const codeSize = 10; // points
+
+/** For the blocks inside the elements that `selector` matches. */
+export function blockSizesCss(selector = ""): string {
+  return [
+    ...headingSizes.map((size, index) => `${selector} h${index + 1}{font-size:${size}pt}`),
+    `${selector} pre{font-size:${codeSize}pt}`,
+  ].join("\n");
+}
+
 /** For the text inside the elements that `selector` matches. */
 export function documentTextCss(selector: string): string {
   return [
     `${selector}{tab-size:36pt;font-feature-settings:normal;font-optical-sizing:none;letter-spacing:normal}`,
     `${selector} ${headings}{font-weight:bold;letter-spacing:normal;white-space:pre-wrap;text-wrap:wrap}`,
     `${selector} :is(strong,b){font-weight:bold}`,
-    `${selector} :is(code,pre){font-family:${documentFontFamily("Courier New")}}`,
+    `${selector} :is(code,pre){font-family:${documentFontFamily(codeFont)}}`,
     `${selector} pre{margin:0 0 6pt}`,
     `${selector} hr{margin:8pt 0;border:0;border-top:1px solid #9caaba}`,
     `${selector} th{font-weight:inherit}`,

@@ -7,7 +7,13 @@ import type { FullLayout } from "../../documents/model/layout";
 import { ligatureCss } from "../../documents/model/ligatures";
 import { paragraphLineCss } from "../../documents/model/line-spacing";
 import { documentListCss } from "../../documents/model/list-style";
-import { documentPictureCss, documentTextCss } from "../../documents/model/text-look";
+import {
+  blockSizesCss,
+  codeFont,
+  codeSize,
+  documentPictureCss,
+  documentTextCss,
+} from "../../documents/model/text-look";
 import type { PageLook } from "./page-look";
 import { paperPixels } from "./paper-pixels";
 import {
@@ -43,18 +49,13 @@ function bodyRule(layout: FullLayout, { fontFamily }: PageLook): string {
 
 function fixedRules({ fontFamily }: PageLook): string {
   const arial = fontFamily("Arial");
-  const courier = fontFamily("Courier New");
+  const courier = fontFamily(codeFont);
   return `*{box-sizing:border-box}
 html{color:#17233b;background:white}
 body{margin:0;font:12pt ${arial};line-height:1.3;overflow-wrap:anywhere}
 p{margin:0 0 6pt;white-space:pre-wrap}
 h1,h2,h3,h4,h5,h6{color:#152238;break-after:avoid;margin:12pt 0 6pt}
-h1{font-size:24pt}
-h2{font-size:19.5pt}
-h3{font-size:16pt}
-h4{font-size:14pt}
-h5{font-size:12pt}
-h6{font-size:11pt}
+${blockSizesCss()}
 table{border-collapse:collapse;width:100%;margin:0;table-layout:fixed}
 td,th{border:var(--word-table-border,1px solid #a9b3c2);padding:0 .5pt;vertical-align:top;white-space:pre-wrap;overflow-wrap:break-word}
 .${crowdedClass} :is(td,th){overflow-wrap:anywhere}
@@ -63,7 +64,7 @@ thead{display:table-header-group}
 tr,figure{break-inside:avoid}
 figure{margin:8pt 0}
 blockquote{border-left:3px solid #b5bfcd;margin:8pt 0;padding-left:12pt}
-pre{font:10pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
+pre{font:${codeSize}pt ${courier};white-space:pre-wrap;background:#f2f4f7;padding:8pt}
 .page-break{break-before:page;height:0}
 .link{color:#0756b5;text-decoration:underline}
 .sheet td,.sheet th{padding:4pt;line-height:1.25}

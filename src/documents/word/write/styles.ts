@@ -4,6 +4,7 @@
 import type { FullLayout } from "../../model/layout";
 import { wordLineSpacing } from "../../model/line-spacing";
 import type { FullReview } from "../../model/review-state";
+import { codeFont, codeSize, headingSizes } from "../../model/text-look";
 import { word, wordPart } from "./markup";
 import { properties, type Properties } from "./properties";
 import { font, ligatures, runOptions, size, type RunProperties } from "./run-properties";
@@ -11,7 +12,6 @@ import type { Writing } from "./writing";
 
 const defaultFont = "Arial";
 const defaultSize = 12; // points
-const headingSizes = [48, 39, 32, 28, 24, 22]; // half-points, from level 1
 
 /** What a heading's style gives to it and all of its text. */
 export type HeadingLook = {
@@ -32,8 +32,10 @@ export function stylesPart(layout: FullLayout, review: FullReview, writing: Writ
     [
       documentDefaults(layout),
       style("paragraph", "Normal", { name: { val: "Normal" }, qFormat: {} }, { default: 1 }),
-      ...headingSizes.map((size, index) => headingStyle(index + 1, size, writing.headings[index])),
-      paragraphStyle("Code", "Code", { rFonts: font("Courier New"), ...size(20) }),
+      ...headingSizes.map((points, index) =>
+        headingStyle(index + 1, points * 2, writing.headings[index]),
+      ),
+      paragraphStyle("Code", "Code", { rFonts: font(codeFont), ...size(codeSize * 2) }),
       ...(formatting
         ? [paragraphStyle("CommentText", "annotation text", runOptions({ marks: formatting }))]
         : []),

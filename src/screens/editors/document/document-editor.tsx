@@ -4,7 +4,7 @@
 import { memo, useEffect, useLayoutEffect, useState } from "react";
 import { paragraphLineCss } from "../../../documents/model/line-spacing";
 import { documentListCss } from "../../../documents/model/list-style";
-import { documentTextCss } from "../../../documents/model/text-look";
+import { blockSizesCss, documentTextCss } from "../../../documents/model/text-look";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
 import { zezavavRequest } from "../../zezavav-request";
@@ -42,6 +42,7 @@ function openDocument(props: DocumentEditorProps): OpenDocument | { problem: str
 const textCss = [
   documentListCss(".document-content"),
   documentTextCss(".document-content"),
+  blockSizesCss(".document-content"),
   paragraphLineCss,
 ].join("\n");
 

@@ -116,11 +116,15 @@ test("a read-only document shows every control, and the listed ones work", async
   ]);
 });
 
-test("font and size are those of the text, else those of the document", async () => {
+test("font and size are those of the text, else those of its heading or the document", async () => {
   const style = mark("textStyle", { fontFamily: "Caslon", fontSize: "18px" });
-  const { control, select } = await open([paragraph(text("ab"), text("cd", style))], {
-    layout: { defaultFont: "Georgia", defaultSize: 11.5 },
-  });
+  const { control, select } = await open(
+    [
+      paragraph(text("ab"), text("cd", style)),
+      { type: "heading", attrs: { level: 2 }, content: [text("ef")] },
+    ],
+    { layout: { defaultFont: "Georgia", defaultSize: 11.5 } },
+  );
   const [font, size] = ["Document font", "Document font size"].map((name) =>
     control<HTMLSelectElement>(name),
   ) as [HTMLSelectElement, HTMLSelectElement];
@@ -129,6 +133,8 @@ test("font and size are those of the text, else those of the document", async ()
   await select(4, 5);
   expect([font.value, size.value]).toEqual(["Caslon", "13.5pt"]);
   expect(values(font).slice(0, 4)).toEqual(["Caslon", "Georgia", "Arial", "Calibri"]);
+  await select(7, 8);
+  expect([font.value, size.value]).toEqual(["Georgia", "19.5pt"]);
 });
 
 test("a format is pressed where all of the selected text has it", async () => {

@@ -4,6 +4,7 @@
 import type { FullLayout } from "../../../../documents/model/layout";
 import { isInPoints, paragraphLineSpacing } from "../../../../documents/model/line-spacing";
 import type { Alignment } from "../../../../documents/model/rich-document";
+import { codeFont, codeSize, headingSizes } from "../../../../documents/model/text-look";
 import type { RibbonOption } from "../../ribbon/ribbon-fields";
 import { setParagraphs } from "../edits/set-paragraphs";
 import type { OpenDocument } from "../open-document";
@@ -24,7 +25,10 @@ export function layoutOf({ editor }: OpenDocument): FullLayout {
 // ── Text ─────────────────────────────────────────────────────────────────────
 
 export function fontFamily(document: OpenDocument): string {
-  return formatOf(document).textStyle.fontFamily || layoutOf(document).defaultFont || "Arial";
+  const { textStyle, marks, around } = formatOf(document);
+  const isCode = marks.has("code") || around.has("codeBlock");
+  const usual = isCode ? codeFont : layoutOf(document).defaultFont;
+  return textStyle.fontFamily || usual || "Arial";
 }
 
 const commonFonts = ["Arial", "Calibri", "Georgia", "Times New Roman", "Verdana", "Courier New"];
@@ -40,7 +44,10 @@ const commonSizes = [
 
 /** In points, also where the text gives it in pixels. */
 function fontSize(document: OpenDocument): number {
-  const { fontSize: size } = formatOf(document).textStyle;
+  const { textStyle, headingLevel, around } = formatOf(document);
+  const { fontSize: size } = textStyle;
+  if (!size && headingLevel) return headingSizes[headingLevel - 1]!;
+  if (!size && around.has("codeBlock")) return codeSize;
   if (!size) return layoutOf(document).defaultSize ?? 12;
   return Number.parseFloat(size) * (size.endsWith("px") ? 0.75 : 1);
 }
