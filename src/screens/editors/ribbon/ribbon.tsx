@@ -55,14 +55,20 @@ function useWayBack() {
 
   useEffect(() => {
     const editor = row.current!.parentElement!;
+    let latest: EventTarget | null = null; // to which the keyboard came
     const enter = ({ target, relatedTarget: from }: FocusEvent) => {
+      latest = target;
       const isContent = from instanceof Element && editor.contains(from) && !isInRibbon(from);
       if (isInRibbon(target) && isContent) content.current = from;
     };
     editor.addEventListener("focusin", enter);
-    // A command that has nothing more to do would lose the keyboard to nowhere.
+    // A command that has nothing more to do would lose the keyboard to nowhere. Some browsers
+    // take it away at once, others leave it there.
     const disabling = new MutationObserver(() => {
-      if (document.activeElement?.matches(".ribbon :disabled")) goTo(content.current);
+      const { activeElement: active } = document;
+      const hasKeyboard = active === latest || active === document.body;
+      if (hasKeyboard && latest instanceof Element && latest.matches(".ribbon :disabled"))
+        goTo(content.current);
     });
     disabling.observe(editor, { subtree: true, attributeFilter: ["disabled"] });
     return () => {
