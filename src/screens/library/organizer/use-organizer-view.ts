@@ -5,6 +5,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import type { OrganizerKind, OrganizerView } from "../../../core/model/organizer";
 import { sameValue } from "../../../core/model/same-value";
 import { failureMessage } from "../../failure-message";
+import { useToldFailure } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 
 const reloadsEvery = 5_000; // ms
@@ -29,10 +30,7 @@ export function useOrganizerView(kind: OrganizerKind, report: (message: string) 
     }
   }, [kind]);
 
-  // Once, however often it fails: the user may have dismissed it.
-  useEffect(() => {
-    if (failure) report(failure);
-  }, [failure, report]);
+  useToldFailure(failure, report);
 
   useEffect(() => {
     void reload();

@@ -2,10 +2,10 @@
 // server before the user wants to see it.
 
 import { CornerLeftUp, Download, File, Folder, RefreshCw, Server } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import type { ContentFolder, ContentRow } from "../../../core/model/content";
 import { SearchForm } from "../../look/search-form";
-import type { Report } from "../../look/window-notice";
+import { useToldFailure, type Report } from "../../look/window-notice";
 import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { kilobytes } from "./file-size";
@@ -34,10 +34,7 @@ export function ServerFiles({ connectionGeneration, report }: ServerFilesProps) 
   const { rows, folders, more, isBusy, failure } = list;
   const panel = useRef<HTMLElement>(null);
   const { beginAnew, onFocus } = useKeptPlace(panel, !isBusy, ".entry-main");
-
-  useEffect(() => {
-    if (failure) report(failure);
-  }, [failure, report]);
+  useToldFailure(failure, report);
 
   function goTo(trail: readonly ContentFolder[]) {
     beginAnew();
