@@ -1,8 +1,10 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { calculatedTree } from "../formula/formula-tree";
+import { CalculationBudget } from "../formula/calculation-budget";
 import type { WorkbookEngine } from "../formula/types";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
+import { assertWorkbookCalculation } from "./assert-calculation";
 import { createDisplayEngine } from "./display-engine";
 import { smallWorkbook, type TypedCells } from "./testing/small-workbook";
 import { createWorkbookEngine } from "./workbook-engine";
@@ -26,8 +28,11 @@ function shuffled<Item>(items: readonly Item[]): Item[] {
 }
 
 /** The values and the charges, whichever way the formulas are asked for. */
-function calculatedInOrder(model: WorkbookModel, places: readonly Place[]) {
-  const engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+function calculatedInOrder(
+  model: WorkbookModel,
+  places: readonly Place[],
+  engine = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model),
+) {
   const values = new Map(
     places.map(({ sheet, address, formula }) => [
       `${sheet}!${address}`,
@@ -141,4 +146,83 @@ test("cycles that cross and catch errors don't depend on where they are entered"
     }),
     { numRuns: 50 },
   );
+});
+
+test("what formulas share costs the same in every order, and after any earlier calculation", () => {
+  const rows = 40;
+  const row = fc.integer({ min: 1, max: rows });
+  const cell = fc.tuple(fc.constantFrom("A", "B"), row).map((parts) => parts.join(""));
+  const area = fc
+    .tuple(fc.constantFrom("A1:A", "B1:B", "A1:B", "A9:A"), fc.integer({ min: 9, max: rows }))
+    .map((parts) => parts.join(""));
+  const formula = fc
+    .tuple(
+      fc.constantFrom(
+        ...[
+          "=SUM(#)",
+          "=COUNTIF(#,@)",
+          "=IFERROR(MATCH(@,#,0),0)",
+          "=IFERROR(MEDIAN(#),1)",
+          "=@+1",
+        ],
+        ...["=COUNT(#)+TODAY()*0", "=INDEX(#,1,1)", '=SUMIF(#,">1")', "=IFERROR(RANK.EQ(@,#),1)"],
+      ),
+      area,
+      cell,
+    )
+    .map(([pattern, area, cell]) => pattern.replace("#", area).replace("@", cell));
+  const typed = fc.oneof(
+    { weight: 6, arbitrary: fc.constantFrom(1, 2, 5, "word", "5") },
+    { weight: 1, arbitrary: formula },
+  );
+  const column = fc.array(typed, { minLength: rows, maxLength: rows });
+  fc.assert(
+    fc.property(column, column, fc.nat(), (one, other, some) => {
+      const cells: TypedCells = {};
+      for (let at = 0; at < rows; at++) {
+        cells[`A${at + 1}`] = one[at]!;
+        cells[`B${at + 1}`] = other[at]!;
+      }
+      const model = smallWorkbook({ Sheet1: cells });
+      const places = formulasOf(model);
+      const forwards = expectSameInEveryOrder(model);
+      const earlier = createWorkbookEngine(model.sheets, "Sheet1", model);
+      calculatedInOrder(model, places.toReversed().slice(some % (places.length + 1)), earlier);
+      const after = createWorkbookEngine(model.sheets, "Sheet1", model, { after: earlier });
+      expect(calculatedInOrder(model, places, after)).toEqual(forwards);
+
+      const budget = new CalculationBudget({ work: forwards.work || 1 });
+      const enough = createWorkbookEngine(model.sheets, "Sheet1", model, { budget });
+      expect(calculatedInOrder(model, shuffled(places), enough)).toEqual(forwards);
+    }),
+    { numRuns: 150 },
+  );
+});
+
+test.each([
+  ["=COUNTIF(A$1:A$9999,A#)"],
+  ["=COUNTIF(A$1:A#,A#)"],
+  ["=COUNTIFS(A$1:A$9999,A#,B$1:B$9999,B#)"],
+  ['=SUMIF(A$1:A$9999,A#,B$1:B$9999)&""'],
+  ["=SUMIFS(B$1:B$9999,A$1:A$9999,A#,B$1:B$9999,B#)"],
+  ["=SUM(B$1:B#)"],
+  ["=B#/SUM(B$1:B$9999)"],
+  ["=MATCH(A#,A$1:A$9999,0)"],
+  ["=VLOOKUP(A#,A$1:B$9999,2,FALSE)"],
+  ["=XLOOKUP(A#,A$1:A$9999,B$1:B$9999)"],
+  ["=INDEX(B$1:B$9999,MATCH(A#,A$1:A$9999,0))"],
+  ["=RANK.EQ(B#,B$1:B$9999)"],
+  ["=LARGE(B$1:B$9999,#)"],
+  ["=(B#-AVERAGE(B$1:B$9999))/STDEV(B$1:B$9999)"],
+])("%s beside each row costs as much for a row of a long list as of a short one", (pattern) => {
+  const costOf = (rows: number) => {
+    const cells: TypedCells = {};
+    for (let row = 1; row <= rows; row++) {
+      cells[`A${row}`] = `item ${row}`;
+      cells[`B${row}`] = (row * 7) % rows;
+      cells[`C${row}`] = pattern.replaceAll("9999", String(rows)).replaceAll("#", String(row));
+    }
+    return assertWorkbookCalculation(smallWorkbook({ Sheet1: cells })).calculationStatus().work;
+  };
+  expect(costOf(800) / costOf(200)).toBeLessThan(4.5);
 });

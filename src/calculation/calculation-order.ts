@@ -9,33 +9,13 @@
 //   a formula that catches errors has a value there.
 
 import type { BudgetLimits, CalculationBudget } from "../formula/calculation-budget";
-import { CalculatorSignal, isStackOverflow } from "../formula/calculation-signals";
+import { CalculatorSignal, isStackOverflow, passSignals } from "../formula/calculation-signals";
 import { deepFormula, Refusal } from "../formula/refusal";
-import type { EvaluationResult, FormulaValue } from "../formula/types";
-import type { WorkbookName } from "../workbook/model/workbook-name";
+import type { EvaluationResult, OperandResult } from "../formula/types";
 import { refused } from "./failed-formula";
-import type { FinishedCells } from "./finished-cells";
-import type { ZezavavEngine } from "./zezavav-engine";
-
-/** A formula at a cell. */
-export class FormulaCell {
-  number = 0; // counted as calculations begin; 0 while it isn't being calculated
-  isScouted = false;
-  finished: Finished | undefined = undefined;
-  partOfCycle: CyclePart | undefined = undefined;
-  /** The cell's own formula, where this one is only tried out. */
-  readonly inPlaceOf: FormulaCell;
-
-  constructor(
-    readonly engine: ZezavavEngine,
-    readonly id: string, // the address, or "validation:" and the address
-    readonly formula: string,
-    readonly isStored: boolean,
-    inPlaceOf?: FormulaCell,
-  ) {
-    this.inPlaceOf = inPlaceOf ?? this;
-  }
-}
+import type { Answer, FinishedCells } from "./finished-cells";
+import type { SharedRows } from "./shared-rows";
+import type { CyclePart, Finished, FormulaCell, FormulaPlace, Run, Token, Work } from "./work";
 
 /**
  * Thrown where formulas read each other too deeply for the call stack. The
@@ -48,48 +28,6 @@ class CalculateFirst extends CalculatorSignal {
   }
 }
 
-/** A result that stands, but that no other cell may read before its cycle is complete. */
-type CyclePart = { cell: FormulaCell; number: number; lowest: number; result: Finished };
-
-/** An empty object that stands for a calculation, so that results don't keep all of it alive. */
-export type Token = object;
-
-/** What came of a formula, and what the calculation was charged for it alone. */
-export type Finished = EvaluationResult &
-  BudgetLimits & {
-    readonly formula: string;
-    readonly reads: readonly Finished[]; // other formulas whose results it used
-    readonly unresolvedNames: number;
-    readonly chargedTo: Token | undefined;
-    /** The calculation that it holds for, when it depends on the clock or on chance. */
-    readonly moment: Token | undefined;
-  };
-
-/** One formula while it is being calculated. Every limit in here holds for that formula alone. */
-export type Run = {
-  readonly number: number; // of its cell; 0 for what is asked from outside
-  readonly nesting: number; // expressions on the call stack below it
-  lowest: number; // the first cell that it has led back to
-  reads: Finished[] | undefined;
-  isVolatile: boolean;
-  isWithinList: boolean; // see FunctionEngine
-  depth: number; // of expressions within each other
-  unresolvedNames: number;
-  nameDepth: number;
-  nameVisits: number;
-  names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one
-  place: FormulaPlace;
-};
-
-/** Results of a defined name and its uses under calculation, by the cell that uses it. */
-export type NameResults = { finished: Map<string, FormulaValue>; active: Set<string> };
-
-/** Where references without a sheet or a "$" are seen from. */
-type FormulaPlace = {
-  readonly currentCell?: string;
-  readonly name?: { caller: string; isQualified: boolean }; // the use of a defined name
-};
-
 const nowhere: FormulaPlace = {};
 
 function newRun(number: number, nesting: number): Run {
@@ -97,7 +35,7 @@ function newRun(number: number, nesting: number): Run {
     number,
     nesting,
     lowest: Infinity,
-    reads: undefined,
+    builtOn: [],
     isVolatile: false,
     isWithinList: false,
     depth: 0,
@@ -112,20 +50,13 @@ function newRun(number: number, nesting: number): Run {
 // A formula may add 128 expressions of its own before it reads the next cell.
 const deepestNesting = 100;
 
-const nothing: readonly Finished[] = [];
-
-/** Stands for several results at once, for those who read them together. */
-function together(reads: readonly Finished[], chargedTo: Token): Finished {
-  return { ...circular, value: 0, error: false, reads, chargedTo };
-}
-
 const circular: Finished = {
   value: "#CIRCULAR!",
   error: true,
   work: 0,
   text: 0,
   formula: "",
-  reads: nothing,
+  builtOn: [],
   unresolvedNames: 0,
   chargedTo: undefined,
   moment: undefined,
@@ -142,8 +73,7 @@ export class CalculationOrder {
   readonly #budget: CalculationBudget;
   readonly #options: OrderOptions;
   #token: Token = {};
-  #charged = new Set<Finished>(); // results of others that were charged here too
-  #settled: BudgetLimits = { work: 0, text: 0 }; // charges of finished formulas
+  #charged = new Set<Work>(); // what others did, and was charged here too
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
@@ -171,41 +101,69 @@ export class CalculationOrder {
     const isFinished = cell.finished && cell.inPlaceOf.number === 0;
     const result = isFinished ? cell.finished! : this.#unfinished(cell);
     const reader = this.#run;
-    if (reader.number > 0) {
-      if (!reader.reads) reader.reads = [result];
-      else if (reader.reads.at(-1) !== result) reader.reads.push(result);
-    }
+    if (reader.number > 0 && reader.builtOn.at(-1) !== result) reader.builtOn.push(result);
     if (result.moment) reader.isVolatile = true;
     return result;
   }
 
+  /** See `FinishedCells`. */
+  sharedRows(first: string, width: number): SharedRows {
+    const { past, moment } = this.#options;
+    return past.rows(first, width, moment);
+  }
+
   /**
-   * Reads many cells. Gives a record that stands for all their formulas, unless some of them
-   * aren't finished for good.
+   * Reads on until so many rows are known to all formulas, and gives how many are. Those that
+   * lead back to the formula which asks have no value for others yet, and end the reading.
    */
-  readTogether<Result>(read: () => Result): { result: Result; formulas: Finished | undefined } {
+  readRows(rows: SharedRows, height: number, read: (row: number) => OperandResult[]): number {
     const run = this.#run;
-    const { reads, lowest, isVolatile } = run;
-    Object.assign(run, { reads: undefined, lowest: Infinity, isVolatile: false });
+    if (run.number === 0 || this.#isTrying) return 0;
+    const { builtOn, lowest, isVolatile } = run;
+    Object.assign(run, { builtOn: [], lowest: Infinity, isVolatile: false });
     try {
-      const result = read();
-      const formulas = together(run.reads ?? nothing, this.#token);
-      const isFinal =
-        run.number > 0 && run.lowest === Infinity && !run.isVolatile && !this.#isTrying;
-      return { result, formulas: isFinal ? formulas : undefined };
+      while (rows.count < height) {
+        const row = read(rows.count);
+        if (run.lowest < Infinity) break;
+        rows.add(row, run.builtOn, run.isVolatile ? this.#options.moment : undefined);
+        if (run.builtOn.length > 0) run.builtOn = [];
+      }
     } finally {
-      run.reads = reads && run.reads ? [...reads, ...run.reads] : (reads ?? run.reads);
+      run.builtOn = builtOn.concat(run.builtOn);
       run.lowest = Math.min(run.lowest, lowest);
       run.isVolatile ||= isVolatile;
     }
+    const known = Math.min(rows.count, height);
+    if (known > 0) this.#buildOn(rows.workOn(known));
+    if (!rows.isSteady(known)) run.isVolatile = true;
+    return known;
   }
 
-  /** Whether what was read together may be read again. It then costs the same. */
-  readAgain(formulas: Finished): boolean {
-    if (this.#isTrying) return false;
-    this.#chargeAgain(formulas);
-    if (formulas.reads.length > 0) (this.#run.reads ??= []).push(formulas);
-    return true;
+  /** Does once what several formulas ask for alike, without calculating others for it. */
+  once<Result>(key: string, work: () => Result): Result {
+    const { answers } = this.#options.past;
+    let answer = answers.get(key);
+    if (!answer) answers.set(key, (answer = this.#answer(work)));
+    this.#buildOn(answer);
+    if ("failure" in answer.outcome) throw answer.outcome.failure;
+    return answer.outcome.result as Result;
+  }
+
+  #answer(work: () => unknown): Answer {
+    const { result: outcome, ...cost } = this.#budget.apart(() => {
+      try {
+        return { result: work() };
+      } catch (failure) {
+        if (!(failure instanceof Refusal)) passSignals(failure);
+        return { failure };
+      }
+    });
+    return { ...cost, outcome, builtOn: [], unresolvedNames: 0, chargedTo: undefined };
+  }
+
+  #buildOn(work: Work): void {
+    this.#chargeOnce(work);
+    this.#run.builtOn.push(work);
   }
 
   /** While a formula is tried out in place of a cell's own, others may read neither. */
@@ -232,7 +190,6 @@ export class CalculationOrder {
     try {
       for (;;) {
         const next = waiting.at(-1)!;
-        const unsettled = this.unsettled();
         const cycleParts = this.#cycleParts.length;
         try {
           const result =
@@ -244,8 +201,7 @@ export class CalculationOrder {
           reader.lowest = Math.min(reader.lowest, next.cell.partOfCycle?.lowest ?? Infinity);
         } catch (signal) {
           if (!(signal instanceof CalculateFirst)) throw signal;
-          for (const { result } of this.#takeCycleParts(cycleParts)) this.#settle(result, -1);
-          this.#refundTo(unsettled);
+          for (const { result } of this.#takeCycleParts(cycleParts)) this.#budget.unsettle(result);
           next.cell.inPlaceOf.number = next.number;
           if (cell.isStored) this.#options.scout?.(signal.cell);
           if (!this.#fromPast(signal.cell))
@@ -269,48 +225,53 @@ export class CalculationOrder {
       this.#run.lowest = Math.min(this.#run.lowest, lowest);
       return circular;
     }
-    this.#finish(cell, result);
     const before = this.#cycleParts.findLastIndex((part) => part.number < number);
-    // A formula that is only tried out says nothing about the cells of the workbook.
-    for (const part of this.#takeCycleParts(before + 1))
+    const parts = this.#takeCycleParts(before + 1);
+    // The clock moves all of a cycle or nothing of it.
+    const moment = [result, ...parts.map((part) => part.result)].find((it) => it.moment)?.moment;
+    result.moment = moment;
+    this.#finish(cell, result);
+    for (const part of parts) {
+      part.result.moment = moment;
+      // A formula that is only tried out says nothing about the cells of the workbook.
       if (cell.isStored) this.#finish(part.cell, part.result);
+    }
     return result;
   }
 
   #attempt(cell: FormulaCell, number: number): { result: Finished; lowest: number } {
     const outer = this.#run;
     const before = cell.inPlaceOf.number;
-    const { work, text } = this.unsettled();
     const run = newRun(number, outer.nesting + outer.depth);
     this.#run = run;
     cell.inPlaceOf.number = number;
     if (cell.inPlaceOf !== cell) this.#tried++;
-    let outcome: EvaluationResult;
+    let attempt: BudgetLimits & { result: EvaluationResult };
     try {
-      outcome = cell.engine.calculateFormula(cell);
+      attempt = this.#budget.apart(() => cell.engine.calculateFormula(cell));
     } catch (failure) {
       if (!isStackOverflow(failure)) throw failure;
       if (outer.number > 0) throw new CalculateFirst(cell);
-      outcome = refused(new Refusal(deepFormula));
+      attempt = { result: refused(new Refusal(deepFormula)), work: 0, text: 0 };
     } finally {
       this.#run = outer;
       cell.inPlaceOf.number = before;
       if (cell.inPlaceOf !== cell) this.#tried--;
     }
-    const now = this.unsettled();
+    const { value, error, refusal } = attempt.result;
     const result: Finished = {
-      value: outcome.value,
-      error: outcome.error,
-      refusal: outcome.refusal,
-      work: now.work - work,
-      text: now.text - text,
+      value,
+      error,
+      refusal,
+      work: attempt.work,
+      text: attempt.text,
       formula: cell.formula,
-      reads: run.reads ?? nothing,
+      builtOn: run.builtOn,
       unresolvedNames: run.unresolvedNames,
       chargedTo: this.#token,
       moment: run.isVolatile ? this.#options.moment : undefined,
     };
-    this.#settle(result);
+    this.#budget.settle(result);
     this.unresolvedNames += result.unresolvedNames;
     return { result, lowest: run.lowest };
   }
@@ -331,46 +292,27 @@ export class CalculationOrder {
     const { past, moment } = this.#options;
     const result = cell.isStored ? past.find(cell, moment) : undefined;
     if (result) {
-      this.#chargeAgain(result);
+      this.#chargeOnce(result);
       cell.finished = result;
     }
     return result;
   }
 
-  /** A result of an earlier calculation costs what it would cost anew. */
-  #chargeAgain(result: Finished): void {
-    const waiting = [result];
+  /** Work of an earlier calculation costs what it would cost anew. */
+  #chargeOnce(work: Work): void {
+    const waiting = [work];
     for (let next = waiting.pop(); next; next = waiting.pop()) {
       if (next.chargedTo === this.#token || this.#charged.has(next)) continue;
       this.#charged.add(next);
-      this.#budget.charge(next.work);
-      this.#budget.charge(next.text, "text");
-      this.#settle(next);
+      this.#budget.settle(next);
       this.unresolvedNames += next.unresolvedNames;
-      for (const read of next.reads) waiting.push(read);
+      for (const part of next.builtOn) waiting.push(part);
     }
-  }
-
-  #settle({ work, text }: BudgetLimits, sign: 1 | -1 = 1): void {
-    this.#settled.work += sign * work;
-    this.#settled.text += sign * text;
-  }
-
-  /** What formulas that are not yet finished have been charged so far. */
-  unsettled(): BudgetLimits {
-    const { work, text } = this.#budget;
-    return { work: work - this.#settled.work, text: text - this.#settled.text };
-  }
-
-  #refundTo({ work, text }: BudgetLimits): void {
-    const now = this.unsettled();
-    this.#budget.refund({ work: now.work - work, text: now.text - text });
   }
 
   /** Begins anew with a budget that was reset. */
   clear(): void {
     this.#token = {};
     this.#charged.clear();
-    this.#settled = { work: 0, text: 0 };
   }
 }

@@ -4,20 +4,14 @@ import { CalculationBudget } from "../formula/calculation-budget";
 import { nameKey } from "../formula/identifiers";
 import { tableResolver, type TableResolver } from "../formula/table-references";
 import { failWith } from "../formula/values/worksheet-errors";
-import type { WorksheetModel } from "../workbook/model/workbook-model";
-import type { WorkbookName } from "../workbook/model/workbook-name";
-import { CalculationOrder, type Token } from "./calculation-order";
+import { CalculationOrder } from "./calculation-order";
 import { chainScout } from "./chain-scout";
 import type { FinishedCells } from "./finished-cells";
+import type { CalculatedWorkbook, SharedCalculation } from "./sheet-engine";
+import type { Token } from "./work";
 import { ZezavavEngine } from "./zezavav-engine";
 
-type CalculatedWorkbook = {
-  readonly sheets: readonly WorksheetModel[];
-  readonly namedRanges: readonly WorkbookName[];
-  readonly date1904: boolean;
-};
-
-export class Calculator {
+export class Calculator implements SharedCalculation {
   readonly order: CalculationOrder;
   readonly tables: TableResolver;
   readonly #engines = new Map<string, ZezavavEngine>(); // by each spelling that was asked for

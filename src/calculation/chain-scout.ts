@@ -7,9 +7,8 @@
 // results are charged to the calculation only as they are read.
 
 import { isCalculationLimit } from "../formula/calculation-budget";
-import type { FormulaCell } from "./calculation-order";
-import type { Calculator } from "./calculator";
-import type { ZezavavEngine } from "./zezavav-engine";
+import type { SharedCalculation } from "./sheet-engine";
+import type { FormulaCell, FormulaSheet } from "./work";
 
 type Step = {
   cell: FormulaCell;
@@ -18,10 +17,10 @@ type Step = {
 };
 
 /** `open` gives a calculator of the same workbook that shares its finished cells. */
-export function chainScout(open: () => Calculator): (cell: FormulaCell) => void {
-  let calculator: Calculator | undefined;
+export function chainScout(open: () => SharedCalculation): (cell: FormulaCell) => void {
+  let calculator: SharedCalculation | undefined;
 
-  function newStep(engine: ZezavavEngine | undefined, address: string): Step | undefined {
+  function newStep(engine: FormulaSheet | undefined, address: string): Step | undefined {
     const cell = engine?.storedFormula(address);
     if (!cell || cell.isScouted) return undefined;
     cell.isScouted = true;
@@ -40,7 +39,7 @@ export function chainScout(open: () => Calculator): (cell: FormulaCell) => void 
     return undefined;
   }
 
-  function sheetNamed(written: string): ZezavavEngine | undefined {
+  function sheetNamed(written: string): FormulaSheet | undefined {
     try {
       return calculator!.engine(written.replaceAll("'", ""));
     } catch {

@@ -12,9 +12,8 @@ import type { FormulaAstNode, FormulaValue } from "../formula/types";
 import { failWith } from "../formula/values/worksheet-errors";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import { findNamedRange, nameScope } from "../workbook/names/find-name";
-import type { NameResults, Run } from "./calculation-order";
-import type { Calculator } from "./calculator";
-import type { ZezavavEngine } from "./zezavav-engine";
+import type { SharedCalculation, SheetEngine } from "./sheet-engine";
+import type { NameResults, Run } from "./work";
 
 const mostVisits = 10_000; // within one formula
 const deepestNesting = 128;
@@ -30,7 +29,7 @@ type NameUse = {
 
 /** `worksheet` is that of the formula; `sheet` is one written before the name. */
 export function nameUse(
-  { workbook, order: { run } }: Calculator,
+  { workbook, order: { run } }: SharedCalculation,
   worksheet: string,
   { name, sheet }: { name: string; sheet?: string | undefined },
   origin = run.place.currentCell ?? "A1",
@@ -49,7 +48,7 @@ export function nameUse(
   return { entry, caller, isQualified, origin, key };
 }
 
-export function definedNameValue(calculator: Calculator, use: NameUse): FormulaValue {
+export function definedNameValue(calculator: SharedCalculation, use: NameUse): FormulaValue {
   const { run } = calculator.order;
   const { entry, key } = use;
   countVisit(run);
@@ -74,9 +73,9 @@ export function countVisit(run: Run): void {
  * engine of the name's worksheet and the tree of its formula, if the name has one.
  */
 export function withinName<Result>(
-  calculator: Calculator,
+  calculator: SharedCalculation,
   { entry, caller, isQualified, origin, key }: NameUse,
-  calculate: (engine: ZezavavEngine, tree: FormulaAstNode | undefined) => Result,
+  calculate: (engine: SheetEngine, tree: FormulaAstNode | undefined) => Result,
 ): Result {
   const { run } = calculator.order;
   const { active } = resultsOf(run, entry);
@@ -110,7 +109,7 @@ function resultsOf(run: Run, entry: WorkbookName): NameResults {
   return results;
 }
 
-function rangeValue(engine: ZezavavEngine, { ref = "#REF!" }: WorkbookName): FormulaValue {
+function rangeValue(engine: SheetEngine, { ref = "#REF!" }: WorkbookName): FormulaValue {
   if (ref === "#REF!") return failWith("#REF!");
   return engine.areaValue({ sheet: engine.sheet.name, ...dataRange(ref) });
 }

@@ -1,44 +1,16 @@
-// The results that calculators of one unchanged workbook share, by worksheet and cell.
+// What calculators of one unchanged workbook share: the results of formulas, by worksheet and
+// cell, and what several formulas ask for alike.
 
-import type { OperandResult } from "../formula/types";
-import type { Finished, FormulaCell, Token } from "./calculation-order";
+import { SharedRows } from "./shared-rows";
+import type { Finished, FormulaCell, Token, Work } from "./work";
 
-/** What stands in an area whose formulas are all finished. */
-export type FinishedArea = {
-  readonly results: OperandResult[];
-  readonly text: number; // characters that reading it costs
-  readonly formulas: Finished; // stands for the results of all its formulas
-};
-
-const mostSharedCells = 1_000_000;
+/** What came of a piece of work: a result, or the worksheet error that it failed with. */
+export type Answer = Work & { readonly outcome: { result: unknown } | { failure: unknown } };
 
 export class FinishedCells {
+  readonly answers = new Map<string, Answer>();
   readonly #sheets = new Map<string, Map<string, Finished>>();
-  readonly #areas = new Map<string, FinishedArea | "asked for">(); // by worksheet and address
-  #latest: { address: string; area: FinishedArea } | undefined;
-  #room = mostSharedCells;
-
-  area(address: string): FinishedArea | undefined {
-    const known = this.#areas.get(address);
-    if (known !== "asked for") return known;
-    if (this.#latest?.address !== address) return undefined;
-    this.addArea(address, this.#latest.area);
-    return this.#latest.area;
-  }
-
-  /**
-   * Keeps an area from the second time on that somebody asks for it. Formulas of a column
-   * often have one each, and together those would fill the memory.
-   */
-  addArea(address: string, area: FinishedArea): void {
-    if (!this.#areas.has(address)) {
-      this.#areas.set(address, "asked for");
-      this.#latest = { address, area };
-    } else if (area.results.length <= this.#room) {
-      this.#areas.set(address, area);
-      this.#room -= area.results.length;
-    }
-  }
+  readonly #rows = new Map<string, SharedRows>(); // by worksheet, first cell and width
 
   /** What depends on the clock or on chance holds for one calculation alone. */
   find({ engine, id, formula }: FormulaCell, moment: Token): Finished | undefined {
@@ -52,5 +24,15 @@ export class FinishedCells {
     let cells = this.#sheets.get(key);
     if (!cells) this.#sheets.set(key, (cells = new Map()));
     cells.set(id, result);
+  }
+
+  /** The cells right of and below the first one, in rows of this width. */
+  rows(first: string, width: number, moment: Token): SharedRows {
+    const key = `${first}:${width}`;
+    const known = this.#rows.get(key);
+    if (known && (!known.moment || known.moment === moment)) return known;
+    const rows = known?.steadyRows() ?? new SharedRows(key, width);
+    this.#rows.set(key, rows);
+    return rows;
   }
 }

@@ -6,25 +6,21 @@ import { passSignals } from "../formula/calculation-signals";
 import { rectangleBetween } from "../formula/cell-address";
 import { isSameName } from "../formula/identifiers";
 import { refuse, severalWorksheets, wholeLines } from "../formula/refusal";
-import type { FormulaAstNode, FunctionEngine, ReferenceLocation } from "../formula/types";
+import {
+  type FormulaAstNode,
+  type FunctionEngine,
+  isPlainReference,
+  type PlainReference,
+  type ReferenceLocation,
+} from "../formula/types";
 import { failureText, failWith } from "../formula/values/worksheet-errors";
 import { plainNumber } from "../formula/values/worksheet-values";
-import { indexReferenceSelection } from "../functions/lookup/index-selection";
+import { indexedPart } from "../functions/lookup/index-selection";
 import { offsetReferenceLocation } from "../functions/lookup/offset-function";
 
 const deepestReference = 64;
 
-export type PlainReference = Extract<
-  FormulaAstNode,
-  { kind: "cell" | "range" | "name" | "structured" }
->;
 type PlainResolver = (reference: PlainReference) => ReferenceLocation;
-
-const plainKinds = new Set<FormulaAstNode["kind"]>(["cell", "range", "name", "structured"]);
-
-export function isPlainReference(node: FormulaAstNode): node is PlainReference {
-  return plainKinds.has(node.kind);
-}
 
 type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
 type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
@@ -125,24 +121,10 @@ function chosenByIndex(engine: FunctionEngine, { args }: CallNode): FormulaAstNo
 
 function indexedCells(engine: FunctionEngine, { args }: CallNode, resolve: PartResolver) {
   if (args.length !== 2 && args.length !== 3) failWith("#VALUE!");
-  const { sheet, start, end } = resolve(args[0]!);
-  const index = (node: FormulaAstNode | undefined) =>
-    !node || node.kind === "missing" ? 0 : engine.evalArg(node);
-  const { row, col } = indexReferenceSelection(
-    end.row - start.row + 1,
-    end.col - start.col + 1,
-    index(args[1]),
-    index(args[2]),
-    args.length === 3,
-  );
-  return {
-    sheet,
-    start: {
-      row: row ? start.row + row - 1 : start.row,
-      col: col ? start.col + col - 1 : start.col,
-    },
-    end: { row: row ? start.row + row - 1 : end.row, col: col ? start.col + col - 1 : end.col },
-  };
+  const area = resolve(args[0]!);
+  const index = (node: FormulaAstNode) => (node.kind === "missing" ? 0 : engine.evalArg(node));
+  const [, row, column] = args;
+  return { ...area, ...indexedPart(area, index(row!), column && index(column)) };
 }
 
 function foundCells(engine: FunctionEngine, { args }: CallNode, resolve: PartResolver) {

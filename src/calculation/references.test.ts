@@ -111,7 +111,7 @@ test("cells remember whether they are blank or failed", () => {
     { value: "", blank: false, reference: true },
     { error: "#DIV/0!", blank: false, reference: true },
   ]);
-  expect(() => engine().referenceData(calculatedTree("C1"))).toThrow("#ERROR!"); // no worksheet error
+  expect(() => engine().referenceData(calculatedTree("C1")).results).toThrow("#ERROR!"); // no worksheet error
 });
 
 test.each([
@@ -122,24 +122,13 @@ test.each([
   expect(engine().evaluate(formula, "Z9")).toBe(expected);
 });
 
-test("an area keeps its corner when it takes another size", () => {
-  const sized = (height: number, width: number, text = "H1:K9") =>
-    engine().referenceData(calculatedTree(text), { height, width });
-  expect(sized(2, 3)).toMatchObject({ start: { row: 0, col: 7 }, end: { row: 1, col: 9 } });
-  expect(() => sized(0, 1)).toThrow("#NUM!");
-  expect(() => sized(1, 2, "XFD1")).toThrow("#REF!");
-});
-
-test("locating an area costs as much as it has cells, and reading it as much again", () => {
-  const cost = (use: (engine: WorkbookEngine) => unknown) => {
-    const used = engine();
-    use(used);
-    return used.calculationStatus().work;
-  };
-  const area = calculatedTree("H1:I10");
-  expect(cost((it) => it.referenceLocation(area))).toBe(20);
-  expect(cost((it) => it.referenceData(area))).toBe(40);
-  expect(cost((it) => it.referenceData(area, { height: 1, width: 3 }))).toBe(26);
+test("a cell that nobody looks at is neither calculated nor charged", () => {
+  const used = engine();
+  const area = used.referenceData(calculatedTree("B1:C3"));
+  expect(used.calculationStatus().work).toBe(0);
+  expect(area.cell({ row: 1, col: 1 })).toMatchObject({ error: "#DIV/0!" });
+  expect(area.part({ start: { row: 1, col: 1 }, end: { row: 2, col: 1 } }).results).toHaveLength(2);
+  expect(() => area.results).toThrow("#ERROR!"); // of C1
 });
 
 test("subtotals see the rows that the filter shows, and never their own cell", () => {

@@ -201,11 +201,11 @@ test.each<[formula: string, work: number, text: number]>([
   ["=1", 1, 2],
   ["=A1", 2, 3], // the expression and the cell
   ["=B1", 2, 3 + 3], // and the cell's text
-  // The expression; the call and its argument; the node; the area, its cells and their items.
-  ["=SUM(A1:A3)", 1 + 2 + 1 + 3 + 3 + 3, 11],
-  ["=SUM(1,2)", 1 + 3 + (1 + 1 + 1) * 2, 9],
-  ["=A2=0", 1 + 1 + 1, 5], // a blank cell is looked at twice
-  [nestedLooks(8), 73, 154], // and nothing else
+  // The expression; the call and its argument; the node; the cells.
+  ["=SUM(A1:A3)", 1 + 2 + 1 + 3, 11],
+  ["=SUM(1,2)", 1 + 3 + (1 + 1) * 2 + 1, 9], // and what is added to the first argument
+  ["=A2=0", 1 + 1, 5],
+  [nestedLooks(8), 1 + 8 * 6, 154],
 ])("%s costs %d units of work and %d characters", (formula, work, text) => {
   const engine = engineOf({ A1: 1, A3: 3, B1: "Jan" });
   engine.evaluate(formula, "Z1");
@@ -232,7 +232,10 @@ test("a workbook must be calculable within one budget, whatever its values", () 
   expect(
     assertWorkbookCalculation(smallWorkbook({ Sheet1: { A1: "=1/0" } })).evaluate("=1", "B1"),
   ).toBe(1);
-  const formulas = Array.from({ length: 40 }, (_, row) => [`B${row + 1}`, "=SUM(A1:A10000)"]);
+  const formulas = Array.from({ length: 11 }, (_, row) => [
+    `Z${row + 1}`,
+    `=SUM(A${row + 1}:J9999)`,
+  ]);
   const model = smallWorkbook({ Sheet1: Object.fromEntries(formulas) as TypedCells });
   expect(() => assertWorkbookCalculation(model)).toThrow("exceeds the local calculation limit");
 });

@@ -4,30 +4,25 @@
 
 import type { CalculationStatus } from "../formula/calculation-budget";
 import { isCalculationLimit } from "../formula/calculation-budget";
-import {
-  cellName,
-  type CellPosition,
-  type CellRectangle,
-  isOnGrid,
-  parseCellRef,
-  rectangleBetween,
-} from "../formula/cell-address";
-import { addresses, areaText, eachCell, isWithin, rangeCells } from "../formula/cell-area";
+import { cellName, isOnGrid, parseCellRef, rectangleBetween } from "../formula/cell-address";
+import { isWithin } from "../formula/cell-area";
 import { calculatedTree } from "../formula/formula-tree";
 import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
 import { nameKey } from "../formula/identifiers";
 import { structuredReference } from "../formula/table-references";
-import type {
-  Argument,
-  EvaluationResult,
-  FormulaAstNode,
-  FormulaValue,
-  OperandResult,
-  ReferenceData,
-  ReferenceLocation,
-  ScalarValue,
-  SubtotalCell,
-  WorkbookEngine,
+import {
+  type Argument,
+  type CellList,
+  type EvaluationResult,
+  type FormulaAstNode,
+  type FormulaValue,
+  isPlainReference,
+  type OperandResult,
+  type ReferenceData,
+  type ReferenceLocation,
+  type ScalarValue,
+  type SubtotalCell,
+  type WorkbookEngine,
 } from "../formula/types";
 import {
   failureText,
@@ -39,23 +34,23 @@ import { isBlankValue, singleValue } from "../formula/values/worksheet-values";
 import { worksheetFunction } from "../functions/families";
 import { sheetPrefix } from "../functions/lookup/address-function";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
-import { rowPassesFilter } from "../workbook/rules/filter";
-import { FormulaCell } from "./calculation-order";
 import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue, nameUse } from "./defined-names";
 import { failedFormula } from "./failed-formula";
-import { isPlainReference } from "./reference-expressions";
-import { cellCount, referencedArea, resizedArea } from "./references";
+import { referencedArea } from "./references";
+import { SheetArea } from "./sheet-area";
+import type { SheetEngine } from "./sheet-engine";
 import { type AskedNode, type AskedWorkbook, treeValue } from "./tree-value";
+import { FormulaCell } from "./work";
 
 const deepestExpression = 128; // within one formula
 
 const rulePrefix = "validation:";
 
 /** All that changes during a calculation is kept elsewhere, so engines may be inherited from. */
-export class ZezavavEngine implements WorkbookEngine {
+export class ZezavavEngine implements WorkbookEngine, SheetEngine {
   readonly sheetKey: string;
   private readonly formulas = new Map<string, FormulaCell>();
   private readonly asked: AskedWorkbook;
@@ -221,7 +216,6 @@ export class ZezavavEngine implements WorkbookEngine {
     const { sheet = this.sheet.name } = node;
     if (node.kind === "range")
       return this.areaValue({ sheet, ...rectangleBetween(node.first, node.last) });
-    calculator.budget.charge();
     return this.forSheet(sheet).cellValue(cellName(node.point.row, node.point.col));
   }
 
@@ -232,9 +226,7 @@ export class ZezavavEngine implements WorkbookEngine {
     const node = referringNode(operand);
     if (!node) return handed;
     try {
-      const area = referencedArea(this, node);
-      const isBlank = cellCount(area) === 1 && area.engine.isBlank(area.start);
-      return isBlank ? { value, blank: true } : handed;
+      return referencedArea(this, node).isBlank ? { value, blank: true } : handed;
     } catch (failure) {
       if (!isNoReference.has(failureText(failure))) throw failure;
       return handed;
@@ -252,48 +244,44 @@ export class ZezavavEngine implements WorkbookEngine {
 
   // --- Cells ----------------------------------------------------------------------
 
-  getCellValue(address: string, sheet?: string): ScalarValue {
-    this.calculationBudget.charge();
-    const engine = sheet === undefined ? this : this.forSheet(sheet);
+  getCellValue(address: string): ScalarValue {
     const position = parseCellRef(address);
     if (!position || !isOnGrid(position)) return failWith("#REF!");
-    return engine.cellValue(cellName(position.row, position.col));
+    return this.cellValue(cellName(position.row, position.col));
   }
 
-  /** The value of a cell inside the grid, by the address under which it is stored. */
-  private cellValue(address: string): ScalarValue {
-    const stored = this.sheet.cells[address];
-    let value: ScalarValue;
-    if (stored?.formula) {
-      const result = this.evaluateResult(stored.formula, address);
-      if (result.error) throw this.readFailure(result, address);
-      value = result.value;
-    } else value = storedValue(stored);
+  cellValue(address: string): ScalarValue {
+    this.calculationBudget.charge();
+    const value = this.unpaidValue(address);
     if (typeof value === "string") this.calculationBudget.charge(value.length, "text");
     return value;
   }
 
-  private readFailure({ value, refusal }: EvaluationResult, address: string): Error {
+  private unpaidValue(address: string): ScalarValue {
+    const stored = this.sheet.cells[address];
+    if (!stored?.formula) return storedValue(stored);
+    const result = this.evaluateResult(stored.formula, address);
+    if (!result.error) return result.value;
     const cell = () => sheetPrefix(this.sheet.name) + address;
-    return refusal?.readFrom(cell) ?? worksheetFailure(String(value));
+    throw result.refusal?.readFrom(cell) ?? worksheetFailure(String(result.value));
+  }
+
+  cellOperand(address: string): OperandResult {
+    try {
+      const value = this.unpaidValue(address);
+      return { value, blank: isBlankCell(this.sheet.cells[address]), reference: true };
+    } catch (failure) {
+      const error = failureText(failure);
+      if (!isWorksheetErrorText(error)) throw failure;
+      return { error, blank: false, reference: true };
+    }
   }
 
   /** What a range is within an expression: a cell, or a list that nobody has read. */
-  areaValue({ sheet, ...area }: ReferenceLocation): FormulaValue {
-    this.calculationBudget.charge();
-    if (cellCount(area) > 1) return [];
-    return this.forSheet(sheet).cellValue(cellName(area.start.row, area.start.col));
-  }
-
-  private isBlank({ row, col }: CellPosition): boolean {
-    return isBlankCell(this.sheet.cells[cellName(row, col)]);
-  }
-
-  private valuesIn(area: CellRectangle): ScalarValue[] {
-    return eachCell(area, (address) => {
-      this.calculationBudget.charge();
-      return this.cellValue(address);
-    });
+  areaValue({ sheet, ...rectangle }: ReferenceLocation): FormulaValue {
+    const { engine, start, end } = new SheetArea(this.forSheet(sheet), rectangle);
+    const isCell = start.row === end.row && start.col === end.col;
+    return isCell ? engine.cellValue(cellName(start.row, start.col)) : [];
   }
 
   // --- References -------------------------------------------------------------------
@@ -313,86 +301,26 @@ export class ZezavavEngine implements WorkbookEngine {
     return engine.sheet.cells[cellName(start.row, start.col)]?.formula || undefined;
   }
 
-  referenceData(reference: Argument, size?: { height: number; width: number }): ReferenceData {
-    const found = referencedArea(this, reference);
-    const area = size ? resizedArea(found, size) : found;
-    const { engine, start, end } = area;
-    return { start, end, results: engine.operandsIn(area) };
-  }
-
-  private operandsIn(area: CellRectangle): OperandResult[] {
-    const read = () => eachCell(area, (address) => this.cellOperand(address));
-    const count = rangeCells(area);
-    if (count < fewestShared) return read();
-
-    const { order, budget, past } = this.calculator;
-    const key = `${this.sheetKey}!${areaText(area)}`;
-    const known = past.area(key);
-    if (known && order.readAgain(known.formulas)) {
-      budget.charge(count);
-      budget.charge(known.text, "text");
-      return known.results;
-    }
-    const { result: results, formulas } = order.readTogether(read);
-    if (formulas) past.addArea(key, { results, text: textIn(results), formulas });
-    return results;
-  }
-
-  private cellOperand(address: string): OperandResult {
-    try {
-      this.calculationBudget.charge();
-      const value = this.cellValue(address);
-      return { value, blank: isBlankCell(this.sheet.cells[address]), reference: true };
-    } catch (failure) {
-      const error = failureText(failure);
-      if (!isWorksheetErrorText(error)) throw failure;
-      return { error, blank: false, reference: true };
-    }
+  referenceData(reference: Argument): ReferenceData {
+    return referencedArea(this, reference);
   }
 
   referenceMatrix(reference: FormulaAstNode, origin?: string): ScalarValue[][] {
-    const { engine, start, end } = referencedArea(this, reference, origin);
-    const rows: ScalarValue[][] = [];
-    for (let { row } = start; row <= end.row; row++)
-      rows.push(engine.valuesIn({ start: { row, col: start.col }, end: { row, col: end.col } }));
-    return rows;
+    return referencedArea(this, reference, origin).values;
   }
 
   subtotalCells(reference: Argument): Iterable<SubtotalCell> {
     const area = referencedArea(this, reference);
     const cell = parseCellRef(this.currentCell ?? "");
     if (area.engine.sheet === this.sheet && cell && isWithin(area, cell)) failWith("#CIRCULAR!");
-    return area.engine.shownCells(area);
+    return area.shownCells();
   }
 
-  private *shownCells({ start, end }: CellRectangle): Generator<SubtotalCell> {
-    const { cells } = this.sheet;
-    const filterValue = (address: string) => {
-      const { error, value } = this.cellOperand(address);
-      return error ?? value;
-    };
-    for (let { row } = start; row <= end.row; row++) {
-      this.calculationBudget.charge();
-      if (!rowPassesFilter(this.sheet, row, filterValue)) continue;
-      for (const address of addresses({ start: { ...start, row }, end: { ...end, row } }))
-        yield {
-          blank: isBlankCell(cells[address]),
-          formula: cells[address]?.formula || undefined,
-          self: false,
-          read: () => this.getCellValue(address),
-        };
-    }
+  once<Result>(cells: readonly CellList[], name: string, work: () => Result): Result {
+    if (cells.some(({ id }) => id === undefined)) return work();
+    const key = cells.map(({ id, count }) => `${id}:${count}`).join();
+    return this.calculator.order.once(`${key} ${name}`, work);
   }
-}
-
-/** Smaller areas are read sooner than they are found again. */
-const fewestShared = 64;
-
-/** The characters that reading the cells costs. */
-function textIn(items: readonly OperandResult[]): number {
-  let length = 0;
-  for (const { value } of items) if (typeof value === "string") length += value.length;
-  return length;
 }
 
 /** Their values change without any cell having changed. */

@@ -30,9 +30,14 @@ export function isCalculationLimit(error: unknown): boolean {
   return (error as { code?: unknown } | null | undefined)?.code === limitCode;
 }
 
+/**
+ * What a formula is charged counts for good once it is finished. So an attempt that is given up
+ * and starts again costs nothing, and the verdict is the same in whatever order formulas come.
+ */
 export class CalculationBudget {
   readonly limits: Readonly<BudgetLimits>;
-  #work = 0;
+  #finished: BudgetLimits = { work: 0, text: 0 };
+  #work = 0; // of the formula that is being calculated
   #text = 0;
   #limited = false;
 
@@ -43,11 +48,11 @@ export class CalculationBudget {
   }
 
   get work(): number {
-    return this.#work;
+    return this.#finished.work + this.#work;
   }
 
   get text(): number {
-    return this.#text;
+    return this.#finished.text + this.#text;
   }
 
   get limited(): boolean {
@@ -55,6 +60,7 @@ export class CalculationBudget {
   }
 
   reset(): void {
+    this.#finished = { work: 0, text: 0 };
     this.#work = 0;
     this.#text = 0;
     this.#limited = false;
@@ -67,11 +73,11 @@ export class CalculationBudget {
   /** A charge that fails adds nothing. One that is no whole number counts as too large. */
   charge(amount = 1, kind: keyof BudgetLimits = "work"): void {
     if (!this.#limited && Number.isSafeInteger(amount) && amount >= 0) {
-      if (kind === "work" && amount <= this.limits.work - this.#work) {
+      if (kind === "work" && amount <= this.limits.work - this.work) {
         this.#work += amount;
         return;
       }
-      if (kind === "text" && amount <= this.limits.text - this.#text) {
+      if (kind === "text" && amount <= this.limits.text - this.text) {
         this.#text += amount;
         return;
       }
@@ -80,17 +86,39 @@ export class CalculationBudget {
     throw new WorkbookCalculationLimitError();
   }
 
-  /** Takes back what an attempt has charged that was abandoned and starts again. */
-  refund({ work, text }: BudgetLimits): void {
-    this.#work -= work;
-    this.#text -= text;
+  /** Calculates something of its own, such as another formula, and gives what it was charged. */
+  apart<Result>(calculate: () => Result): BudgetLimits & { result: Result } {
+    const [work, text] = [this.#work, this.#text];
+    this.#work = 0;
+    this.#text = 0;
+    try {
+      const result = calculate();
+      return { result, work: this.#work, text: this.#text };
+    } finally {
+      this.#work = work;
+      this.#text = text;
+    }
+  }
+
+  /** Counts what is finished. */
+  settle({ work, text }: BudgetLimits): void {
+    if (work > this.limits.work - this.work || text > this.limits.text - this.text) {
+      this.#limited = true;
+      throw new WorkbookCalculationLimitError();
+    }
+    this.#finished = { work: this.#finished.work + work, text: this.#finished.text + text };
+  }
+
+  /** Takes back what was finished and has to be done again. */
+  unsettle({ work, text }: BudgetLimits): void {
+    this.#finished = { work: this.#finished.work - work, text: this.#finished.text - text };
   }
 
   snapshot(): CalculationStatus {
     return {
       limited: this.#limited,
-      work: this.#work,
-      text: this.#text,
+      work: this.work,
+      text: this.text,
       limits: { ...this.limits },
     };
   }

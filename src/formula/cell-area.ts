@@ -54,7 +54,7 @@ export function* addresses({ start, end }: CellRectangle): Generator<string> {
     for (const column of columns) yield column + (row + 1);
 }
 
-function columnNames(first: number, last: number): string[] {
+export function columnNames(first: number, last: number): string[] {
   const names: string[] = [];
   for (let col = first; col <= last; col++) names.push(getColName(col));
   return names;

@@ -4,7 +4,7 @@
 import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { CalculationBudget, CalculationStatus } from "./calculation-budget";
-import type { CellPosition } from "./cell-address";
+import type { CellPosition, CellRectangle } from "./cell-address";
 import type { Refusal } from "./refusal";
 import type { WorksheetError } from "./values/worksheet-errors";
 
@@ -84,8 +84,25 @@ export type OperandResult =
 /** A rectangle, from its top-left to its bottom-right corner, counted from 0. */
 export type ReferenceLocation = { sheet: string; start: CellPosition; end: CellPosition };
 
-/** The cells of a reference, row by row. */
-export type ReferenceData = { start: CellPosition; end: CellPosition; results: OperandResult[] };
+/** The cells of a reference. None of them is calculated before somebody looks at it. */
+export type ReferenceData = CellRectangle & {
+  /** One cell alone. */
+  cell(position: CellPosition): OperandResult;
+  /** The cells of another area of the same worksheet. */
+  part(area: CellRectangle): ReferenceData;
+  /** All cells, row by row. */
+  readonly results: readonly OperandResult[];
+  /** The same without a copy, for work that formulas share. */
+  readonly list: CellList;
+};
+
+/** Cells row by row. */
+export type CellList = {
+  readonly items: readonly OperandResult[]; // all behind the first `count` belong to longer lists
+  readonly count: number;
+  /** Tells cells apart that formulas share. Absent where only one formula has read them. */
+  readonly id?: string;
+};
 
 export type SubtotalCell = {
   blank: boolean;
@@ -102,6 +119,18 @@ export type Argument = FormulaAstNode;
 /** Neither absent nor left empty. */
 export function isGiven(argument: Argument | undefined): argument is Argument {
   return argument !== undefined && argument.kind !== "missing";
+}
+
+export type PlainReference = Extract<
+  FormulaAstNode,
+  { kind: "cell" | "range" | "name" | "structured" }
+>;
+
+const plainReferences = new Set<FormulaAstNode["kind"]>(["cell", "range", "name", "structured"]);
+
+/** Whether a node names cells without calculating which. A name may also stand for a value. */
+export function isPlainReference(node: FormulaAstNode): node is PlainReference {
+  return plainReferences.has(node.kind);
 }
 
 /**
@@ -144,8 +173,12 @@ export type FunctionEngine = {
   /** Another function over the same or other arguments. */
   executeFunction(name: string, args: readonly Argument[]): FormulaValue;
 
-  /** Reads every cell. With a size, the area keeps its top-left corner and takes that size. */
-  referenceData(reference: Argument, size?: { height: number; width: number }): ReferenceData;
+  referenceData(reference: Argument): ReferenceData;
+  /**
+   * Does what formulas ask of the same cells once for all of them, and charges it once. The name
+   * tells which work it is. No formula may be calculated for it.
+   */
+  once<Result>(cells: readonly CellList[], name: string, work: () => Result): Result;
   /** Where a reference lies. Its relative names are seen from `origin`. */
   referenceLocation(reference: Argument, origin?: string): ReferenceLocation;
   /** The stored formula of the top-left cell. */

@@ -31,6 +31,16 @@ export class Sum {
     this.#last = number;
   }
 
+  /** The same sum, to go on with apart. */
+  copy(): Sum {
+    const copy = new Sum();
+    copy.#plain = this.#plain;
+    copy.#before = this.#before;
+    copy.#roundedAway = this.#roundedAway;
+    copy.#last = this.#last;
+    return copy;
+  }
+
   get total(): number {
     if (cancelOut(this.#before + this.#roundedAway, this.#last)) return 0;
     const rounded = this.#roundedAway + roundedAway(this.#before, this.#last);

@@ -3,13 +3,15 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { refuse, severalValues } from "../../formula/refusal";
-import type {
-  Argument,
-  FormulaAstNode,
-  FormulaValue,
-  FunctionEngine,
-  OperandResult,
-  ScalarValue,
+import {
+  type Argument,
+  type CellList,
+  type FormulaValue,
+  type FunctionEngine,
+  isPlainReference,
+  type OperandResult,
+  type ReferenceData,
+  type ScalarValue,
 } from "../../formula/types";
 import { failureText, failWith, isWorksheetErrorText } from "../../formula/values/worksheet-errors";
 import {
@@ -17,14 +19,13 @@ import {
   plainNumber,
   worksheetCoerceNumber,
 } from "../../formula/values/worksheet-values";
-import { indexReferenceSelection } from "../lookup/index-selection";
 
 const deepestOperand = 64;
 
-const one: FormulaAstNode = { kind: "number", value: 1 };
-const zero: FormulaAstNode = { kind: "number", value: 0 };
+const one: Argument = { kind: "number", value: 1 };
+const zero: Argument = { kind: "number", value: 0 };
 
-type CallNode = Extract<FormulaAstNode, { kind: "call" }>;
+type CallNode = Extract<Argument, { kind: "call" }>;
 
 /** One finite number, read as number arguments are. */
 export function worksheetNumberArgument(engine: FunctionEngine, argument: Argument): number {
@@ -48,7 +49,7 @@ export function handedValue(item: OperandResult): ScalarValue {
 }
 
 /** The same for an area: one cell gives its value, several give a list. */
-export function handedValues(items: readonly OperandResult[]): FormulaValue {
+export function handedValues(items: Items): FormulaValue {
   return items.length === 1 ? handedValue(items[0]!) : items.map(operandValue);
 }
 
@@ -59,18 +60,50 @@ export function worksheetScalarOperand(engine: FunctionEngine, argument: Argumen
 }
 
 /** What an argument holds. Any worksheet error met on the way becomes the only item. */
-export function argumentItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
-  return orErrorItem(() => formulaOperandResults(engine, argument));
+export function argumentItems(engine: FunctionEngine, argument: Argument): Items {
+  return itemsOf(orErrorItem(() => operandList(engine, argument)));
 }
 
 /** The same of an argument that takes several values. */
-export function worksheetOperandRows(engine: FunctionEngine, argument: Argument): OperandResult[] {
-  return engine.asList(() => argumentItems(engine, argument));
+export function worksheetOperandRows(engine: FunctionEngine, argument: Argument): Items {
+  return itemsOf(worksheetOperandList(engine, argument));
+}
+
+/** The same without a copy of cells that formulas share. */
+export function worksheetOperandList(engine: FunctionEngine, argument: Argument): CellList {
+  return engine.asList(() => orErrorItem(() => operandList(engine, argument)));
 }
 
 /** The same, but malformed calls fail by themselves. */
-export function listedItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
-  return engine.asList(() => formulaOperandResults(engine, argument));
+export function listedCells(engine: FunctionEngine, argument: Argument): CellList {
+  return engine.asList(() => operandList(engine, argument));
+}
+
+export function listedItems(engine: FunctionEngine, argument: Argument): Items {
+  return itemsOf(listedCells(engine, argument));
+}
+
+/** The cells of a plain reference, of which none is calculated yet. None for anything else. */
+export function plainCells(engine: FunctionEngine, argument: Argument): ReferenceData | undefined {
+  let node = argument;
+  while (node.kind === "group") node = node.value;
+  if (!isPlainReference(node)) return undefined;
+  try {
+    return engine.referenceData(node);
+  } catch (failure) {
+    passSignals(failure);
+    return undefined;
+  }
+}
+
+type Items = readonly OperandResult[];
+
+function itemsOf({ items, count, id }: CellList): Items {
+  return id === undefined ? items : items.slice(0, count);
+}
+
+function listOf(items: Items): CellList {
+  return { items, count: items.length };
 }
 
 /** The values of an argument that takes several. Fails with the first error among them. */
@@ -82,18 +115,18 @@ export function listedValues(engine: FunctionEngine, argument: Argument): Scalar
 }
 
 /** A worksheet error as the only item. Throws every other failure again. */
-export function errorResult(failure: unknown): OperandResult[] {
+function errorList(failure: unknown): CellList {
   passSignals(failure);
   const error = failureText(failure);
   if (!isWorksheetErrorText(error)) throw failure;
-  return [{ error, blank: false, reference: false }];
+  return listOf([{ error, blank: false, reference: false }]);
 }
 
-function orErrorItem(read: () => OperandResult[]): OperandResult[] {
+function orErrorItem(read: () => CellList): CellList {
   try {
     return read();
   } catch (failure) {
-    return errorResult(failure);
+    return errorList(failure);
   }
 }
 
@@ -101,58 +134,51 @@ function orErrorItem(read: () => OperandResult[]): OperandResult[] {
  * The items of a part of an argument. Fails by itself only for nesting that is too
  * deep and for malformed IF, CHOOSE, IFERROR and IFNA; other errors are items.
  */
-export function formulaOperandResults(
-  engine: FunctionEngine,
-  node: FormulaAstNode,
-  depth = 0,
-): OperandResult[] {
+export function formulaOperandResults(engine: FunctionEngine, node: Argument): Items {
+  return itemsOf(operandList(engine, node));
+}
+
+function operandList(engine: FunctionEngine, node: Argument, depth = 0): CellList {
   if (depth > deepestOperand) failWith("#NUM!");
   engine.calculationBudget.charge();
   switch (node.kind) {
     case "group":
-      return formulaOperandResults(engine, node.value, depth + 1);
-    case "unary":
+      return operandList(engine, node.value, depth + 1);
+    case "unary": {
       if (node.operator !== "+") break;
-      return formulaOperandResults(engine, node.value, depth + 1).map((item) => ({
-        ...asWritten(item),
-        blank: false,
-      }));
+      const items = itemsOf(operandList(engine, node.value, depth + 1));
+      return listOf(items.map((item) => ({ ...asWritten(item), blank: false })));
+    }
     case "binary":
       if (node.operator !== ":") break;
-      return cellItems(engine, node);
+      return cellsOf(engine, node);
     case "cell":
     case "range":
     case "structured":
-      return cellItems(engine, node);
+      return cellsOf(engine, node);
     case "name":
-      return namedItems(engine, node);
+      return namedList(engine, node);
     case "call":
-      return callItems(engine, node, depth);
+      return callList(engine, node, depth);
   }
-  return valueItems(engine, node);
+  return valueList(engine, node);
 }
 
-function cellItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
-  try {
-    return engine.referenceData(node).results;
-  } catch (failure) {
-    return errorResult(failure);
-  }
+function cellsOf(engine: FunctionEngine, node: Argument): CellList {
+  return orErrorItem(() => engine.referenceData(node).list);
 }
 
 /** A name may stand for cells or for a value. */
-function namedItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+function namedList(engine: FunctionEngine, node: Argument): CellList {
   try {
-    return engine.referenceData(node).results;
+    return engine.referenceData(node).list;
   } catch (failure) {
     const error = failureText(failure);
-    return error === "#VALUE!" || error === "#NAME?"
-      ? valueItems(engine, node)
-      : errorResult(failure);
+    return error === "#VALUE!" || error === "#NAME?" ? valueList(engine, node) : errorList(failure);
   }
 }
 
-function callItems(engine: FunctionEngine, node: CallNode, depth: number): OperandResult[] {
+function callList(engine: FunctionEngine, node: CallNode, depth: number): CellList {
   switch (node.name) {
     case "IF":
       return chosenByIf(engine, node, depth);
@@ -162,32 +188,31 @@ function callItems(engine: FunctionEngine, node: CallNode, depth: number): Opera
     case "IFNA":
       return withoutErrors(engine, node, depth);
     case "OFFSET":
-      return cellItems(engine, node);
+      return cellsOf(engine, node);
     case "XLOOKUP":
-      return orValue(engine, node, () => engine.referenceData(node).results);
     case "INDEX":
-      if (node.args.length !== 2 && node.args.length !== 3) break;
-      return orValue(engine, node, () => indexedItems(engine, node));
+      return foundCells(engine, node);
   }
-  return valueItems(engine, node);
+  return valueList(engine, node);
 }
 
-function orValue(engine: FunctionEngine, node: CallNode, read: () => OperandResult[]) {
+/** What leads to no cells may still have a value. */
+function foundCells(engine: FunctionEngine, node: CallNode): CellList {
   try {
-    return read();
+    return engine.referenceData(node).list;
   } catch (failure) {
     passSignals(failure);
-    return valueItems(engine, node);
+    return valueList(engine, node);
   }
 }
 
 /** What the engine makes of the node. Only elements of a list count as read from cells. */
-function valueItems(engine: FunctionEngine, node: FormulaAstNode): OperandResult[] {
+function valueList(engine: FunctionEngine, node: Argument): CellList {
   return orErrorItem(() => {
     const value = node.kind === "missing" ? 0 : engine.evalArg(node);
-    if (typeof value !== "object") return [written(value)];
+    if (typeof value !== "object") return listOf([written(value)]);
     if (value.length === 0) refuse(severalValues);
-    return value.map((element) => ({ value: element, blank: false, reference: true }));
+    return listOf(value.map((element) => ({ value: element, blank: false, reference: true })));
   });
 }
 
@@ -202,63 +227,44 @@ function asWritten(item: OperandResult): OperandResult {
 }
 
 /** Of several values, texts and booleans count as those of cells do. */
-function handedOn(items: readonly OperandResult[]): OperandResult[] {
+function handedOn(items: Items): OperandResult[] {
   return items.map((item) =>
     items.length === 1 || item.blank ? asWritten(item) : { ...item, reference: true },
   );
 }
 
-function chosenByIf(engine: FunctionEngine, { args }: CallNode, depth: number): OperandResult[] {
+function chosenByIf(engine: FunctionEngine, { args }: CallNode, depth: number): CellList {
   const [condition, whenTrue, whenFalse] = args;
   if (!condition || !whenTrue || args.length > 3) return failWith("#VALUE!");
   let isTrue: boolean;
   try {
     isTrue = engine.executeFunction("IF", [condition, one, zero]) === 1;
   } catch (failure) {
-    return errorResult(failure);
+    return errorList(failure);
   }
   const chosen = isTrue ? whenTrue : whenFalse;
-  return chosen ? formulaOperandResults(engine, chosen, depth + 1) : [written(false)];
+  return chosen ? operandList(engine, chosen, depth + 1) : listOf([written(false)]);
 }
 
-function chosenByIndex(engine: FunctionEngine, { args }: CallNode, depth: number): OperandResult[] {
+function chosenByIndex(engine: FunctionEngine, { args }: CallNode, depth: number): CellList {
   if (args.length < 2 || args.length > 255) failWith("#VALUE!");
   let index: number;
   try {
     index = Math.trunc(plainNumber(engine.evalArg(args[0]!)));
   } catch (failure) {
-    return errorResult(failure);
+    return errorList(failure);
   }
   const chosen = index >= 1 ? args[index] : undefined;
-  return chosen ? formulaOperandResults(engine, chosen, depth + 1) : failWith("#VALUE!");
+  return chosen ? operandList(engine, chosen, depth + 1) : failWith("#VALUE!");
 }
 
-function withoutErrors(
-  engine: FunctionEngine,
-  { name, args }: CallNode,
-  depth: number,
-): OperandResult[] {
+function withoutErrors(engine: FunctionEngine, { name, args }: CallNode, depth: number): CellList {
   const [first, instead] = args;
   if (!first || !instead || args.length > 2) return failWith("#VALUE!");
-  const items = formulaOperandResults(engine, first, depth + 1);
+  const items = itemsOf(operandList(engine, first, depth + 1));
   const isCaught = ({ error }: OperandResult) => error && (name === "IFERROR" || error === "#N/A");
-  const others = items.some(isCaught) ? formulaOperandResults(engine, instead, depth + 1) : [];
-  if (items.length === 1) return handedOn(others.length > 0 ? others : items);
+  const others = items.some(isCaught) ? itemsOf(operandList(engine, instead, depth + 1)) : [];
+  if (items.length === 1) return listOf(handedOn(others.length > 0 ? others : items));
   if (others.length > 1) refuse(severalValues);
-  return handedOn(items.map((item) => (isCaught(item) ? others[0]! : item)));
-}
-
-function indexedItems(engine: FunctionEngine, { args }: CallNode): OperandResult[] {
-  const [source, row, column] = args;
-  const { start, end, results } = engine.referenceData(source!);
-  const index = (node: FormulaAstNode | undefined) =>
-    !node || node.kind === "missing" ? 0 : engine.evalArg(node);
-  const { contains } = indexReferenceSelection(
-    end.row - start.row + 1,
-    end.col - start.col + 1,
-    index(row),
-    index(column),
-    args.length === 3,
-  );
-  return results.filter((_, position) => contains(position));
+  return listOf(handedOn(items.map((item) => (isCaught(item) ? others[0]! : item))));
 }

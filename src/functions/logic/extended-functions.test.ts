@@ -80,9 +80,9 @@ test.each([
   expect(calculated(`=XMATCH(${args})`, { Sheet1: column(...values) })).toBe(expected);
 });
 
-test("XLOOKUP charges for each entry up to the one it finds", () => {
+test("XLOOKUP charges for its list, and for the one result that it takes", () => {
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
   engine.evaluate('=XLOOKUP("b",A1:A3,B1:B3)', "Z1");
-  // The expression 1, the call 4, three arguments 3, two areas of 3 cells 3 + 3 each.
-  expect(engine.calculationStatus().work).toBe(1 + 4 + 3 + 12 + 2);
+  // The expression 1, the call 4, the key 1, the list 1 and its cells 3, what is found 1 + 1.
+  expect(engine.calculationStatus().work).toBe(1 + 4 + 1 + 4 + 2);
 });

@@ -2,34 +2,32 @@
 
 import { passSignals } from "../../formula/calculation-signals";
 import { isGiven } from "../../formula/types";
-import type { Argument, FunctionEngine, ReferenceData } from "../../formula/types";
+import type { Argument, FormulaValue, FunctionEngine, ReferenceData } from "../../formula/types";
 import { singleValue } from "../../formula/values/worksheet-values";
 import { handedValues, worksheetNumberArgument } from "../arguments/operands";
 import { singleFunction } from "../function-family";
-import { indexReferenceSelection } from "./index-selection";
+import { indexedPart } from "./index-selection";
+
+const singleCell = { start: { row: 0, col: 0 }, end: { row: 0, col: 0 } };
 
 export const indexFunction = singleFunction("INDEX", [2, 3], (engine, args) => {
-  const { start, end, results } = indexedArea(engine, args[0]!);
-  const ordinal = (node?: Argument) => (isGiven(node) ? worksheetNumberArgument(engine, node) : 0);
-  const { contains } = indexReferenceSelection(
-    end.row - start.row + 1,
-    end.col - start.col + 1,
-    ordinal(args[1]),
-    ordinal(args[2]),
-    args.length === 3,
-  );
-  const chosen = results.filter((_, position) => contains(position));
-  return handedValues(chosen);
+  const source = cellsOrValue(engine, args[0]!);
+  const ordinal = (argument?: Argument) =>
+    isGiven(argument) ? worksheetNumberArgument(engine, argument) : 0;
+  const first = ordinal(args[1]);
+  const second = args.length === 3 ? ordinal(args[2]) : undefined;
+  const part = indexedPart("area" in source ? source.area : singleCell, first, second);
+  return "area" in source ? handedValues(source.area.part(part).results) : source.value;
 });
 
-/** The cells of a reference; anything else is an area of one value. */
-function indexedArea(engine: FunctionEngine, argument: Argument): ReferenceData {
+function cellsOrValue(
+  engine: FunctionEngine,
+  argument: Argument,
+): { area: ReferenceData } | { value: FormulaValue } {
   try {
-    return engine.referenceData(argument);
+    return { area: engine.referenceData(argument) };
   } catch (failure) {
     passSignals(failure);
-    const corner = { row: 0, col: 0 };
-    const value = singleValue(engine.evalArg(argument));
-    return { start: corner, end: corner, results: [{ value, blank: false, reference: false }] };
+    return { value: singleValue(engine.evalArg(argument)) };
   }
 }

@@ -1,26 +1,26 @@
 import { expect, test } from "vitest";
+import { dataRange } from "../../formula/cell-address";
+import { areaText } from "../../formula/cell-area";
 import type { FormulaValue } from "../../formula/types";
-import { indexReferenceSelection } from "./index-selection";
+import { indexedPart } from "./index-selection";
 
-function chosen(height: number, width: number, row: FormulaValue, col?: FormulaValue) {
-  const { contains } = indexReferenceSelection(height, width, row, col, col !== undefined);
-  return Array.from({ length: height * width }, (_, position) => position).filter(contains);
-}
+const chosen = (area: string, row: FormulaValue, col?: FormulaValue) =>
+  areaText(indexedPart(dataRange(area), row, col));
 
-test.each<[number, number, FormulaValue, FormulaValue | undefined, number[]]>([
-  [3, 1, 2, undefined, [1]],
-  [1, 4, 3, undefined, [2]], // one row: the only index is a column
-  [3, 3, 2, 0, [3, 4, 5]],
-  [2, 2, 0, 0, [0, 1, 2, 3]],
-  [3, 1, 2.7, undefined, [1]],
-  [3, 1, "2", undefined, [1]],
-  [3, 1, true, undefined, [0]],
-])("of %d x %d cells, row %j and column %j choose %j", (height, width, row, col, cells) => {
-  expect(chosen(height, width, row, col)).toEqual(cells);
+test.each<[string, FormulaValue, FormulaValue | undefined, string]>([
+  ["B2:B4", 2, undefined, "B3:B3"],
+  ["B2:E2", 3, undefined, "D2:D2"], // one row: the only index is a column
+  ["B2:D4", 2, 0, "B3:D3"],
+  ["B2:C3", 0, 0, "B2:C3"],
+  ["B2:B4", 2.7, undefined, "B3:B3"],
+  ["B2:B4", "2", undefined, "B3:B3"],
+  ["B2:B4", true, undefined, "B2:B2"],
+])("of %s, row %j and column %j are %s", (area, row, col, cells) => {
+  expect(chosen(area, row, col)).toBe(cells);
 });
 
 test("an index fails before the area is looked at", () => {
-  expect(() => chosen(3, 3, -1)).toThrow("#VALUE!");
-  expect(() => chosen(3, 3, 1)).toThrow("#REF!");
-  expect(() => chosen(3, 3, 4, 1)).toThrow("#REF!");
+  expect(() => chosen("A1:C3", -1)).toThrow("#VALUE!");
+  expect(() => chosen("A1:C3", 1)).toThrow("#REF!");
+  expect(() => chosen("A1:C3", 4, 1)).toThrow("#REF!");
 });

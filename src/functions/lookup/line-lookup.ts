@@ -2,72 +2,76 @@
 // values of its own kind: the number 5 never finds the text "5".
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
-import type {
-  Argument,
-  FormulaValue,
-  FunctionEngine,
-  OperandResult,
-  ScalarValue,
-} from "../../formula/types";
+import type { Argument, CellList, FunctionEngine, ScalarValue } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
-import { worksheetOperandRows } from "../arguments/operands";
+import { alongCells, countBelow } from "../arguments/along-cells";
+import { worksheetOperandList } from "../arguments/operands";
 import { wildcardTokens } from "../text/wildcard-tokens";
 import { matchesAll } from "../text/wildcards";
+import { placesOf } from "./value-places";
 
 /** In an unordered line only equal entries are found. */
 export type LineOrder = "none" | "ascending" | "descending";
 
 /** The items of a list. One that can't be read is no list with an error in it. */
-export function listItems(engine: FunctionEngine, argument: Argument): OperandResult[] {
-  const items = worksheetOperandRows(engine, argument);
-  for (const { error, reference } of items) if (error && !reference) failWith(error);
-  return items;
+export function lookupList(engine: FunctionEngine, argument: Argument): CellList {
+  const list = worksheetOperandList(engine, argument);
+  if (list.id === undefined)
+    for (const { error, reference } of list.items) if (error && !reference) failWith(error);
+  return list;
 }
 
-/** What a key may meet: neither errors nor blank cells. */
-export function entriesOf(items: readonly OperandResult[]): (FormulaValue | undefined)[] {
-  return items.map(({ error, blank, value }) => (error || blank ? undefined : value));
-}
-
-/**
- * The place of the entry, counted from 0. Entries that are undefined are passed over.
- * Where a budget is given, it is charged for each entry and step.
- */
+/** The place of the entry, counted from 0. Errors and blank cells are passed over. */
 export function lookupPlace(
   key: ScalarValue,
-  line: readonly (FormulaValue | undefined)[],
+  line: CellList,
   order: LineOrder,
-  budget?: CalculationBudget,
+  budget: CalculationBudget,
 ): number | undefined {
-  return order === "none" ? equalPlace(key, line, budget) : nearestPlace(key, line, order, budget);
+  if (order !== "none") return nearestPlace(key, line, order, budget);
+  const isPattern = typeof key === "string" && /[*?~]/.test(key);
+  return isPattern ? matchingPlace(key, line, budget) : equalPlace(key, line, budget);
 }
 
-function equalPlace(
-  key: ScalarValue,
-  line: readonly (FormulaValue | undefined)[],
-  budget?: CalculationBudget,
-): number | undefined {
-  const isFound = equalityTest(key, budget);
-  const place = line.findIndex((entry) => {
-    budget?.charge();
-    return isFound(entry);
+function equalPlace(key: ScalarValue, line: CellList, budget: CalculationBudget) {
+  const wanted = comparable(key);
+  return placesOf(line, key).find((place) => {
+    budget.charge();
+    const { value, blank } = line.items[place]!;
+    return !blank && comparable(value!) === wanted;
   });
-  return place < 0 ? undefined : place;
 }
 
-/** Texts match whole and whatever their letter case, with the wildcards of the key. */
-function equalityTest(key: ScalarValue, budget?: CalculationBudget) {
-  if (typeof key !== "string") return (entry: FormulaValue | undefined) => entry === key;
+/** Texts match whole and whatever their letter case. */
+function matchingPlace(key: string, line: CellList, budget: CalculationBudget) {
   const tokens = wildcardTokens([...key.toLowerCase()], "literal", isEscaped);
-  budget?.charge(tokens.length);
-  const onStep = budget && (() => budget.charge());
-  return (entry: FormulaValue | undefined) =>
-    typeof entry === "string" && matchesAll(tokens, [...entry.toLowerCase()], onStep);
+  budget.charge(tokens.length);
+  for (let place = 0; place < line.count; place++) {
+    budget.charge();
+    const { value, blank } = line.items[place]!;
+    if (typeof value !== "string" || blank) continue;
+    if (matchesAll(tokens, [...value.toLowerCase()], () => budget.charge())) return place;
+  }
+  return undefined;
 }
 
 function isEscaped(character: string): boolean {
   return character === "~" || character === "*" || character === "?";
 }
+
+/** The entries of one kind, in their order. */
+type Entries = { places: number[]; values: ScalarValue[] };
+
+const entriesByKind = alongCells(
+  () => new Map<string, Entries>(),
+  (kinds, { value, blank }, place) => {
+    if (value === undefined || blank) return;
+    let entries = kinds.get(typeof value);
+    if (!entries) kinds.set(typeof value, (entries = { places: [], values: [] }));
+    entries.places.push(place);
+    entries.values.push(comparable(value));
+  },
+);
 
 /**
  * The last of the equal entries, or else the nearest before the key. The line is
@@ -75,31 +79,25 @@ function isEscaped(character: string): boolean {
  */
 function nearestPlace(
   key: ScalarValue,
-  line: readonly (FormulaValue | undefined)[],
+  line: CellList,
   order: "ascending" | "descending",
-  budget?: CalculationBudget,
+  budget: CalculationBudget,
 ): number | undefined {
   const wanted = comparable(key);
-  const entries: { place: number; value: ScalarValue }[] = [];
-  for (const [place, value] of line.entries()) {
-    budget?.charge();
-    if (typeof value === typeof key)
-      entries.push({ place, value: comparable(value as ScalarValue) });
-  }
-
+  const { places, values } = entriesByKind(line).get(typeof key) ?? { places: [], values: [] };
+  const count = countBelow(places, line.count);
   let nearest: number | undefined;
-  let low = 0;
-  let high = entries.length;
+  let [low, high] = [0, count];
   while (low < high) {
-    budget?.charge();
+    budget.charge();
     let middle = (low + high) >> 1;
-    const { place, value } = entries[middle]!;
+    const value = values[middle]!;
     if (value === wanted) {
-      for (; entries[middle + 1]?.value === wanted; middle++) budget?.charge();
-      return entries[middle]!.place;
+      for (; middle + 1 < count && values[middle + 1] === wanted; middle++) budget.charge();
+      return places[middle];
     }
     if (order === "ascending" ? value < wanted : value > wanted) {
-      nearest = place;
+      nearest = places[middle];
       low = middle + 1;
     } else high = middle;
   }

@@ -1,10 +1,12 @@
 // XLOOKUP and XMATCH, which find a value in one list. XLOOKUP gives what stands at the
 // same place of another.
 
+import { rangeSize } from "../../formula/cell-area";
 import { refuse, severalValues } from "../../formula/refusal";
 import { isGiven } from "../../formula/types";
 import type {
   Argument,
+  CellList,
   FormulaValue,
   FunctionEngine,
   OperandResult,
@@ -12,10 +14,11 @@ import type {
 } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
-import { handedValue, worksheetScalarOperand } from "../arguments/operands";
+import { handedValue, plainCells, worksheetScalarOperand } from "../arguments/operands";
 import { worksheetWildcard } from "../text/wildcards";
-import { listItems } from "./line-lookup";
+import { lookupList } from "./line-lookup";
 import { comparator, valueOrder } from "./value-order";
+import { placesOf } from "./value-places";
 
 export function xLookup(
   engine: FunctionEngine,
@@ -26,15 +29,34 @@ export function xLookup(
   ...modes: Argument[]
 ): FormulaValue {
   const key = singleValue(engine.evalArg(keyArgument));
-  const list = listItems(engine, listArgument);
-  const results = listItems(engine, resultArgument);
-  if (results.length !== list.length)
-    return results.length % list.length === 0 ? refuse(severalValues) : failWith("#VALUE!");
+  const list = lookupList(engine, listArgument);
+  const results = resultCells(engine, resultArgument);
+  if (results.count !== list.count)
+    return results.count % list.count === 0 ? refuse(severalValues) : failWith("#VALUE!");
   const place = foundPlace(engine, key, list, modes);
-  if (place !== undefined) return handedValue(results[place]!);
+  if (place !== undefined) return handedValue(results.at(place));
   if (insteadArgument === undefined) return failWith("#N/A");
   if (!isGiven(insteadArgument)) return "";
   return handedValue(worksheetScalarOperand(engine, insteadArgument));
+}
+
+/** Of the cells of a reference, only the one that is found is calculated. */
+function resultCells(
+  engine: FunctionEngine,
+  argument: Argument,
+): { count: number; at: (place: number) => OperandResult } {
+  const area = plainCells(engine, argument);
+  if (!area) {
+    const { items, count } = lookupList(engine, argument);
+    return { count, at: (place) => items[place]! };
+  }
+  const { start } = area;
+  const { rows, columns } = rangeSize(area);
+  const at = (place: number) => {
+    const [down, right] = [Math.floor(place / columns), place % columns];
+    return area.cell({ row: start.row + down, col: start.col + right });
+  };
+  return { count: rows * columns, at };
 }
 
 /** The place is counted from 1. */
@@ -45,7 +67,7 @@ export function xMatch(
   ...modes: Argument[]
 ): number {
   const key = singleValue(engine.evalArg(keyArgument));
-  const list = listItems(engine, listArgument);
+  const list = lookupList(engine, listArgument);
   const place = foundPlace(engine, key, list, modes);
   return place === undefined ? failWith("#N/A") : place + 1;
 }
@@ -59,7 +81,7 @@ const byPattern = 2;
 function foundPlace(
   engine: FunctionEngine,
   key: ScalarValue,
-  list: readonly OperandResult[],
+  list: CellList,
   modes: readonly Argument[],
 ): number | undefined {
   const match = modeNumber(engine, modes[0], exactly);
@@ -69,18 +91,28 @@ function foundPlace(
   if (![1, -1, 2, -2].includes(search)) failWith("#VALUE!");
   if (match === byPattern && Math.abs(search) === 2) failWith("#VALUE!");
 
-  const { calculationBudget } = engine;
-  const matches = match === byPattern ? worksheetWildcard(key, calculationBudget) : undefined;
+  const { items, count } = list;
+  const { calculationBudget: budget } = engine;
+  if (match !== byPattern) {
+    const isEqual = (place: number) => {
+      budget.charge();
+      return valueOrder(items[place]!.value!, key) === 0;
+    };
+    const places = placesOf(list, key);
+    const equal = search > 0 ? places.find(isEqual) : places.findLast(isEqual);
+    if (equal !== undefined || match === exactly) return equal;
+  }
+
+  const matches = match === byPattern ? worksheetWildcard(key, budget) : undefined;
   let nearest: number | undefined;
-  for (let step = 0; step < list.length; step++) {
-    const place = search > 0 ? step : list.length - 1 - step;
-    const { value } = list[place]!;
-    calculationBudget.charge();
+  for (let step = 0; step < count; step++) {
+    const place = search > 0 ? step : count - 1 - step;
+    const { value } = items[place]!;
+    budget.charge();
     if (value === undefined) continue; // an error
-    const order = matches ? undefined : valueOrder(value, key);
-    if (order === 0 || matches?.(value)) return place;
-    if (order !== match) continue;
-    if (nearest === undefined || comparator(value, list[nearest]!.value!) === -match)
+    if (matches?.(value)) return place;
+    if (matches || valueOrder(value, key) !== match) continue;
+    if (nearest === undefined || comparator(value, items[nearest]!.value!) === -match)
       nearest = place;
   }
   return nearest;

@@ -80,15 +80,38 @@ test.each([
 });
 
 test.each([
-  // The expression 1 and the call 5; the key 1; 6 cells 6 + 6; the index 1 and the order 2.
-  ["=VLOOKUP(3,A1:B3,2,FALSE)", 22 + 3],
-  ["=VLOOKUP(3,A1:B3,2,TRUE)", 22 + 3 + 2],
-  // The pattern's letter 1, two entries and their one letter each.
-  ['=VLOOKUP("b",B1:B3,1,FALSE)', 16 + 1 + 2 + 2],
-  // The expression 1, the call 4, three arguments 3, three cells 3 + 3.
-  ["=MATCH(3,A1:A3,0)", 14],
+  // The expression 1 and the call 5; the key 1; its column 3; the index 1 and the order 2; what
+  // is found 1 + 1.
+  ["=VLOOKUP(3,A1:B3,2,FALSE)", 15],
+  ["=VLOOKUP(3,A1:B3,2,TRUE)", 15 + 1],
+  ['=VLOOKUP("b",B1:B3,1,FALSE)', 15],
+  // The expression 1, the call 4, three arguments 3, three cells 3, and the one that is found.
+  ["=MATCH(3,A1:A3,0)", 12],
 ])("%s costs %d", (formula, work) => {
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: numbers }).sheets, "Sheet1");
   engine.evaluate(formula, "Z1");
   expect(engine.calculationStatus().work).toBe(work);
+});
+
+test("a project plan looks up the ends of other tasks in its own column", () => {
+  const cells: TypedCells = { B1: 100 };
+  const after = [0, 1, 1, 2, 0, 5, 3, 7, 4]; // the task that each waits for
+  for (const [task, before] of after.entries()) {
+    const row = task + 4;
+    Object.assign(cells, { [`A${row}`]: task + 1, [`C${row}`]: task + 1, [`D${row}`]: before });
+    cells[`E${row}`] = `=IF(D${row}=0,B$1,INDEX(F$4:F$12,D${row})+1)`;
+    cells[`F${row}`] = `=E${row}+C${row}-1`;
+    cells[`G${row}`] = `=IF(D${row}=0,B$1,VLOOKUP(D${row},A$4:H$12,8,FALSE)+1)`;
+    cells[`H${row}`] = `=G${row}+C${row}-1`;
+    cells[`I${row}`] = `=IF(D${row}=0,B$1,XLOOKUP(D${row},A$4:A$12,J$4:J$12)+1)`;
+    cells[`J${row}`] = `=I${row}+C${row}-1`;
+    cells[`K${row}`] = row === 4 ? 5 : "=INDEX(K$4:K$12,ROW()-4)+5";
+  }
+  const { sheets } = smallWorkbook({ Sheet1: cells });
+  const engine = createWorkbookEngine(sheets, "Sheet1");
+  const column = (letter: string) =>
+    after.map((_, task) => engine.getCellValue(`${letter}${task + 4}`));
+  const ends = [100, 102, 103, 106, 104, 110, 110, 118, 115];
+  for (const letter of ["F", "H", "J"]) expect(column(letter)).toEqual(ends);
+  expect(column("K")).toEqual([5, 10, 15, 20, 25, 30, 35, 40, 45]);
 });

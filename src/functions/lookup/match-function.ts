@@ -3,18 +3,14 @@
 import { failWith } from "../../formula/values/worksheet-errors";
 import { plainNumber, singleValue } from "../../formula/values/worksheet-values";
 import { singleFunction } from "../function-family";
-import { entriesOf, type LineOrder, listItems, lookupPlace } from "./line-lookup";
+import { type LineOrder, lookupList, lookupPlace } from "./line-lookup";
 
 export const matchFunction = singleFunction("MATCH", [2, 3], (engine, args) => {
   const [keyArgument, listArgument, typeArgument] = args;
   const key = singleValue(engine.evalArg(keyArgument));
-  const line = entriesOf(listItems(engine, listArgument!));
+  const line = lookupList(engine, listArgument!);
   const type = typeArgument === undefined ? 1 : plainNumber(engine.evalArg(typeArgument));
-  // Reading the list has paid for searching it, but not for patterns that try each
-  // place of every text.
-  const isPattern = typeof key === "string" && key.includes("*");
-  const budget = isPattern ? engine.calculationBudget : undefined;
-  const place = lookupPlace(key, line, lineOrder(type), budget);
+  const place = lookupPlace(key, line, lineOrder(type), engine.calculationBudget);
   return place === undefined ? failWith("#N/A") : place + 1;
 });
 

@@ -1,44 +1,37 @@
-// Where a value stands in an area. Cells under a rule such as "=COUNTIF($A$1:$A$9999,A1)>1"
-// all ask the same area, and would each go through all of it. So the second one makes an
-// index that the others use.
+// Where a value stands among cells. Formulas of a column all look into the same list, and
+// would each go through all of it.
 
-import type { OperandResult, ScalarValue } from "../../formula/types";
+import type { CellList, ScalarValue } from "../../formula/types";
 import { decimalNumber } from "../../formula/values/worksheet-values";
+import { alongCells, countBelow } from "../arguments/along-cells";
 
-type Places = ReadonlyMap<ScalarValue, readonly number[]>;
-
-const known = new WeakMap<readonly OperandResult[], Places | "asked once">();
-
-/**
- * The places of the cells that hold this number, text or boolean, counted from 0, or undefined
- * where nobody has asked for these cells before. Letter case doesn't matter, and a text of
- * digits counts as its number, too.
- */
-export function placesOf(
-  items: readonly OperandResult[],
-  wanted: ScalarValue,
-): readonly number[] | undefined {
-  let places = known.get(items);
-  if (!places) {
-    known.set(items, "asked once");
-    return undefined;
-  }
-  if (places === "asked once") known.set(items, (places = indexOf(items)));
-  return places.get(typeof wanted === "string" ? wanted.toUpperCase() : wanted) ?? [];
+/** The same for texts that differ in nothing but letter case. */
+export function textKey(text: string): string {
+  return text.toLowerCase().toUpperCase();
 }
 
-function indexOf(items: readonly OperandResult[]): Places {
-  const places = new Map<ScalarValue, number[]>();
-  const add = (key: ScalarValue, place: number) => {
+/**
+ * The same for values that may count as equal. A text of digits has that of its number, which
+ * some functions tell apart and others don't.
+ */
+function valueKey(value: ScalarValue): ScalarValue {
+  return typeof value === "string" ? (decimalNumber(value) ?? textKey(value)) : value;
+}
+
+const placesByValue = alongCells(
+  () => new Map<ScalarValue, number[]>(),
+  (places, { value }, place) => {
+    if (value === undefined) return; // an error
+    const key = valueKey(value);
     const found = places.get(key);
     if (found) found.push(place);
     else places.set(key, [place]);
-  };
-  for (const [place, { value, blank }] of items.entries()) {
-    if (value === undefined || blank) continue;
-    add(typeof value === "string" ? value.toUpperCase() : value, place);
-    const number = typeof value === "string" ? decimalNumber(value) : undefined;
-    if (number !== undefined) add(number, place);
-  }
-  return places;
+  },
+);
+
+/** The places, counted from 0, of all cells that may equal this value. */
+export function placesOf(list: CellList, wanted: ScalarValue): readonly number[] {
+  const places = placesByValue(list).get(valueKey(wanted)) ?? [];
+  const count = countBelow(places, list.count);
+  return count === places.length ? places : places.slice(0, count);
 }

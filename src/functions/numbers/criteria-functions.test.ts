@@ -84,13 +84,13 @@ test.each([
   expect(calculated(`=${formula}`, { Sheet1: sales })).toBe(expected);
 });
 
-test("charges for every place and every test", () => {
+test("only the cells that an index finds are tested and charged", () => {
   const { sheets } = smallWorkbook({ Sheet1: sales });
   const engine = createWorkbookEngine(sheets, "Sheet1");
   engine.evaluate('=COUNTIFS(A1:A4,">0",B1:B4,"z")', "F1");
-  // The expression 1, the call 5, two areas of 4 cells 4 + 4 each, two criteria 1 + 1 each,
-  // 4 places, 4 tests of a number and 3 of a text.
-  expect(engine.calculationStatus().work).toBe(1 + 5 + 16 + 4 + 4 + 4 + 3);
+  // The expression 1, the call 5, two areas of 4 cells, two criteria 1 + 1 each; of the cells
+  // that hold a "z", the number beside it is tested.
+  expect(engine.calculationStatus().work).toBe(1 + 5 + 8 + 4);
 });
 
 test("cells that ask the same area one after the other get what the first one gets", () => {

@@ -3,69 +3,85 @@
 // the cells that are added is the result.
 
 import { isSameSize } from "../../formula/cell-area";
-import type { Argument, FunctionEngine, ReferenceData } from "../../formula/types";
-import { failWith } from "../../formula/values/worksheet-errors";
+import type { Argument, CellList, FunctionEngine, ReferenceData } from "../../formula/types";
 import { sumOf } from "../../formula/values/sums";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { placesOf } from "../lookup/value-places";
 import { type Criterion, criterion } from "./criterion";
 
+type Condition = Criterion & { area: ReferenceData; list: CellList };
+
+/** `numbers` are what is added up; without them the cells are only counted. */
+type Question = { conditions: Condition[]; numbers?: CellList };
+
 type CriteriaFunction = {
   takes: ArgumentCount;
-  choose: (engine: FunctionEngine, ...args: Argument[]) => number[];
-  result: (chosen: readonly number[]) => number;
+  read: (engine: FunctionEngine, ...args: Argument[]) => Question;
+  answer: "count" | "sum" | "average";
 };
 
 const criteriaFunctions = new Map<string, CriteriaFunction>([
-  ["COUNTIF", { takes: 2, choose: matchingPlaces, result: count }],
-  ["COUNTIFS", { takes: [2, 254], choose: matchingPlaces, result: count }],
-  ["SUMIF", { takes: [2, 3], choose: numbersByOne, result: sumOf }],
-  ["SUMIFS", { takes: [3, 255], choose: numbersByAll, result: sumOf }],
-  ["AVERAGEIF", { takes: [2, 3], choose: numbersByOne, result: average }],
-  ["AVERAGEIFS", { takes: [3, 255], choose: numbersByAll, result: average }],
+  ["COUNTIF", { takes: 2, read: counted, answer: "count" }],
+  ["COUNTIFS", { takes: [2, 254], read: counted, answer: "count" }],
+  ["SUMIF", { takes: [2, 3], read: addedByOne, answer: "sum" }],
+  ["SUMIFS", { takes: [3, 255], read: addedByAll, answer: "sum" }],
+  ["AVERAGEIF", { takes: [2, 3], read: addedByOne, answer: "average" }],
+  ["AVERAGEIFS", { takes: [3, 255], read: addedByAll, answer: "average" }],
 ]);
+
+const answers = {
+  count: (places: readonly number[]) => places.length,
+  sum: sumOf,
+  average: (numbers: readonly number[]) =>
+    numbers.length > 0 ? sumOf(numbers) / numbers.length : failWith("#DIV/0!"),
+};
 
 export const worksheetCriteriaFunction = functionFamily(
   criteriaFunctions,
-  ({ choose, result }, engine, args) => finiteResult(result(choose(engine, ...args))),
+  ({ read, answer }, engine, args) => {
+    const { conditions, numbers } = read(engine, ...args);
+    const lists = conditions.map(({ list }) => list);
+    const name = [answer, ...conditions.map(({ key }) => key)].join();
+    return engine.once(numbers ? [...lists, numbers] : lists, name, () => {
+      const places = matchingPlaces(engine, conditions);
+      return finiteResult(answers[answer](numbers ? numbersAt(engine, places, numbers) : places));
+    });
+  },
 );
 
-function count(chosen: readonly number[]): number {
-  return chosen.length;
-}
-
-function average(chosen: readonly number[]): number {
-  return chosen.length > 0 ? sumOf(chosen) / chosen.length : failWith("#DIV/0!");
-}
-
-type Condition = Criterion & { area: ReferenceData };
-
-function matchingPlaces(engine: FunctionEngine, ...pairs: Argument[]): number[] {
+function counted(engine: FunctionEngine, ...pairs: Argument[]): Question {
   const conditions = readConditions(engine, pairs);
   requireSameShape(conditions[0]!.area, conditions);
-  return [...matching(engine, conditions)];
+  return { conditions };
 }
 
-/** The numbers at the places that meet the condition. Their area need only begin at the right cell. */
-function numbersByOne(
+/** The area of the numbers need only begin at the right cell. */
+function addedByOne(
   engine: FunctionEngine,
   range: Argument,
   criterionArgument: Argument,
   numbers?: Argument,
-): number[] {
+): Question {
   const conditions = readConditions(engine, [range, criterionArgument]);
-  const { area } = conditions[0]!;
-  const source = numbers === undefined ? area : engine.referenceData(numbers, shape(area));
-  return numbersAt(matching(engine, conditions), source);
+  const { area, list } = conditions[0]!;
+  if (numbers === undefined) return { conditions, numbers: list };
+  const source = engine.referenceData(numbers);
+  const end = {
+    row: source.start.row + area.end.row - area.start.row,
+    col: source.start.col + area.end.col - area.start.col,
+  };
+  return { conditions, numbers: source.part({ start: source.start, end }).list };
 }
 
-function numbersByAll(engine: FunctionEngine, numbers: Argument, ...pairs: Argument[]): number[] {
+function addedByAll(engine: FunctionEngine, numbers: Argument, ...pairs: Argument[]): Question {
   if (pairs.length % 2 === 1) failWith("#VALUE!");
   const source = engine.referenceData(numbers);
+  const { list } = source;
   const conditions = readConditions(engine, pairs);
   requireSameShape(source, conditions);
-  return numbersAt(matching(engine, conditions), source);
+  return { conditions, numbers: list };
 }
 
 function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Condition[] {
@@ -73,43 +89,56 @@ function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Con
   const conditions: Condition[] = [];
   for (let at = 0; at < pairs.length; at += 2) {
     const area = engine.referenceData(pairs[at]!);
-    conditions.push({ area, ...criterion(engine, pairs[at + 1]!) });
+    const { list } = area;
+    conditions.push({ area, list, ...criterion(engine, pairs[at + 1]!) });
   }
   return conditions;
-}
-
-function shape({ start, end }: ReferenceData) {
-  return { height: end.row - start.row + 1, width: end.col - start.col + 1 };
 }
 
 function requireSameShape(first: ReferenceData, conditions: readonly Condition[]): void {
   if (!conditions.every(({ area }) => isSameSize(first, area))) failWith("#VALUE!");
 }
 
-/** The places whose cells meet all conditions, counted row by row and only as far as asked. */
-function* matching(
+/** The places whose cells meet all conditions, counted row by row. */
+function matchingPlaces(
   { calculationBudget }: FunctionEngine,
   conditions: readonly Condition[],
-): Generator<number> {
-  const [{ area, equals }, ...others] = conditions as [Condition, ...Condition[]];
-  const { results } = area;
-  const known = equals === undefined ? undefined : placesOf(results, equals);
-  if (known) {
-    calculationBudget.charge(2 * results.length); // as if they had been tested
-    for (const place of known)
-      if (others.every(({ area, matches }) => matches(area.results[place]!))) yield place;
-    return;
-  }
-  for (let place = 0; place < results.length; place++) {
+): readonly number[] {
+  const { index, places } = fewestPlaces(conditions);
+  const others = conditions.filter((_, other) => other !== index);
+  if (places && others.length === 0) return places;
+  const meetsOthers = (place: number) =>
+    others.every(({ list, matches }) => matches(list.items[place]!));
+  if (places) return places.filter(meetsOthers);
+
+  const found: number[] = [];
+  for (let place = 0; place < conditions[0]!.list.count; place++) {
     calculationBudget.charge();
-    if (conditions.every(({ area, matches }) => matches(area.results[place]!))) yield place;
+    if (meetsOthers(place)) found.push(place);
   }
+  return found;
 }
 
-function numbersAt(places: Iterable<number>, { results }: ReferenceData): number[] {
+/** The condition that leaves the fewest cells, of those that ask for a value itself. */
+function fewestPlaces(conditions: readonly Condition[]) {
+  let fewest: { index?: number; places?: readonly number[] } = {};
+  for (const [index, { list, equals }] of conditions.entries()) {
+    if (equals === undefined) continue;
+    const places = placesOf(list, equals);
+    if (!fewest.places || places.length < fewest.places.length) fewest = { index, places };
+  }
+  return fewest;
+}
+
+function numbersAt(
+  { calculationBudget }: FunctionEngine,
+  places: readonly number[],
+  { items }: CellList,
+): number[] {
   const numbers: number[] = [];
+  calculationBudget.charge(places.length);
   for (const place of places) {
-    const { error, value } = results[place]!;
+    const { error, value } = items[place]!;
     if (error) failWith(error);
     if (typeof value === "number") numbers.push(value);
   }

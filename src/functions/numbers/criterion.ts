@@ -14,11 +14,13 @@ import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
+import { textKey } from "../lookup/value-places";
 import { worksheetWildcard } from "../text/wildcards";
 
 type CellTest = (cell: OperandResult) => boolean;
 
 export type Criterion = {
+  key: string; // the same for criteria that say the same
   matches: CellTest;
   /** The value that cells must equal, where that is all. */
   equals: ScalarValue | undefined;
@@ -32,6 +34,7 @@ export function criterion(engine: FunctionEngine, argument: Argument): Criterion
   const matches = cellTest(sign, wanted, calculationBudget);
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
   return {
+    key: JSON.stringify([sign, wanted]),
     matches(cell) {
       calculationBudget.charge();
       return matches(cell);
@@ -84,8 +87,8 @@ function equalityTest(wanted: ScalarValue, budget: CalculationBudget): CellTest 
   if (isErrorName(wanted)) return ({ error }) => error === wanted;
   if (typeof wanted !== "string") return ({ value }) => value === wanted;
   if (!isPattern(wanted)) {
-    const upper = wanted.toUpperCase();
-    return (cell) => isText(cell) && String(cell.value).toUpperCase() === upper;
+    const key = textKey(wanted);
+    return (cell) => isText(cell) && textKey(String(cell.value)) === key;
   }
   const matches = worksheetWildcard(wanted, budget);
   return (cell) => isText(cell) && matches(cell.value!);

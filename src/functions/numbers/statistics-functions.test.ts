@@ -75,9 +75,9 @@ test.each([
 });
 
 test.each([
-  // The expression 1, the call 2, the argument 1 and its cells 4 + 4.
-  ["=MEDIAN(A1:A4)", 12 + 4 + 4 * 3],
-  ["=VAR(A1:A4)", 12 + 4],
+  // The expression 1, the call 2, the argument 1 and its cells 4.
+  ["=MEDIAN(A1:A4)", 8 + 4 + 4 * 3],
+  ["=VAR(A1:A4)", 8 + 4],
   ["=SUMPRODUCT(A1:A4,B1:B4)", 1 + 3 + 16 + 4 * 2],
   ["=CORREL(A1:A4,D1:D4)", 1 + 3 + 16],
 ])("%s costs %d", (formula, work) => {

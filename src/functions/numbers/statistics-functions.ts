@@ -1,10 +1,11 @@
 // MEDIAN, VAR, LARGE and the other functions of statistics. In areas only numbers
 // count; values written in the formula are converted.
 
-import type { Argument, FunctionEngine } from "../../formula/types";
+import type { Argument, CellList, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
-import { worksheetNumberArgument, worksheetOperandRows } from "../arguments/operands";
+import { countBelow, countUpTo } from "../arguments/along-cells";
+import { worksheetNumberArgument, worksheetOperandList } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
@@ -16,13 +17,13 @@ type StatisticsFunction = {
 const many: ArgumentCount = [1, 255];
 
 const statisticsFunctions = new Map<string, StatisticsFunction>([
-  ["MEDIAN", { takes: many, compute: median }],
-  ["STDEV", { takes: many, compute: (...call) => Math.sqrt(sampleVariance(...call)) }],
-  ["STDEV.S", { takes: many, compute: (...call) => Math.sqrt(sampleVariance(...call)) }],
-  ["STDEV.P", { takes: many, compute: (...call) => Math.sqrt(wholeVariance(...call)) }],
-  ["VAR", { takes: many, compute: sampleVariance }],
-  ["VAR.S", { takes: many, compute: sampleVariance }],
-  ["VAR.P", { takes: many, compute: wholeVariance }],
+  ["MEDIAN", { takes: many, compute: ofNumbers("median", median) }],
+  ["STDEV", { takes: many, compute: ofNumbers("sample deviation", sampleDeviation) }],
+  ["STDEV.S", { takes: many, compute: ofNumbers("sample deviation", sampleDeviation) }],
+  ["STDEV.P", { takes: many, compute: ofNumbers("whole deviation", wholeDeviation) }],
+  ["VAR", { takes: many, compute: ofNumbers("sample variance", sampleVariance) }],
+  ["VAR.S", { takes: many, compute: ofNumbers("sample variance", sampleVariance) }],
+  ["VAR.P", { takes: many, compute: ofNumbers("whole variance", wholeVariance) }],
   ["LARGE", { takes: 2, compute: large }],
   ["SMALL", { takes: 2, compute: small }],
   ["RANK.EQ", { takes: [2, 3], compute: rank }],
@@ -31,7 +32,7 @@ const statisticsFunctions = new Map<string, StatisticsFunction>([
   ["INTERCEPT", { takes: 2, compute: intercept }],
   ["SUMPRODUCT", { takes: many, compute: sumOfProducts }],
   // For macros alone: formulas of workbooks may not call them.
-  ["MODE", { takes: many, compute: mostFrequent }],
+  ["MODE", { takes: many, compute: ofNumbers("mode", mostFrequent) }],
   ["PERCENTILE", { takes: 2, compute: percentile }],
 ]);
 
@@ -40,48 +41,72 @@ export const worksheetStatisticsFunction = functionFamily(
   ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
 );
 
-function numbersOf(engine: FunctionEngine, args: readonly Argument[]): number[] {
-  const numbers: number[] = [];
-  for (const argument of args) {
-    for (const { error, blank, reference, value } of worksheetOperandRows(engine, argument)) {
-      engine.calculationBudget.charge();
-      if (error) failWith(error);
-      if (!reference) numbers.push(worksheetCoerceNumber(value));
-      else if (!blank && typeof value === "number") numbers.push(value);
+function ofNumbers(
+  name: string,
+  compute: (numbers: readonly number[], engine: FunctionEngine) => number,
+): StatisticsFunction["compute"] {
+  return (engine, ...args) => {
+    const lists: CellList[] = [];
+    const numbers: number[][] = [];
+    for (const argument of args) {
+      const list = worksheetOperandList(engine, argument);
+      lists.push(list);
+      numbers.push(engine.once([list], "numbers", () => numbersIn(engine, list)));
     }
+    return engine.once(lists, name, () => compute(numbers.flat(), engine));
+  };
+}
+
+function numbersIn(engine: FunctionEngine, { items, count }: CellList): number[] {
+  const numbers: number[] = [];
+  for (let place = 0; place < count; place++) {
+    const { error, blank, reference, value } = items[place]!;
+    engine.calculationBudget.charge();
+    if (error) failWith(error);
+    if (!reference) numbers.push(worksheetCoerceNumber(value));
+    else if (!blank && typeof value === "number") numbers.push(value);
   }
   return numbers;
 }
 
-/** Charges what sorting costs, which grows with the binary digits of the count. */
-function chargeOrder({ calculationBudget }: FunctionEngine, { length }: readonly number[]): void {
-  calculationBudget.charge(length * (32 - Math.clz32(length)));
+/** The numbers from the smallest to the largest. Sorting costs more for each binary digit of their count. */
+function sortedNumbers(engine: FunctionEngine, argument: Argument): Float64Array {
+  const list = worksheetOperandList(engine, argument);
+  return engine.once([list], "sorted", () => ascending(numbersIn(engine, list), engine));
 }
 
-function ascending(numbers: readonly number[]): Float64Array {
+function ascending(
+  numbers: readonly number[],
+  { calculationBudget }: FunctionEngine,
+): Float64Array {
+  calculationBudget.charge(numbers.length * (32 - Math.clz32(numbers.length)));
   return Float64Array.from(numbers).sort();
 }
 
-function median(engine: FunctionEngine, ...args: Argument[]): number {
-  const numbers = numbersOf(engine, args);
+function median(numbers: readonly number[], engine: FunctionEngine): number {
   if (numbers.length === 0) failWith("#NUM!");
-  chargeOrder(engine, numbers);
-  const sorted = ascending(numbers);
+  const sorted = ascending(numbers, engine);
   const middle = sorted.length >> 1;
   // Halved before they are added, so that the largest numbers don't overflow.
   return sorted.length % 2 === 1 ? sorted[middle]! : sorted[middle - 1]! / 2 + sorted[middle]! / 2;
 }
 
-function sampleVariance(engine: FunctionEngine, ...args: Argument[]): number {
-  const numbers = numbersOf(engine, args);
+function sampleVariance(numbers: readonly number[]): number {
   return numbers.length < 2
     ? failWith("#DIV/0!")
     : squaredDeviations(numbers) / (numbers.length - 1);
 }
 
-function wholeVariance(engine: FunctionEngine, ...args: Argument[]): number {
-  const numbers = numbersOf(engine, args);
+function wholeVariance(numbers: readonly number[]): number {
   return numbers.length === 0 ? failWith("#DIV/0!") : squaredDeviations(numbers) / numbers.length;
+}
+
+function sampleDeviation(numbers: readonly number[]): number {
+  return Math.sqrt(sampleVariance(numbers));
+}
+
+function wholeDeviation(numbers: readonly number[]): number {
+  return Math.sqrt(wholeVariance(numbers));
 }
 
 /** In one pass that loses no digits to a large mean. */
@@ -108,10 +133,8 @@ function small(engine: FunctionEngine, argument: Argument, place: Argument): num
 
 function orderedNumbers(engine: FunctionEngine, argument: Argument, place: Argument) {
   const k = worksheetNumberArgument(engine, place);
-  const numbers = numbersOf(engine, [argument]);
-  chargeOrder(engine, numbers);
-  if (k < 1 || k > numbers.length) failWith("#NUM!");
-  return { sorted: ascending(numbers), k };
+  const sorted = sortedNumbers(engine, argument);
+  return k < 1 || k > sorted.length ? failWith("#NUM!") : { sorted, k };
 }
 
 /** Equal numbers share the best rank. */
@@ -122,31 +145,28 @@ function rank(
   orderArgument?: Argument,
 ): number {
   const number = worksheetNumberArgument(engine, numberArgument);
-  const numbers = numbersOf(engine, [listArgument]);
-  chargeOrder(engine, numbers);
+  const sorted = sortedNumbers(engine, listArgument);
   const isAscending =
     orderArgument !== undefined && worksheetNumberArgument(engine, orderArgument) !== 0;
-  if (!numbers.includes(number)) failWith("#N/A");
-  const isBetter = (other: number) => (isAscending ? other < number : other > number);
-  return 1 + numbers.filter(isBetter).length;
+  const below = countBelow(sorted, number);
+  if (sorted[below] !== number) failWith("#N/A");
+  return isAscending ? below + 1 : sorted.length - countUpTo(sorted, number) + 1;
 }
 
 /** Of numbers that occur equally often, the first one. */
-function mostFrequent(engine: FunctionEngine, ...args: Argument[]): number {
+function mostFrequent(numbers: readonly number[]): number {
   const counts = new Map<number, number>();
-  for (const number of numbersOf(engine, args)) counts.set(number, (counts.get(number) ?? 0) + 1);
+  for (const number of numbers) counts.set(number, (counts.get(number) ?? 0) + 1);
   let [mode, most] = [NaN, 1];
   for (const [number, count] of counts) if (count > most) [mode, most] = [number, count];
   return most > 1 ? mode : failWith("#N/A");
 }
 
 function percentile(engine: FunctionEngine, argument: Argument, fraction: Argument): number {
-  const numbers = numbersOf(engine, [argument]);
+  const sorted = sortedNumbers(engine, argument);
   const share = worksheetNumberArgument(engine, fraction);
-  if (share < 0 || share > 1 || numbers.length === 0) failWith("#NUM!");
-  chargeOrder(engine, numbers);
-  const sorted = ascending(numbers);
-  const place = share * (numbers.length - 1);
+  if (share < 0 || share > 1 || sorted.length === 0) failWith("#NUM!");
+  const place = share * (sorted.length - 1);
   const below = sorted[Math.floor(place)]!;
   return below + (sorted[Math.ceil(place)]! - below) * (place % 1);
 }

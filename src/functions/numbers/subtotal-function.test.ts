@@ -70,9 +70,9 @@ test("rows, cells and the parts of their formulas are charged", () => {
   engine.evaluate("=SUBTOTAL(9,A1:A2)", "Z99");
   const call = 1 + 3;
   const code = 1 + 1; // one part, one expression
-  const area = 2 + 2; // its cells, then its rows
+  const rows = 2;
   const filter = 1; // the second row's cell in the filter's column
   const perCell = 1 + 1; // the cell and its reading
   const formula = 3 + 1; // its parts, then its calculation
-  expect(engine.calculationStatus().work).toBe(call + code + area + filter + 2 * perCell + formula);
+  expect(engine.calculationStatus().work).toBe(call + code + rows + filter + 2 * perCell + formula);
 });

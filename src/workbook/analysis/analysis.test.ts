@@ -43,7 +43,10 @@ test("reads values, results and errors", () => {
 test("each range may cost as much as if it were the only one", () => {
   const model = workbook([]);
   const { cells } = model.sheets[0]!;
-  for (let row = 1; row <= 40; row++) cells[`A${row}`] = { formula: `=SUM(C1:L2000)+${row}` };
+  for (let row = 1; row <= 40; row++)
+    cells[`A${row}`] = {
+      formula: `=SUM(C${row}:Q${row + 1_999})+${row}`,
+    };
   const reader = new RangeReader(model);
   for (let row = 1; row <= 40; row++) expect(reader.read(0, `A${row}`)).toEqual([[row]]);
   expect(() => reader.read(0, "A1:A40")).toThrow("Calculation paused");

@@ -57,8 +57,10 @@ test("a new workbook is saved and opens as it was", async () => {
 test("a workbook stays open to its owner on the day that its formulas cost too much", async () => {
   vi.useFakeTimers({ now: new Date(2024, 1, 1), toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
-  const formula = "=IF(TODAY()>DATE(2025,1,1),SUM(A1:J10000),0)";
-  const rows = Array.from({ length: 20 }, (_, at) => [`M${at + 1}`, { formula }]);
+  const rows = Array.from({ length: 20 }, (_, at) => {
+    const formula = `=IF(TODAY()>DATE(2025,1,1),SUM(A${at + 1}:J${at + 9_999}),0)`;
+    return [`M${at + 1}`, { formula }];
+  });
   const cells = Object.fromEntries(rows) as Record<string, WorksheetCell>;
   const model: WorkbookModel = { kind: "workbook", sheets: [{ name: "Data", cells }] };
   const { id } = store.create("workbook");

@@ -2,7 +2,7 @@
 // has come to them yet, as in IF(A1>0,SUM(B:B),0).
 
 import { isWholeLine } from "../../../../calculation/reference-expressions";
-import { mostCells } from "../../../../calculation/references";
+import { mostCells } from "../../../../calculation/sheet-area";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { rangeCells } from "../../../../formula/cell-area";
 import { xlsbFormulaAst } from "../../../../formula/formula-tree";
