@@ -14,7 +14,6 @@ export const cutCellsType = "application/x-tamwick-cut";
 export type CutCells = {
   token: string;
   sheetIndex: number;
-  sheetName: string;
   selection: string;
   area: CellRectangle;
   cells: (WorksheetCell | undefined)[];
@@ -31,7 +30,7 @@ export function cutSelectedCells(workbook: OpenWorkbook): string {
   forgetCutCells();
   owner = workbook;
   workbook.setView({
-    cutCells: { token, sheetIndex, sheetName: sheet.name, selection, area, cells },
+    cutCells: { token, sheetIndex, selection, area, cells },
   });
   return token;
 }
@@ -46,7 +45,7 @@ export function forgetCutCells(workbook = owner) {
 export function waitingCells({ view, model }: OpenWorkbook): CutCells | null {
   const { cutCells: cut } = view;
   const sheet = cut && model.sheets[cut.sheetIndex];
-  if (!sheet || sheet.name !== cut.sheetName) return null;
+  if (!sheet) return null;
   let at = 0;
   return eachCell(cut.area, (address) => sheet.cells[address] === cut.cells[at++]).every(Boolean)
     ? cut
