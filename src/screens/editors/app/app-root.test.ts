@@ -304,7 +304,7 @@ test("F6 leads to the charts of a worksheet, which the Tab key passes by", async
   expect(await focusedName()).toBe("Sheet1 spreadsheet");
 });
 
-test("where a file closes, the keyboard is in the next one", async () => {
+test("where a file closes, the home panel shows and the keyboard is on the next tab", async () => {
   page = await screens.open({ width: 960, height: 680 });
   for (const kind of ["document", "spreadsheet"] as const) {
     await button(kind === "document" ? "Documents" : "Spreadsheets").click();
@@ -320,6 +320,9 @@ test("where a file closes, the keyboard is in the next one", async () => {
   await page.keyboard.type("x");
   await button("Close Notes.txt").press("Enter");
   await button("No, don’t save").press("Enter");
+  await expect.poll(focusedName).toBe("Untitled.xlsx");
+  await page.getByText("Your workspace").waitFor();
+  await page.keyboard.press("Enter");
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
   await button("Close Untitled.docx").press("Enter"); // it isn't in front
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");

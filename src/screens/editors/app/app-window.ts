@@ -487,18 +487,7 @@ export class AppWindow {
     });
     const isUnchanged =
       files.length === known.size && files.every((file, i) => file === this.#state.files[i]);
-    if (!isUnchanged) this.#set({ files, ...this.#besideClosing(files) });
-  }
-
-  /** The file in front makes way for its neighbour in the row of tabs as soon as it closes. */
-  #besideClosing(files: FileSummary[]): Partial<WindowState> {
-    const { active, section } = this.#state;
-    const place = files.findIndex(({ id }) => id === active);
-    const file = files[place];
-    if (!file?.isClosing || sectionOf(file.kind) !== section) return {};
-    const stays = ({ isClosing }: FileSummary) => !isClosing;
-    const next = files.slice(place).find(stays) ?? files.slice(0, place).findLast(stays);
-    return next ? { active: next.id, section: sectionOf(next.kind) } : {};
+    if (!isUnchanged) this.#set({ files });
   }
 
   #set(changes: Partial<WindowState>) {

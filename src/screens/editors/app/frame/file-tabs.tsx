@@ -6,6 +6,8 @@ import type { DocumentKind } from "../../../../core/model/document-model";
 import { scrollSideways } from "../../../look/scroll-sideways";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useApp, useWindowState } from "../app-context";
+import type { FileSummary } from "../app-window";
+import { goToNextArea } from "../areas";
 import { useVisibleFile } from "../visible-file";
 
 const icons = { document: FileText, workbook: Sheet, text: NotepadText } satisfies Record<
@@ -20,6 +22,7 @@ export function FileTabs() {
   const section = useWindowState((state) => state.section);
   const visible = useVisibleFile();
   const selected = useRef<HTMLDivElement>(null);
+  const row = useKeyboardAfterClosing(files, visible !== undefined);
 
   useEffect(() => {
     const show = () => selected.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
@@ -33,6 +36,7 @@ export function FileTabs() {
     <nav
       className="file-tabs scrolling-row"
       aria-label="Open files"
+      ref={row}
       onMouseDown={keepKeyboard}
       onWheel={scrollSideways}
     >
@@ -70,4 +74,29 @@ export function FileTabs() {
       })}
     </nav>
   );
+}
+
+/**
+ * What closed may have taken the keyboard along: its text, its tab, or the question about it.
+ * Where no other file is in front, it waits on the tab that stands there now.
+ */
+function useKeyboardAfterClosing(files: readonly FileSummary[], isShown: boolean) {
+  const row = useRef<HTMLElement>(null);
+  const isAsking = useWindowState(({ closing }) => closing !== null);
+  const known = useRef(files);
+  const gap = useRef(-1); // where the tab of the closed file stood
+  useEffect(() => {
+    const place = known.current.findIndex(({ id }) => files.every((file) => file.id !== id));
+    if (place >= 0) gap.current = place;
+    known.current = files;
+    if (gap.current < 0 || isAsking) return;
+    const tabs = row.current?.querySelectorAll<HTMLElement>(".file-tab > :first-child") ?? [];
+    const next = tabs[Math.min(gap.current, tabs.length - 1)];
+    gap.current = -1;
+    const holder = document.activeElement;
+    if (isShown || (holder !== document.body && holder?.checkVisibility())) return;
+    if (next) next.focus();
+    else goToNextArea(1);
+  });
+  return row;
 }

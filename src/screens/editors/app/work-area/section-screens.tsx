@@ -2,9 +2,8 @@
 // the page once they were shown, so that neither music nor a letter breaks off.
 // Mail begins by itself soon after the start: it collects what is read later.
 
-import { Suspense, useEffect, useRef, useState, type ReactNode } from "react";
+import { Suspense, useEffect, useState, type ReactNode } from "react";
 import { useApp, useWindowState } from "../app-context";
-import { goToNextArea } from "../areas";
 import { FaultBoundary } from "../fault-boundary";
 import { onDemand, quietStart } from "../on-demand";
 import type { Section } from "../sections";
@@ -24,7 +23,6 @@ export function SectionScreens({ screens }: Screens) {
   const isQuiet = useQuietStart();
   const { MediaPlayer, MailPanel } = screens;
   const { report } = app;
-  useKeyboardAfterLastFile();
   return (
     <>
       {shown && (
@@ -93,16 +91,6 @@ function SectionScreen({ section, screens }: { section: Section } & Screens) {
     case "mail":
       return null; // they are kept
   }
-}
-
-/** The last file may have taken the keyboard along: its tab, or the question about it. */
-function useKeyboardAfterLastFile() {
-  const hasFiles = useWindowState(({ files, closing }) => files.length > 0 || closing !== null);
-  const hadFiles = useRef(false);
-  useEffect(() => {
-    if (hadFiles.current && !hasFiles && document.activeElement === document.body) goToNextArea(1);
-    hadFiles.current = hasFiles;
-  }, [hasFiles]);
 }
 
 /** True once the window has had its time to start. */
