@@ -3,7 +3,6 @@
 
 import { isRecord } from "./is-record";
 import { cutText } from "./text/cut-text";
-import { isWellFormed } from "./text/unicode";
 
 /** What `read` makes of each row. Of rows with the same key, the first counts. */
 export function readableRows<Row>(
@@ -32,7 +31,7 @@ export function rowsWithId(list: readonly unknown[]): RowWithId[] {
 /** At most `longest` UTF-16 units of a text, without halves of characters. */
 export function readableText(value: unknown, longest: number): string {
   if (typeof value !== "string") return "";
-  const text = cutText(value, longest);
-  if (isWellFormed(text)) return text;
-  return text.replace(/\p{Surrogate}$/u, "").replace(/\p{Surrogate}/gu, "\ufffd");
+  return cutText(value, longest)
+    .replace(/\p{Surrogate}$/u, "")
+    .replace(/\p{Surrogate}/gu, "\ufffd");
 }
