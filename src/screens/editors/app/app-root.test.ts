@@ -330,6 +330,31 @@ test("where a file closes, the home panel shows and the keyboard is on the next 
   await expect.poll(focusedName).toBe("Spreadsheets");
 });
 
+test("Escape leaves full screen from every editor, but first what is begun there", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  const left = () =>
+    inPage(({ requests }) => requests.filter(({ command }) => command === "fullscreen").length);
+  await button("New document").first().click();
+  await page.getByRole("textbox", { name: "Document content" }).click();
+  await inPage((tamwick) => tamwick.sendStatus({ fullScreen: true }));
+  await page.keyboard.press("Control+f");
+  await page.keyboard.press("Escape");
+  expect(await left()).toBe(0);
+  await page.keyboard.press("Escape");
+  expect(await left()).toBe(1);
+
+  await inPage((tamwick) => tamwick.sendStatus({ fullScreen: false }));
+  await button("Spreadsheets").click();
+  await button("New spreadsheet").first().click();
+  await page.getByRole("grid").waitFor();
+  await inPage((tamwick) => tamwick.sendStatus({ fullScreen: true }));
+  await page.keyboard.type("x");
+  await page.keyboard.press("Escape");
+  expect(await left()).toBe(1);
+  await page.keyboard.press("Escape");
+  expect(await left()).toBe(2);
+});
+
 test("a message that comes while a dialog covers the window shows in the dialog", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await button("Open").click();

@@ -33,8 +33,8 @@ function keyAction(app: AppWindow, event: KeyboardEvent): (() => unknown) | unde
 
   if (event.key === "F11") return () => app.setFullScreen(!isFullScreen);
   if (event.key === "F1" && isModified && isFullScreen) return () => app.toggleToolbar();
-  if (event.key === "Escape" && isFullScreen && !hasDialog && !event.defaultPrevented)
-    return () => app.setFullScreen(false);
+  const isFree = !hasDialog && !event.defaultPrevented && !event.isComposing;
+  if (event.key === "Escape" && isFullScreen && isFree) return () => app.setFullScreen(false);
   if (event.key === "F6" && !isModified && !event.altKey && !hasDialog)
     return () => goToNextArea(event.shiftKey ? -1 : 1);
   if (!isModified) return undefined;

@@ -10,6 +10,7 @@ import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { CellArrows } from "./keys/cell-arrows";
 import { EnterKey } from "./keys/enter-key";
+import { EscapeKey } from "./keys/escape-key";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
 import { TamwickDocumentLineMetrics } from "./pages/page-lines";
@@ -85,6 +86,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TamwickReview.configure({ report }),
     Entry,
     EnterKey,
+    EscapeKey,
     CellArrows,
     TextEnds,
     TabKey,
