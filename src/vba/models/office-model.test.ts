@@ -72,7 +72,7 @@ test.each([
     'Round(Range("A1:A3"), 1)',
     "1004: Worksheet function failed: A range stands where one value belongs. Calculate with each cell beside it.",
   ],
-  ["Weekday(45292)", "1004: Worksheet function failed: #NAME?"],
+  ["Nonsense(45292)", "1004: Worksheet function failed: #NAME?"],
   ["Offset(1, 2)", "438: Application-defined or object-defined error"],
   ["Sum(, 1)", "ends: Unsupported worksheet-function argument."],
 ])("WorksheetFunction.%s is %s", (call, expected) => {

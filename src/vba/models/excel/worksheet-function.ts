@@ -1,5 +1,5 @@
 // WorksheetFunction: every function that formulas know, calculated as if it stood in the
-// active cell.
+// active cell, and some for dates that only macros have.
 
 import { areaText } from "../../../formula/cell-area";
 import { quotedSheet } from "../../../formula/formula-scanner";
@@ -7,6 +7,7 @@ import { VbaError, vbaFailure } from "../../runtime/values/failures";
 import type { VbaValue } from "../../runtime/values/vba-value";
 import { members, ownerMembers, type Member } from "../object-kinds";
 import { rectangle } from "./cells";
+import { dateFunction } from "./date-functions";
 import { isExcelObject, type ExcelObject, type ExcelObjectKind } from "./excel-object";
 import type { WorkbookRun } from "./workbook-run";
 
@@ -25,12 +26,18 @@ export const worksheetFunctionKind: ExcelObjectKind<"worksheetFunctions"> = {
 function calculate(run: WorkbookRun, name: string, args: readonly VbaValue[]): VbaValue {
   if (name === "offset") throw new VbaError(438);
   const texts = Array.from(args, (value) => argumentText(run, value));
+  const dated = dateFunction(run, name, args);
+  if (dated !== undefined) return resultOf(dated, dated === "#NUM!");
   // "_" stands for the dot, which names of macros can't have.
   const formula = `=${name.toUpperCase().replaceAll("_", ".")}(${texts.join(",")})`;
   // As a rule's formula it may read the cell that it stands in.
   const calculate = run.calculator(run.activeSheet);
   const { value, error, refusal } = calculate(formula, `validation:${run.activeCell}`);
-  if (error) throw vbaFailure(`Worksheet function failed: ${refusal?.reason ?? String(value)}`);
+  return resultOf(refusal?.reason ?? value, error);
+}
+
+function resultOf(value: VbaValue, isError: boolean): VbaValue {
+  if (isError) throw vbaFailure(`Worksheet function failed: ${String(value)}`);
   return value;
 }
 

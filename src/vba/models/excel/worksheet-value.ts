@@ -38,7 +38,7 @@ export function readWorksheetValue(
   return isCurrencyFormat(format) ? coerceNumeric("currency", value) : value;
 }
 
-function worksheetToDate(serial: number, date1904: boolean): VbaFloat {
+export function worksheetToDate(serial: number, date1904: boolean): VbaFloat {
   if (!Number.isFinite(serial) || serial < 0)
     throw vbaFailure("Negative worksheet Date values are not supported yet.");
   if (date1904) return coerceNumeric("date", serial + epoch1904);
