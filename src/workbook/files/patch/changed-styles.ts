@@ -10,6 +10,7 @@ import {
   child,
   createElement,
   elements,
+  removeAttribute,
   setAttribute,
   setChildren,
   type XmlDocument,
@@ -75,6 +76,23 @@ export class ChangedStyles {
     if (style === undefined)
       this.#inherited.set(styleOfPlace, (style = inheritedStyle(this.#styles, styleOfPlace)));
     if (style) setAttribute(cell, "", "s", style);
+  }
+
+  /** Gives the place of a cell that has gone elsewhere the look of an empty one. Its borders stay. */
+  vacate(cell: XmlElement, styleOfPlace: string): void {
+    if (!this.#styles) return;
+    const border = attribute(styleRecord(this.#styles, cell), "", "borderId") || "0";
+    removeAttribute(cell, "", "s");
+    this.inherit(cell, styleOfPlace);
+    if (border === "0") return;
+    const key = `${attribute(cell, "", "s") || "0"} border ${border}`;
+    const known = this.#changed.get(key);
+    if (known !== undefined) return setAttribute(cell, "", "s", known);
+    formatCell(this.#styles, cell, {});
+    const record = styleRecord(this.#styles, cell)!;
+    setAttribute(record, "", "borderId", border);
+    setAttribute(record, "", "applyBorder", "1");
+    this.#changed.set(key, attribute(cell, "", "s"));
   }
 }
 

@@ -120,7 +120,8 @@ function patchCells(
     const present = rows.cells.get(address);
     const element = present ?? rows.addCell(address);
     if (!present) styles.inherit(element, lookOfPlace(address));
-    if (!sameValue(old?.format, cell.format)) styles.change(element, old?.format, cell.format);
+    if (!(address in after.cells) && old?.format) styles.vacate(element, lookOfPlace(address));
+    else if (!sameValue(old?.format, cell.format)) styles.change(element, old?.format, cell.format);
 
     const { formula } = cell;
     if (formula) {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { NS } from "../../../core/office/office-xml";
 import { readOfficeArchive } from "../../../core/office/zip/read-archive";
+import { moveCells } from "../../edits/cells/move-cells";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { foreignWorkbook, titles } from "../../testing/foreign-workbook";
 import { frozen } from "../../testing/frozen";
@@ -254,6 +255,31 @@ test("number formats are reused, and a removed look becomes the usual one", () =
   expect(styles).toContain('<numFmt numFmtId="171" formatCode="0.000"/></numFmts>');
   const ids = Array.from(styles.matchAll(/<xf numFmtId="([0-9]+)"/g), ([, id]) => id);
   expect(ids.slice(4)).toEqual(["170", "0", "171", "10"]);
+});
+
+test("where a moved cell stood, the place looks empty, but for borders of its own", () => {
+  const styles =
+    '<fonts count="2"><font><name val="Calibri"/></font><font><b/><name val="Cambria"/></font></fonts>' +
+    '<fills count="3"><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFFF00"/></patternFill></fill></fills>' +
+    '<borders count="2"><border/><border><left style="thin"/></border></borders>' +
+    '<cellXfs count="3"><xf fontId="0" fillId="0"/><xf fontId="1" fillId="2"/><xf fontId="1" fillId="2" borderId="1"/></cellXfs>';
+  const cells = '<c r="A1" s="1"><v>1</v></c><c r="B1" s="2"><v>2</v></c>';
+  const sheets = { Data: `<sheetData><row r="1">${cells}</row></sheetData>` };
+  const archive = smallPackage({ sheets, styles });
+  const { model } = importWorkbook(archive);
+  const edited = moveCells(
+    model,
+    { sheetIndex: 0, selection: "A1:B1" },
+    { sheetIndex: 0, cell: "A2" },
+  );
+  const parts = texts(writeImportedWorkbook(archive, frozen(model), frozen(edited)));
+  const style = (cell: string) =>
+    new RegExp(`<c r="${cell}"(?: s="(\\d+)")?/>`).exec(parts.get(sheet1)!)![1];
+  const records = parts.get("xl/styles.xml")!.split("<xf ").slice(1);
+  expect(style("A1")).toBeUndefined();
+  expect(records[Number(style("B1"))]).toMatch(
+    /^fontId="0" fillId="0" borderId="1" applyBorder="1"/,
+  );
 });
 
 test("a new cell in a coloured row takes its colours, not its number format", () => {
