@@ -9,6 +9,7 @@ import { UndoSteps } from "./edits/undo-steps";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
 import { CellArrows } from "./keys/cell-arrows";
+import { DeleteKey } from "./keys/delete-key";
 import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
 import { TabKey } from "./keys/tab-key";
@@ -85,6 +86,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Comment,
     TamwickReview.configure({ report }),
     Entry,
+    DeleteKey,
     EnterKey,
     EscapeKey,
     CellArrows,
