@@ -41,7 +41,7 @@ const functions: ReadonlyMap<string, DateFunction> = new Map<string, DateFunctio
         difference(dateOf(start, date1904), dateOf(end, date1904), text(unit).toUpperCase()),
     },
   ],
-  ["edate", monthsLater((date, months) => movedByMonths(date, months))],
+  ["edate", monthsLater(movedByMonths)],
   [
     "eomonth",
     monthsLater((date, months) => {
