@@ -87,13 +87,15 @@ export class ServerMediaLibrary implements Library {
   async videoOffer(id: string): Promise<Record<string, unknown> | null> {
     const grant = this.#grant(id);
     if (grant?.row.kind !== "video") throw new Error("Select the video again.");
+    this.#preparation.choose(grant);
     return (await this.#preparation.offer(grant)) as Record<string, unknown> | null;
   }
 
   async prepare(id: string, capabilities?: unknown): Promise<QueueRow> {
     const grant = this.#grant(id);
     if (!grant) throw new Error("Select this server item from the library again.");
-    await this.#preparation.choose(grant, capabilities);
+    this.#preparation.choose(grant);
+    await this.#preparation.prepare(grant, capabilities);
     return { ...grant.row };
   }
 

@@ -69,10 +69,9 @@ export class StreamPreparation {
     return this.#latest.get(kind);
   }
 
-  /** For somebody who wants to play it now, and nothing else of its kind. */
-  async choose(grant: PlaybackGrant, capabilities: unknown): Promise<void> {
+  /** Somebody wants to play it now, and nothing else of its kind. */
+  choose(grant: PlaybackGrant): void {
     this.#latest.set(grant.row.kind, grant);
-    await this.prepare(grant, capabilities);
   }
 
   /** Several callers share one preparation. */
