@@ -9,7 +9,13 @@ import type { SourcePackage } from "../../src/core/store/contract";
 import { sameDocument } from "../../src/documents/model/canonical";
 import { textOf } from "../../src/documents/model/references";
 import type { RichDocument } from "../../src/documents/model/rich-document";
-import { documentOf, everything, paragraph } from "../../src/documents/testing/documents";
+import {
+  documentOf,
+  everything,
+  heading,
+  paragraph,
+  row,
+} from "../../src/documents/testing/documents";
 import { editorCopy } from "../../src/documents/testing/editor-copy";
 import { longDocument } from "../../src/documents/testing/long-document";
 import { documentFiles } from "../../src/documents/word/document-files";
@@ -41,6 +47,23 @@ check(
     .replaceAll("|\n", "|")
     .split("|")
     .map((line) => line.trimEnd()),
+);
+
+const contents = { type: "tableOfContents", attrs: { levels: 3 } } as const;
+const beginsWithContents = documentOf(
+  { type: "table", content: [row({ type: "tableCell", content: [contents] })] },
+  heading(1, "One"),
+);
+check(
+  "LibreOffice opens a file that begins with contents in a table",
+  convertedByLibreOffice(
+    await writeRichDocument(beginsWithContents),
+    "docx",
+    "txt:Text (encoded):UTF8",
+  )
+    .toString("utf8")
+    .match(/\w+/g),
+  ["Contents", "One", "One"],
 );
 
 /** Text with notes and comments in brackets, and changes in braces. */

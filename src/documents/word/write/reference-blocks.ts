@@ -24,8 +24,9 @@ export function writeContents(levels: number, { references, counts }: Writing): 
     return paragraph({ pStyle: { val: `TOC${level}` } }, content);
   });
   const title = paragraph({ ...usual, pStyle: { val: "TOCHeading" } }, plainRun("Contents"));
-  const content = title + (entries.join("") || paragraph({}, begin + end));
-  return `<w:sdt>${contentsProperties}<w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+  const content = entries.join("") || paragraph({}, begin + end);
+  // With the title in it, LibreOffice opens no file that begins with it in a table.
+  return `${title}<w:sdt>${contentsProperties}<w:sdtContent>${content}</w:sdtContent></w:sdt>`;
 }
 
 const contentsProperties =
