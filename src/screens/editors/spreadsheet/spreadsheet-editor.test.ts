@@ -190,6 +190,18 @@ test("copied cells keep their values, number formats and lines; a picture change
   expect(await editor.inputValue()).toBe(`50.00%\t"one\ntwo"\n1\t007`);
 });
 
+test("cutting and pasting moves a cell, and its formulas follow", async () => {
+  const page = await browser.open(
+    workbook({ cells: { A1: { value: 5 }, B1: { formula: "=A1*2" } } }),
+  );
+  await cell(page, "A1").click();
+  await page.keyboard.press("Control+x");
+  expect(await cell(page, "A1").getAttribute("aria-description")).toBe("5: cut");
+  await cell(page, "C3").click();
+  await page.keyboard.press("Control+v");
+  expect(await stored(page)).toEqual({ B1: "=C3*2", C3: 5 });
+});
+
 test("keys lead to search, a range and other worksheets, and back to the cells", async () => {
   const page = await browser.open(workbook({ cells: { C50: { value: "Pears" } } }));
   const activeCell = () => page.locator(".formula-bar strong").textContent();
