@@ -44,7 +44,7 @@ const mayImport = {
   "workbook/model": ["core/model"],
   "workbook/formats": ["core/model", "workbook/model"],
   "workbook/rules": ["core/model", "workbook/model", "formula"],
-  "workbook/names": ["core/model", "workbook/model", "formula"],
+  "workbook/names": ["core/model", "workbook/model", "formula", "functions"],
   workbook: ["core", ...calculator],
   conversions: ["core", "documents", "workbook", ...calculator, "print/page"],
   print: ["core", "shell", "documents", "workbook", ...calculator],

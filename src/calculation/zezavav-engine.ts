@@ -7,7 +7,6 @@ import { isCalculationLimit } from "../formula/calculation-budget";
 import { cellName, isOnGrid, parseCellRef, rectangleBetween } from "../formula/cell-address";
 import { isWithin } from "../formula/cell-area";
 import { calculatedTree } from "../formula/formula-tree";
-import { isFormulaName, withoutFilePrefix } from "../formula/function-names";
 import { nameKey } from "../formula/identifiers";
 import { structuredReference } from "../formula/table-references";
 import {
@@ -31,7 +30,7 @@ import {
   worksheetFailure,
 } from "../formula/values/worksheet-errors";
 import { isBlankValue, singleValue } from "../formula/values/worksheet-values";
-import { worksheetFunction } from "../functions/families";
+import { worksheetFunctions } from "../functions/families";
 import { sheetPrefix } from "../functions/lookup/address-function";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
 import type { Calculator } from "./calculator";
@@ -235,11 +234,9 @@ export class ZezavavEngine implements WorkbookEngine, SheetEngine {
 
   executeFunction(name: string, args: readonly Argument[]): FormulaValue {
     this.calculationBudget.charge(1 + args.length);
-    const plain = withoutFilePrefix(name);
-    const known = isFormulaName(plain) ? plain : name;
-    if (volatileFunctions.has(known)) this.calculator.order.run.isVolatile = true;
-    const result = worksheetFunction(this, known, args);
-    return result.handled ? result.value : failWith("#NAME?");
+    const known = worksheetFunctions.get(name) ?? failWith("#NAME?");
+    if (known.isVolatile) this.calculator.order.run.isVolatile = true;
+    return known.call(this, args);
   }
 
   // --- Cells ----------------------------------------------------------------------
@@ -322,9 +319,6 @@ export class ZezavavEngine implements WorkbookEngine, SheetEngine {
     return this.calculator.order.once(`${key} ${name}`, work);
   }
 }
-
-/** Their values change without any cell having changed. */
-const volatileFunctions = new Set(["TODAY", "NOW", "RAND", "RANDBETWEEN"]);
 
 // "#N/A" comes from an XLOOKUP without a match, whose value may be the empty text.
 const isNoReference = new Set(["#REF!", "#NAME?", "#VALUE!", "#NUM!", "#N/A"]);

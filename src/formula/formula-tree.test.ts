@@ -1,7 +1,8 @@
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import { formulaExpressionText } from "./formula-text";
-import { calculatedTree, xlsbFormulaAst } from "./formula-tree";
+import { xlsbFormulaAst } from "../functions/formula-policy";
+import { calculatedTree } from "./formula-tree";
 import type { BinaryOperator, ErrorLiteral, FormulaAstNode } from "./types";
 
 test.each([

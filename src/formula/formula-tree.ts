@@ -1,9 +1,8 @@
 // Parses formulas into syntax trees. The parser keeps its own stack, so no formula,
 // however deeply nested, can exhaust that of the program.
 
-import { withoutFilePrefix } from "./function-names";
+import { withoutFilePrefix } from "./identifiers";
 import { gridCellPoint, identifierSource } from "./identifiers";
-import { safeZezavavFormula } from "./formula-policy";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
 import { deepFormula, refuse } from "./refusal";
@@ -14,15 +13,9 @@ const mostNodes = 8_192;
 const deepestNesting = 128;
 const mostArguments = 255;
 
-/** Imports look at a formula's tree and calculate it at once, which takes the tree again. */
-let latest: { formula: string; tree: FormulaAstNode } | undefined;
-
-/** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
-export function xlsbFormulaAst(formula: string): FormulaAstNode {
-  if (latest?.formula === formula) return latest.tree;
-  const tree = new FormulaParser(safeZezavavFormula(formula)).parse();
-  latest = { formula, tree };
-  return tree;
+/** Parses a formula without its "=". Throws a sentence where it is wrong, too long or too deep. */
+export function writtenTree(text: string): FormulaAstNode {
+  return new FormulaParser(text).parse();
 }
 
 // Every entry calculates the same formulas anew.
@@ -35,7 +28,6 @@ const mostRememberedCharacters = 1_000_000;
  * accept it: what isn't known has an error for its value.
  */
 export function calculatedTree(formula: string): FormulaAstNode {
-  if (latest?.formula === formula) return latest.tree;
   const known = calculatedTrees.get(formula);
   if (known) return known;
   const tree = new FormulaParser(formula.replace(/^=/, ""), { isCalculated: true }).parse();

@@ -26,6 +26,13 @@ export function isSameName(one: string, other: string): boolean {
   return one === other || nameKey(one) === nameKey(other);
 }
 
+const filePrefix = /^_xlfn\./i;
+
+/** Newer functions carry this prefix in files; formulas may be typed with it too. */
+export function withoutFilePrefix(name: string): string {
+  return name.replace(filePrefix, "");
+}
+
 type GridCell = {
   col: number; // both counted from 0
   row: number;

@@ -134,23 +134,6 @@ export function isPlainReference(node: FormulaAstNode): node is PlainReference {
 }
 
 /**
- * A family of worksheet functions. It gets the upper-case name and the arguments. It
- *
- * 1. answers `{ handled: false }` for a name that is not its own,
- * 2. checks the number of arguments,
- * 3. evaluates them itself, from left to right, and only those it needs.
- *
- * It fails with `failWith`. Whatever it catches goes through `passSignals` first.
- */
-export type FunctionFamily = (
-  engine: FunctionEngine,
-  name: string,
-  args: readonly Argument[],
-) => FamilyResult;
-
-export type FamilyResult = { handled: false } | { handled: true; value: FormulaValue };
-
-/**
  * The engine as worksheet functions see it. Readers fail with a worksheet error; a cell's own errors are items of
  * `referenceData` and failures of all others.
  */

@@ -1,8 +1,7 @@
-// The families of worksheet functions in the order in which the calculation asks
-// them: where two know a name, the earlier one computes it. A family is a line.
+// All worksheet functions, by their upper-case names. A family is a line here.
 
-import type { FunctionFamily } from "../formula/types";
 import { worksheetDateFunction } from "./dates/date-functions";
+import type { FunctionFamily } from "./function-family";
 import { constantFunction } from "./logic/constant-functions";
 import { extendedFunction } from "./logic/extended-functions";
 import { worksheetInformationFunction } from "./logic/information-functions";
@@ -48,17 +47,19 @@ const functionFamilies: readonly FunctionFamily[] = [
   worksheetDateFunction,
 ];
 
-const answering = new Map<string, FunctionFamily>();
+export const worksheetFunctions: FunctionFamily = new Map(
+  functionFamilies.flatMap((family) => [...family]),
+);
 
-/** Computes a function with the first family that knows it. */
-export const worksheetFunction: FunctionFamily = (engine, name, args) => {
-  const known = answering.get(name);
-  if (known) return known(engine, name, args);
-  for (const family of functionFamilies) {
-    const result = family(engine, name, args);
-    if (!result.handled) continue;
-    answering.set(name, family);
-    return result;
-  }
-  return { handled: false };
-};
+/** Those that a formula may call, sorted by code unit. */
+export const zezavavFormulaNames: readonly string[] = Object.freeze(
+  [...worksheetFunctions]
+    .flatMap(([name, { isForMacrosAlone }]) => (isForMacrosAlone ? [] : [name]))
+    .sort(),
+);
+
+/** The name must be upper-case and without "_XLFN.". */
+export function isFormulaName(name: string): boolean {
+  const known = worksheetFunctions.get(name);
+  return known !== undefined && !known.isForMacrosAlone;
+}

@@ -7,7 +7,7 @@ import { cellAddress } from "../core/model/cell-address";
 import { knownEntryNames } from "../core/model/entry-names";
 import { allAtOnce, type Steps } from "../core/model/steps";
 import { dataRange } from "../formula/cell-address";
-import { safeZezavavFormula } from "../formula/formula-policy";
+import { safeZezavavFormula } from "../functions/formula-policy";
 import { nameKey } from "../formula/identifiers";
 import type { WorkbookEngine } from "../formula/types";
 import { validateAnalysis } from "./analysis/validate-analysis";

@@ -1,9 +1,9 @@
 // Checking, parsing and rewriting formula text, each beside the time it may take.
 
-import { safeZezavavFormula } from "../../src/formula/formula-policy";
+import { safeZezavavFormula } from "../../src/functions/formula-policy";
 import { formulaExpressionText } from "../../src/formula/formula-text";
-import { xlsbFormulaAst } from "../../src/formula/formula-tree";
-import { namedFormula } from "../../src/formula/names/named-formula";
+import { xlsbFormulaAst } from "../../src/functions/formula-policy";
+import { namedFormula } from "../../src/functions/named-formula";
 import { translateNamedFormula } from "../../src/formula/names/named-references";
 import { writeOoxmlFormula } from "../../src/formula/rewriting/ooxml-formula";
 import { a1ToR1c1, r1c1ToA1 } from "../../src/formula/rewriting/r1c1";

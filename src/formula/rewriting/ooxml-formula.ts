@@ -4,7 +4,7 @@
 import type { WorksheetModel } from "../../workbook/model/workbook-model";
 import { parseCellRef } from "../cell-address";
 import { rewriteFormula, skipSpace } from "../formula-scanner";
-import { withoutFilePrefix } from "../function-names";
+import { withoutFilePrefix } from "../identifiers";
 import { tableReferenceAddress, type FormulaPlace } from "./table-address";
 import {
   headingText,

@@ -56,10 +56,9 @@ test("only one value is a scalar, and a blank cell is 0", () => {
 
 test("dates are read from cells, numbers and ISO texts", () => {
   const calculate = (name: string, ...args: string[]) =>
-    worksheetDateFunction(engine, name, args.map(argument));
-  expect(calculate("YEAR", '"2024-05-06"')).toEqual({ handled: true, value: 2024 });
-  expect(calculate("YEAR", "A1")).toEqual({ handled: true, value: 1900 });
+    worksheetDateFunction.get(name)!.call(engine, args.map(argument));
+  expect(calculate("YEAR", '"2024-05-06"')).toBe(2024);
+  expect(calculate("YEAR", "A1")).toBe(1900);
   expect(() => calculate("YEAR", '"x"')).toThrow("#VALUE!");
   expect(() => calculate("TODAY", "5")).toThrow("#VALUE!");
-  expect(calculate("SUM", "5")).toEqual({ handled: false });
 });

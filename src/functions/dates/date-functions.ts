@@ -3,7 +3,7 @@
 import type { Argument, FunctionEngine } from "../../formula/types";
 import { worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument, worksheetScalarValue } from "../arguments/operands";
-import { type ArgumentCount, functionFamily } from "../function-family";
+import { functionFamily, type FunctionTraits } from "../function-family";
 import {
   dateSerial,
   isIsoDate,
@@ -12,8 +12,7 @@ import {
   type DateParts,
 } from "./date-serials";
 
-type DateFunction = {
-  takes: ArgumentCount;
+type DateFunction = FunctionTraits & {
   compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
@@ -22,8 +21,8 @@ const dateFunctions = new Map<string, DateFunction>([
   ["YEAR", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).year }],
   ["MONTH", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).month }],
   ["DAY", { takes: 1, compute: (engine, argument) => partsOf(engine, argument!).day }],
-  ["TODAY", { takes: 0, compute: (engine) => Math.floor(now(engine)) }],
-  ["NOW", { takes: 0, compute: now }],
+  ["TODAY", { takes: 0, compute: (engine) => Math.floor(now(engine)), isVolatile: true }],
+  ["NOW", { takes: 0, compute: now, isVolatile: true }],
 ]);
 
 export const worksheetDateFunction = functionFamily(dateFunctions, ({ compute }, engine, args) =>

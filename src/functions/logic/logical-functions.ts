@@ -12,10 +12,9 @@ import {
   worksheetScalarOperand,
   worksheetScalarValue,
 } from "../arguments/operands";
-import { type ArgumentCount, functionFamily } from "../function-family";
+import { functionFamily, type FunctionTraits } from "../function-family";
 
-type LogicalFunction = {
-  takes: ArgumentCount;
+type LogicalFunction = FunctionTraits & {
   compute: (engine: FunctionEngine, ...args: Argument[]) => FormulaValue;
 };
 
@@ -28,9 +27,8 @@ const logicalFunctions = new Map<string, LogicalFunction>([
   ["IFERROR", { takes: 2, compute: unlessError }],
   ["IFNA", { takes: 2, compute: unlessNotAvailable }],
   ["CHOOSE", { takes: [2, 255], compute: chooseByIndex }],
-  // For macros alone: formulas of workbooks may not call them.
-  ["XOR", { takes: [1, 255], compute: isOddlyTrue }],
-  ["IFBLANK", { takes: [1, 2], compute: unlessBlank }],
+  ["XOR", { takes: [1, 255], compute: isOddlyTrue, isForMacrosAlone: true }],
+  ["IFBLANK", { takes: [1, 2], compute: unlessBlank, isForMacrosAlone: true }],
 ]);
 
 export const worksheetLogicalFunction = functionFamily(

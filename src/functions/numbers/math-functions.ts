@@ -3,13 +3,14 @@
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { worksheetNumberArgument } from "../arguments/operands";
-import { type ArgumentCount, functionFamily } from "../function-family";
+import { functionFamily, type FunctionTraits } from "../function-family";
 import { round } from "./decimal-rounding";
 
-type MathFunction = {
-  takes: ArgumentCount;
+type MathFunction = FunctionTraits & {
   compute: (...numbers: number[]) => number;
 };
+
+const forMacros = { isVolatile: true, isForMacrosAlone: true } as const;
 
 const mathFunctions = new Map<string, MathFunction>([
   ["ROUND", { takes: 2, compute: (number, digits) => round(number, digits, "ROUND") }],
@@ -26,9 +27,8 @@ const mathFunctions = new Map<string, MathFunction>([
   ["INT", { takes: 1, compute: Math.floor }],
   ["EVEN", { takes: 1, compute: (number) => awayFromZero(number, 0) }],
   ["ODD", { takes: 1, compute: (number) => awayFromZero(number, 1) }],
-  // For macros alone: formulas of workbooks may not call them.
-  ["RAND", { takes: 0, compute: Math.random }],
-  ["RANDBETWEEN", { takes: 2, compute: randomBetween }],
+  ["RAND", { takes: 0, compute: Math.random, ...forMacros }],
+  ["RANDBETWEEN", { takes: 2, compute: randomBetween, ...forMacros }],
 ]);
 
 export const worksheetMathFunction = functionFamily(mathFunctions, ({ compute }, engine, args) =>

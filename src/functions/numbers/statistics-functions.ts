@@ -6,11 +6,10 @@ import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { countBelow, countUpTo } from "../arguments/along-cells";
 import { worksheetNumberArgument, worksheetOperandList } from "../arguments/operands";
-import { type ArgumentCount, functionFamily } from "../function-family";
+import { type ArgumentCount, functionFamily, type FunctionTraits } from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
-type StatisticsFunction = {
-  takes: ArgumentCount;
+type StatisticsFunction = FunctionTraits & {
   compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
@@ -31,9 +30,8 @@ const statisticsFunctions = new Map<string, StatisticsFunction>([
   ["SLOPE", { takes: 2, compute: slope }],
   ["INTERCEPT", { takes: 2, compute: intercept }],
   ["SUMPRODUCT", { takes: many, compute: sumOfProducts }],
-  // For macros alone: formulas of workbooks may not call them.
-  ["MODE", { takes: many, compute: ofNumbers("mode", mostFrequent) }],
-  ["PERCENTILE", { takes: 2, compute: percentile }],
+  ["MODE", { takes: many, compute: ofNumbers("mode", mostFrequent), isForMacrosAlone: true }],
+  ["PERCENTILE", { takes: 2, compute: percentile, isForMacrosAlone: true }],
 ]);
 
 export const worksheetStatisticsFunction = functionFamily(

@@ -4,7 +4,7 @@
 import { cellAddress } from "../../core/model/cell-address";
 import { knownEntryValues } from "../../core/model/entry-names";
 import { formatting } from "../../core/model/formatting";
-import { safeZezavavFormula } from "../../formula/formula-policy";
+import { safeZezavavFormula } from "../../functions/formula-policy";
 import { isWorksheetError } from "../../formula/values/worksheet-error-codes";
 import { validateNumberFormat } from "../formats/number-format";
 import { validateCellNote } from "../model/cell-note";

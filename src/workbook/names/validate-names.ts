@@ -3,7 +3,7 @@
 
 import { sheetQualifier } from "../../formula/formula-scanner";
 import { identifierWhole, nameKey, reservedWorkbookName } from "../../formula/identifiers";
-import { namedFormula } from "../../formula/names/named-formula";
+import { namedFormula } from "../../functions/named-formula";
 import { namedCellReferences } from "../../formula/names/named-references";
 import { isIntegerWithin, isRecord } from "../model/checks";
 import type { WorkbookModel } from "../model/workbook-model";

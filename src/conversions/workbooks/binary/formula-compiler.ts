@@ -7,7 +7,7 @@
 
 import { gridColumns, gridRows } from "../../../core/model/cell-address";
 import { rectangleBetween } from "../../../formula/cell-address";
-import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../functions/formula-policy";
 import { isSameName } from "../../../formula/identifiers";
 import { structuredReference, tableReferenceRange } from "../../../formula/table-references";
 import type { CellPoint, FormulaAstNode } from "../../../formula/types";

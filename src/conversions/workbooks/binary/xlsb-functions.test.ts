@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { zezavavFormulaNames } from "../../../formula/function-names";
+import { zezavavFormulaNames } from "../../../functions/families";
 import { argumentTypes, xlsbFunctions } from "./xlsb-functions";
 
 test("binary workbooks can hold every function, each under its own number", () => {

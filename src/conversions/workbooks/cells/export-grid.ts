@@ -5,7 +5,7 @@ import { isBlankCell } from "../../../calculation/cell-content";
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import { rangeCells } from "../../../formula/cell-area";
 import { dataRange } from "../../../formula/cell-address";
-import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../formula/formula-policy";
+import { normalizeFunctionPrefixes, safeZezavavFormula } from "../../../functions/formula-policy";
 import type { WorkbookEngine } from "../../../formula/types";
 import { isWorksheetError, knownError } from "../../../formula/values/worksheet-error-codes";
 import { valueText } from "../../../workbook/analysis/value-text";

@@ -3,7 +3,7 @@
 
 import { rememberEntryNames } from "../../../core/model/entry-names";
 import { allAtOnce } from "../../../core/model/steps";
-import { safeZezavavFormula } from "../../../formula/formula-policy";
+import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { getColName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";

@@ -1,7 +1,7 @@
 // Excel 2003 XML stores formulas in R1C1 notation, in which a name such as C1.total reads as
 // a column and the rest.
 
-import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../functions/formula-policy";
 import type { FormulaAstNode } from "../../../formula/types";
 
 const suspicious = /[RC]\d+\./i;

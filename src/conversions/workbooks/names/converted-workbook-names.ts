@@ -3,7 +3,7 @@
 
 import { quotedSheet, sheetQualifier } from "../../../formula/formula-scanner";
 import { isSameName } from "../../../formula/identifiers";
-import { namedFormula } from "../../../formula/names/named-formula";
+import { namedFormula } from "../../../functions/named-formula";
 import { formulaFromFile } from "../../../workbook/files/import/formula-from-file";
 import { namedRangeAddress } from "../../../workbook/names/named-range-address";
 import { validateNamedRanges } from "../../../workbook/names/validate-names";

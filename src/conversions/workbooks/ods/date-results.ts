@@ -4,7 +4,7 @@
 // number in it is one.
 
 import { cellName, type CellPosition } from "../../../formula/cell-address";
-import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../functions/formula-policy";
 import { nameKey } from "../../../formula/identifiers";
 import type { FormulaAstNode } from "../../../formula/types";
 import { isDateCode } from "../../../workbook/formats/date-code";

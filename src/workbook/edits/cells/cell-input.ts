@@ -1,7 +1,7 @@
 // Reads what is typed into a cell, and says what to type for what a cell holds. A leading
 // apostrophe makes anything a text.
 
-import { safeZezavavFormula } from "../../../formula/formula-policy";
+import { safeZezavavFormula } from "../../../functions/formula-policy";
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell } from "../../model/workbook-model";
 import { withEnteredCells, withUncheckedCells } from "./entered-cells";

@@ -3,7 +3,7 @@
 
 import { quotedSheet } from "../../../formula/formula-scanner";
 import { isSameName } from "../../../formula/identifiers";
-import { namedFormula } from "../../../formula/names/named-formula";
+import { namedFormula } from "../../../functions/named-formula";
 import { translateNamedFormula } from "../../../formula/names/named-references";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";

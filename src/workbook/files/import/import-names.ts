@@ -8,7 +8,7 @@ import {
   type XmlElement,
 } from "../../../core/office/xml/xml-tree";
 import { sheetQualifier } from "../../../formula/formula-scanner";
-import { namedFormula } from "../../../formula/names/named-formula";
+import { namedFormula } from "../../../functions/named-formula";
 import type { WorkbookModel } from "../../model/workbook-model";
 import type { WorkbookName } from "../../model/workbook-name";
 import { namedRangeAddress } from "../../names/named-range-address";

@@ -2,7 +2,7 @@
 
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { escapeAttribute, escapeText } from "../../../core/office/xml/write-xml";
-import { xlsbFormulaAst } from "../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../functions/formula-policy";
 import { writeOoxmlFormula, type OoxmlPlace } from "../../../formula/rewriting/ooxml-formula";
 
 /** A text between the double quotes of an attribute. */

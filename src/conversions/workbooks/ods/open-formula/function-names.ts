@@ -1,6 +1,6 @@
 // Functions that OpenDocument knows under other names, or calculates otherwise under the same.
 
-import { isFormulaName } from "../../../../formula/function-names";
+import { isFormulaName } from "../../../../functions/families";
 
 const prefix = "COM.MICROSOFT.";
 

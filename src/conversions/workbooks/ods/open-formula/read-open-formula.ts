@@ -1,7 +1,7 @@
 // Reads formulas as OpenDocument stores them, such as of:=SUM([.A1:.B2];5), in one pass over
 // their text.
 
-import { safeZezavavFormula } from "../../../../formula/formula-policy";
+import { safeZezavavFormula } from "../../../../functions/formula-policy";
 import { quotedEnd, quotedSheet, skipSpace } from "../../../../formula/formula-scanner";
 import { pointText } from "../../../../formula/formula-text";
 import { errorLiteral } from "../../../../formula/formula-tokens";

@@ -1,7 +1,7 @@
 // Writes formulas as OpenDocument stores them, such as of:=SUM([.A1:.B2];5). Every operation
 // stands in parentheses, so that no program can read it in another order.
 
-import { xlsbFormulaAst } from "../../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../../functions/formula-policy";
 import { pointText } from "../../../../formula/formula-text";
 import { structuredReference, tableReferenceRange } from "../../../../formula/table-references";
 import type { CellPoint, FormulaAstNode } from "../../../../formula/types";

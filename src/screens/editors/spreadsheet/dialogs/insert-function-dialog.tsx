@@ -1,8 +1,8 @@
 // Finds a function, helps to write its formula, and shows at once what it gives.
 
 import { memo, useDeferredValue, useState } from "react";
-import { longestFormula, safeZezavavFormula } from "../../../../formula/formula-policy";
-import { zezavavFormulaNames } from "../../../../formula/function-names";
+import { longestFormula, safeZezavavFormula } from "../../../../functions/formula-policy";
+import { zezavavFormulaNames } from "../../../../functions/families";
 import type { WorkbookEngine } from "../../../../formula/types";
 import { enterCellText } from "../../../../workbook/edits/cells/cell-input";
 import { formatCellValue } from "../../../../workbook/formats/format-cell-value";

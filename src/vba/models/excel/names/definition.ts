@@ -10,7 +10,7 @@ import {
   reservedWorkbookName,
   sheetIdentifierSource,
 } from "../../../../formula/identifiers";
-import { namedFormula } from "../../../../formula/names/named-formula";
+import { namedFormula } from "../../../../functions/named-formula";
 import {
   namedCellReference,
   namedCellReferences,

@@ -5,7 +5,7 @@ import { isWholeLine } from "../../../../calculation/reference-expressions";
 import { mostCells } from "../../../../calculation/sheet-area";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { rangeCells } from "../../../../formula/cell-area";
-import { xlsbFormulaAst } from "../../../../formula/formula-tree";
+import { xlsbFormulaAst } from "../../../../functions/formula-policy";
 import type { FormulaAstNode } from "../../../../formula/types";
 import type { ImportIssue } from "./import-issues";
 

@@ -11,7 +11,7 @@ import {
   type StoredCell,
 } from "../../../../core/office/workbooks/sheet-cells";
 import type { XmlElement, XmlNode } from "../../../../core/office/xml/xml-tree";
-import { safeZezavavFormula } from "../../../../formula/formula-policy";
+import { safeZezavavFormula } from "../../../../functions/formula-policy";
 import { isWorksheetError } from "../../../../formula/values/worksheet-error-codes";
 import { isPlainText } from "../../../model/checks";
 import type { WorksheetCell } from "../../../model/workbook-model";

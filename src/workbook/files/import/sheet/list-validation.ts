@@ -11,7 +11,7 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
-import { safeZezavavFormula } from "../../../../formula/formula-policy";
+import { safeZezavavFormula } from "../../../../functions/formula-policy";
 import type { ListValidation } from "../../../model/data-rules";
 import { validateSheetData } from "../../../rules/sheet-data";
 import { booleanAttribute, hasOnlyAttributes } from "../../native-attributes";

@@ -16,7 +16,7 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../../../../core/office/xml/xml-tree";
-import { longestFormula } from "../../../../formula/formula-policy";
+import { longestFormula } from "../../../../functions/formula-policy";
 import { sheetQualifier } from "../../../../formula/formula-scanner";
 import { isIntegerWithin } from "../../../model/checks";
 import type { StoredPrintSetup, WorksheetPrintSetup } from "../../../model/print-setup";

@@ -1,4 +1,4 @@
-import { longestFormula } from "../../../../../formula/formula-policy";
+import { longestFormula } from "../../../../../functions/formula-policy";
 import { TextField } from "../../../dialogs/form-fields";
 
 type RuleFormulaFieldProps = { value: string; onChange: (formula: string) => void };

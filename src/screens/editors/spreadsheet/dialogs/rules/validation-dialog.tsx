@@ -1,7 +1,7 @@
 // Restricts what may be entered into cells.
 
 import { useState } from "react";
-import { longestFormula } from "../../../../../formula/formula-policy";
+import { longestFormula } from "../../../../../functions/formula-policy";
 import type { NumericOperator, ValidationRule } from "../../../../../workbook/model/data-rules";
 import { FormDialog } from "../../../dialogs/form-dialog";
 import { CheckField, ChoiceField, TextField, type Choices } from "../../../dialogs/form-fields";

@@ -2,13 +2,13 @@
 // references must say which sheet they mean, and unless the caller allows more, must
 // be fixed with "$".
 
-import { areaText } from "../cell-area";
-import { dataRange } from "../cell-address";
-import { safeZezavavFormula } from "../formula-policy";
-import { quotedEnd, sheetQualifier, skipSpace } from "../formula-scanner";
-import { errorLiteral, numberLiteral, operatorBindings } from "../formula-tokens";
-import { identifierSource, reservedWorkbookName } from "../identifiers";
-import { namedCellReference, type NamedCellReference } from "./named-references";
+import { areaText } from "../formula/cell-area";
+import { dataRange } from "../formula/cell-address";
+import { safeZezavavFormula } from "./formula-policy";
+import { quotedEnd, sheetQualifier, skipSpace } from "../formula/formula-scanner";
+import { errorLiteral, numberLiteral, operatorBindings } from "../formula/formula-tokens";
+import { identifierSource, reservedWorkbookName } from "../formula/identifiers";
+import { namedCellReference, type NamedCellReference } from "../formula/names/named-references";
 
 const mostTokens = 4_096;
 const deepestNesting = 64;

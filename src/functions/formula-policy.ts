@@ -2,11 +2,24 @@
 // functions, nothing that reaches outside the workbook, a bounded length. Whatever
 // passes may still be nonsense; the parser and the calculation find that out.
 
-import { isFormulaName, withoutFilePrefix } from "./function-names";
-import { quotedEnd, rewriteFormula, skipSpace, wordEnd } from "./formula-scanner";
-import { structuredReference } from "./table-references";
+import { withoutFilePrefix } from "../formula/identifiers";
+import { isFormulaName } from "./families";
+import { quotedEnd, rewriteFormula, skipSpace, wordEnd } from "../formula/formula-scanner";
+import { writtenTree } from "../formula/formula-tree";
+import { structuredReference } from "../formula/table-references";
+import type { FormulaAstNode } from "../formula/types";
 
 export const longestFormula = 8_192; // UTF-16 code units without "="
+
+/** Imports look at the same formula several times. */
+let latest: { formula: string; tree: FormulaAstNode } | undefined;
+
+/** Parses a formula, with or without "=", that the policy accepts. Throws a sentence for any other. */
+export function xlsbFormulaAst(formula: string): FormulaAstNode {
+  if (latest?.formula !== formula)
+    latest = { formula, tree: writtenTree(safeZezavavFormula(formula)) };
+  return latest.tree;
+}
 
 /** Gives the formula without its "=", or throws a sentence that says why it is refused. */
 export function safeZezavavFormula(formula: string): string {

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { zezavavFormulaNames } from "./function-names";
+import { zezavavFormulaNames } from "./families";
 import { normalizeFunctionPrefixes, safeZezavavFormula } from "./formula-policy";
 
-test("136 functions are known, in order", () => {
-  expect(zezavavFormulaNames).toHaveLength(136);
+test("formulas may call every function but those for macros alone", () => {
   expect(zezavavFormulaNames.slice(0, 3)).toEqual(["ABS", "ADDRESS", "AND"]);
+  expect(zezavavFormulaNames).not.toContain("RAND");
 });
 
 test.each([
