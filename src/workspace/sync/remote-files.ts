@@ -3,7 +3,8 @@ import { modeFor } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { Spellings } from "./spellings";
 import type { ServerFileRow } from "./server-rows";
-import type { WorkspaceSync } from "./workspace-sync";
+import { hideWaiting } from "./waiting-places";
+import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 /**
  * The server's files that take part in sync, by workspace path. Those that can't exist here wait,
@@ -29,4 +30,13 @@ export async function remoteFiles(
     files.set(path, row);
   }
   return files;
+}
+
+/** For when the server has changed in the middle of a cycle. */
+export async function listFilesAnew(client: WorkspaceSync, sides: BothSides): Promise<void> {
+  const files = await remoteFiles(client, await client.fileList());
+  client.assertLocalCommit();
+  sides.remote.clear();
+  for (const [path, row] of files) sides.remote.set(path, row);
+  hideWaiting(client, sides);
 }

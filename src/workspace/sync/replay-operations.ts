@@ -10,6 +10,7 @@ import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { isSameBase } from "./local-operations";
 import type { ServerFileRow } from "./server-rows";
+import type { SyncMemory } from "./sync-memory";
 import type { LocalOperationReceipt } from "./sync-state";
 import { isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
@@ -35,13 +36,46 @@ export async function applyLocalOperations(
   return replayed;
 }
 
+/**
+ * Takes over the moves that the server has made, though its answers were lost. Run before folders
+ * move: where one has gone on since then, such a file stands in a new one at its old place.
+ */
+export function takeOverDoneMoves({ memory }: WorkspaceSync, sides: BothSides): void {
+  for (const [source, operation] of [...memory.localOperations])
+    takeOverDoneMove(memory, sides, source, operation);
+}
+
+function takeOverDoneMove(
+  { files, localOperations }: SyncMemory,
+  { local, remote }: BothSides,
+  source: string,
+  { destination, base }: LocalOperationReceipt,
+): boolean {
+  const known = files.get(source);
+  const row = destination === null ? undefined : remote.get(destination);
+  const isDone =
+    isSameBase(known, base) &&
+    remote.get(source)?.id !== base.id &&
+    row?.id === base.id &&
+    local.has(destination!);
+  if (!isDone) return false;
+  // One revision more is the move itself.
+  const isOnlyMoved = row.revision === base.revision + 1;
+  files.delete(source);
+  files.set(destination!, isOnlyMoved ? { ...known!, revision: row.revision } : known!);
+  localOperations.delete(source);
+  return true;
+}
+
 type Step = { source: string; operation: LocalOperationReceipt; replayed: Replayed };
 
 async function replay(
   client: WorkspaceSync,
-  { local, remote }: BothSides,
+  sides: BothSides,
   { source, operation, replayed }: Step,
 ): Promise<void> {
+  if (takeOverDoneMove(client.memory, sides, source, operation)) return;
+  const { local, remote } = sides;
   const { files, localOperations } = client.memory;
   const { kind, destination, base } = operation;
   const known = files.get(source);
@@ -49,14 +83,6 @@ async function replay(
   const taken = destination === null ? undefined : remote.get(destination);
   const moved = destination === null ? undefined : local.get(destination);
 
-  if (isSameBase(known, base) && row?.id !== base.id && taken?.id === base.id && moved) {
-    // The server had moved it, but its answer was lost. One revision more is the move itself.
-    const isOnlyMoved = taken.revision === base.revision + 1;
-    files.delete(source);
-    files.set(destination!, isOnlyMoved ? { ...known!, revision: taken.revision } : known!);
-    localOperations.delete(source);
-    return;
-  }
   const isUnchanged = row?.id === base.id && row.revision === base.revision;
   if (!isUnchanged || !isSameBase(known, base) || local.has(source)) {
     localOperations.delete(source);

@@ -24,7 +24,7 @@ import { moveCycle } from "./move-phase";
 import { inWords, isAboutOneEntry, named } from "./one-entry";
 import { giveOtherName, removedMeanwhile, takeAway, tellOfEarlierTrash } from "./put-aside";
 import { remoteFiles } from "./remote-files";
-import { applyLocalOperations } from "./replay-operations";
+import { applyLocalOperations, takeOverDoneMoves } from "./replay-operations";
 import { settleSpellings } from "./same-spelling";
 import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
@@ -149,6 +149,7 @@ async function bringSidesTogether(
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
   hideWaiting(client, sides);
+  takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
   passByLongNames(client, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);

@@ -449,6 +449,36 @@ test("a file that is renamed elsewhere keeps its earlier versions and what is wr
   expect(computer.earlierVersions("Notes/b.txt")).toEqual(["first"]);
 });
 
+test.each([
+  ["before the server lists its folders", "GET /api/native/folders"],
+  ["so that the server makes the old one anew for it", "PATCH /api/native/files/:id/path"],
+])("a file moved into a folder that is renamed elsewhere ends in that, also %s", async (_, on) => {
+  const { server, computer: one } = await serverAndComputer();
+  const other = new Computer(server, scratchFolder());
+  one.write("a.txt", "a");
+  one.write("Notes/b.txt", "b");
+  await one.sync();
+  await other.sync();
+  const rename = async () => {
+    await other.move("Notes", "Letters");
+    await other.sync();
+  };
+  server.inject({ kind: "meanwhile", on, run: rename });
+  server.inject({ kind: "lost after the work", on });
+  await one.move("a.txt", "Notes/a.txt");
+  await one.sync().catch(() => {}); // where the answer was lost
+  for (const computer of [one, other, one]) {
+    const { issues, news } = await computer.sync();
+    expect([issues, news]).toEqual([[], []]);
+  }
+  for (const computer of [one, other])
+    expect(computer.contents()).toEqual({
+      Letters: null,
+      "Letters/a.txt": "a",
+      "Letters/b.txt": "b",
+    });
+});
+
 test("a folder with earlier versions that another program moved can still be renamed", async () => {
   const { server, computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "first");

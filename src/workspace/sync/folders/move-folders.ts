@@ -15,7 +15,7 @@ import { areSameRules, isAtOrBelow, rulesAlong } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
-import { remoteFiles } from "../remote-files";
+import { listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
 import { hideWaiting, WaitingPlaces } from "../waiting-places";
@@ -346,14 +346,11 @@ export async function finishPending(cycle: FolderContext): Promise<void> {
   }
   verifyFolderMoveReceipt(request, reply);
   client.assertLocalCommit();
-  const files = await remoteFiles(client, await client.fileList());
+  await listFilesAnew(client, sides);
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
   cycle.root = selectedRoot(client, rows);
   cycle.there = selectedRows(client, rows);
-  sides.remote.clear();
-  for (const [path, row] of files) sides.remote.set(path, row);
-  hideWaiting(client, sides);
 
   forget();
   const { source, destination } = belowWorkspace(client, request);
@@ -467,7 +464,9 @@ function settle(
 
   const bases: [string, FileBase][] = [];
   const operations: [string, LocalOperationReceipt][] = [];
+  const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
   for (const [file, known] of [...files].filter(isMoved)) {
+    if (left.has(file)) continue;
     const target = rebased(file, source, destination);
     const row = sides.remote.get(target);
     const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
@@ -491,6 +490,30 @@ function settle(
     const moved = { ...receipt, parentId: parentId ?? receipt.parentId };
     folders.set(rebased(folder, source, destination), moved);
   }
+}
+
+/**
+ * Files that came into a folder here while it was moved on the server, which has made one anew for
+ * them. They are moved after it there, too, and that new folder goes once it is empty.
+ */
+function filesLeftThere(
+  { client, sides, there, dissolved }: FolderContext,
+  source: string,
+  destination: string,
+): ReadonlySet<string> {
+  const { files, folders, localOperations } = client.memory;
+  const left = new Set<string>();
+  const operation = crypto.randomUUID();
+  for (const [file, base] of files) {
+    const target = rebased(file, source, destination);
+    const isLeft = isWithin(file, source) && sides.remote.get(file)?.id === base.id;
+    if (!isLeft || !sides.local.has(target)) continue;
+    left.add(file);
+    localOperations.set(file, { operation, kind: "move", destination: target, base: { ...base } });
+  }
+  const anew = there.get(source);
+  if (left.size > 0 && anew) dissolved.set(source, { ...folders.get(source)!, id: anew.id });
+  return left;
 }
 
 /** One revision more is the move itself: the server has the same content as before. */

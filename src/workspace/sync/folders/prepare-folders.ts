@@ -10,6 +10,7 @@ import { takeTurns } from "../../turns";
 import { isServerId } from "../file-list";
 import { followReturnedServer } from "../returned-server";
 import { validBase, isSameBase } from "../local-operations";
+import { listFilesAnew } from "../remote-files";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
@@ -75,8 +76,12 @@ export async function prepareWorkspaceFolders(
 
   const rows = await readSyncFolders(client);
   const root = selectedRoot(client, rows);
-  client.passByOddRules(workspaceRows(client, rows).keys());
+  const listed = workspaceRows(client, rows);
+  client.passByOddRules(listed.keys());
   hideWaiting(client, sides);
+  // Another computer may have moved a folder since the files were listed.
+  const isListed = (folder: string) => folder === "" || listed.has(folder);
+  if (![...sides.remote.keys()].map(parentOf).every(isListed)) await listFilesAnew(client, sides);
   const there = selectedRows(client, rows);
   client.activeWorkspaceRoot = root && { id: root.id, path: root.path };
   if (!isEnabled) return undefined;
