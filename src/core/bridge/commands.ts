@@ -185,7 +185,7 @@ export type OrganizerCommands = {
   organizerKeepForm: Command<{ kind: FormKind; form: FormInWork | null }, void>;
   organizerKeptForm: Command<{ kind: FormKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
-  organizerResolve: Command<{ operationId: string; choice: ConflictChoice }, true>;
+  organizerResolve: Command<{ operationIds: string[]; choice: ConflictChoice }, true>;
   deleteProviderTask: Command<{ id: string }, void>;
   workSettings: Command<Nothing, WorkSettings>;
   saveWorkSettings: Command<WorkSettings, WorkSettings>;

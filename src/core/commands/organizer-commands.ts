@@ -31,8 +31,8 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
-  organizerResolve: ({ services }, { operationId, choice }) =>
-    services.organizer.resolve(operationId, choice),
+  organizerResolve: ({ services }, { operationIds, choice }) =>
+    services.organizer.resolve(operationIds, choice),
   deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),
 
   workSettings: (zezavav) => askWorkSettings(zezavav, {}),

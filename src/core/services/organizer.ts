@@ -74,7 +74,7 @@ export interface OrganizerStore {
   sendHeldWork(): Promise<void>;
   /** Shows this computer's own organizer again, as soon as no pairing stands. */
   leaveAccount(): void;
-  resolve(operationId: string, choice: ConflictChoice): Promise<true>;
+  resolve(operationIds: readonly string[], choice: ConflictChoice): Promise<true>;
   deleteProviderTask(id: string): Promise<void>;
   setImagePreference(enabled: boolean): Promise<boolean>;
   mailView(folder: string): Promise<MailView>;

@@ -9,7 +9,7 @@ import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
 import { queueChanges } from "./change-queue";
 import { organizerKinds, type CacheEdit } from "./organizer-cache";
-import { sendHeldChange } from "./unsent-work";
+import { sendHeldChanges } from "./unsent-work";
 
 const mostItems = 10_000; // of each kind
 const longestLabel = 200; // in UTF-16 units
@@ -88,7 +88,7 @@ export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const before = cache[kind].find((item) => item.id === id);
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
-  if (conflict?.isHeld) sendHeldChange(cache, conflict); // whoever goes on with it wants it sent
+  if (conflict?.isHeld) sendHeldChanges(cache, [conflict]); // whoever goes on with it wants it sent
   const refused = conflict?.isHeld ? undefined : conflict;
   // Where only the server's rules are in the way, another try is the way out.
   if (refused && !refused.isRefused)

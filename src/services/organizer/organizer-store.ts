@@ -23,7 +23,7 @@ import { CalendarDeletion } from "./calendar-deletion";
 import { KeptForms } from "./kept-forms";
 import { editItem, isKind, organizerView } from "./organizer-items";
 import { OrganizerSync } from "./organizer-sync";
-import { resolveConflict } from "./resolve-conflict";
+import { resolveConflicts } from "./resolve-conflicts";
 import { sendHeldWork, unsentWork } from "./unsent-work";
 
 const timeBetweenSyncs = 30_000; // ms
@@ -89,8 +89,8 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     return (await this.account()).mutate(sendHeldWork);
   }
 
-  async resolve(operationId: string, choice: ConflictChoice): Promise<true> {
-    return (await this.account()).mutate((cache) => resolveConflict(cache, operationId, choice));
+  async resolve(operationIds: readonly string[], choice: ConflictChoice): Promise<true> {
+    return (await this.account()).mutate((cache) => resolveConflicts(cache, operationIds, choice));
   }
 
   async deleteProviderTask(id: string): Promise<void> {

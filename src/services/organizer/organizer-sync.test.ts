@@ -74,7 +74,7 @@ test("a form saves over other fields that changed underneath, but never over the
   expect(items).toMatchObject([{ phone: "3" }]);
   await expect(store.save("contacts", { id, phone: "4" })).rejects.toThrow("Resolve this item’s");
 
-  await store.resolve(conflicts[0]!.operationId, "copy");
+  await store.resolve([conflicts[0]!.operationId], "copy");
   await store.sync();
   expect(server.organizer.items("contacts")).toMatchObject([{ phone: "2" }, { phone: "3" }]);
   expect((await store.view("contacts")).items).toHaveLength(2);

@@ -16,8 +16,8 @@ type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] 
 
 const longestMemory = 24 * 60 * 60_000; // ms for which every server surely knows a change
 
-const lost =
-  "Your server has returned to an earlier state, without this. Send it if it is still right.";
+const missing = "Your server doesn’t have this. Send it if it is still right.";
+const older = "Your server has an earlier version of this. Send yours if it is still right.";
 
 const edited = "This was changed on another device.";
 
@@ -97,7 +97,7 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
       action: "save",
       baseUpdatedAt: there?.updated_at ?? null,
       value: there ? value : own,
-      error: isEdited ? edited : lost,
+      error: isEdited ? edited : there ? older : missing,
       isHeld: !isEdited,
     };
   };

@@ -66,7 +66,7 @@ test("what is held back can go by itself, and a letter with other words is anoth
   computer.pair();
   const { conflicts } = await computer.store.view("tasks");
   expect(conflicts).toMatchObject([{ value: { title: "Write to Ada" }, isHeld: true }]);
-  await computer.store.resolve(conflicts[0]!.operationId, "send");
+  await computer.store.resolve([conflicts[0]!.operationId], "send");
   const sendAnew = async (body: string) => {
     const [letter] = (await computer.store.mailView()).drafts;
     expect(letter).toMatchObject({ error: /was waiting/, queued: false });

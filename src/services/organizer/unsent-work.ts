@@ -69,16 +69,19 @@ export function unsentWork({
 
 /** The user has agreed: all of it goes as if its pairing had never ended. */
 export function sendHeldWork(cache: CacheEdit): void {
-  for (const change of cache.conflicts) if (change.isHeld) sendHeldChange(cache, change);
+  sendHeldChanges(
+    cache,
+    cache.conflicts.filter(({ isHeld }) => isHeld),
+  );
   cache.mail.drafts = cache.mail.drafts.map(({ isHeld, error, ...draft }) => {
     if (isHeld) return { ...draft, queued: true };
     return error === undefined ? draft : { ...draft, error };
   });
 }
 
-/** The server may know the change already: it stays the same one. */
-export function sendHeldChange(cache: CacheEdit, held: RefusedOperation): void {
-  const { error, isHeld, ...change } = held;
-  cache.conflicts = cache.conflicts.filter((other) => other !== held);
-  cache.pending = [...cache.pending, change];
+/** The server may know the changes already: they stay the same ones. */
+export function sendHeldChanges(cache: CacheEdit, held: readonly RefusedOperation[]): void {
+  const sent = new Set(held);
+  cache.conflicts = cache.conflicts.filter((conflict) => !sent.has(conflict));
+  cache.pending = [...cache.pending, ...held.map(({ error, isHeld, ...change }) => change)];
 }

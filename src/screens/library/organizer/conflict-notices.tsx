@@ -1,10 +1,17 @@
 // Changes of the user's that the server didn't take, or that an earlier pairing left unsent. He
 // decides what becomes of each.
 
-import type { ConflictChoice, OrganizerConflict } from "../../../core/model/organizer";
-import { labelOf } from "./organizer-items";
+import { useState } from "react";
+import type {
+  ConflictChoice,
+  OrganizerConflict,
+  OrganizerKind,
+} from "../../../core/model/organizer";
+import { FormDialog } from "../../editors/dialogs/form-dialog";
+import { labelOf, organizerKinds } from "./organizer-items";
 
 type ConflictNoticesProps = {
+  kind: OrganizerKind;
   conflicts: readonly OrganizerConflict[];
   isBusy: boolean;
   /** Opens the user's version, for another try. */
@@ -12,36 +19,90 @@ type ConflictNoticesProps = {
   onResolve: (conflicts: readonly OrganizerConflict[], choice: ConflictChoice) => void;
 };
 
+type WayOut = { choice: ConflictChoice; label: string; ofMany: string };
+
+const send: WayOut = { choice: "send", label: "Send it", ofMany: "Send all" };
+const copy: WayOut = {
+  choice: "copy",
+  label: "Keep a separate copy",
+  ofMany: "Keep separate copies",
+};
+const take: WayOut = {
+  choice: "server",
+  label: "Use server version",
+  ofMany: "Use server versions",
+};
+const drop: WayOut = { choice: "server", label: "Delete", ofMany: "Delete all" };
+
+/** What many have in common is decided in one notice. */
 export function ConflictNotices({ conflicts, ...props }: ConflictNoticesProps) {
-  const { isBusy, onResolve } = props;
-  const held = conflicts.filter(({ isHeld }) => isHeld);
-  return (
-    <>
-      {held.length > 1 && (
-        <section className="notice" aria-label="Not sent yet">
-          <span className="message">{held.length} changes are not on your server yet.</span>
-          <button type="button" disabled={isBusy} onClick={() => onResolve(held, "send")}>
-            Send all
-          </button>
-        </section>
-      )}
-      {conflicts.map((conflict) => (
-        <ConflictNotice key={conflict.operationId} conflict={conflict} {...props} />
-      ))}
-    </>
+  const alike = new Map<string, OrganizerConflict[]>();
+  for (const conflict of conflicts) {
+    const { reason, waysOut } = decisionAbout(conflict);
+    const name = JSON.stringify([reason, waysOut]);
+    alike.set(name, [...(alike.get(name) ?? []), conflict]);
+  }
+  return [...alike].map(([name, group]) =>
+    group.length > 1 ? (
+      <ManyConflicts key={name} conflicts={group} {...props} />
+    ) : (
+      <ConflictNotice key={name} conflict={group[0]!} {...props} />
+    ),
   );
 }
 
-type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts"> & {
+function ManyConflicts({ conflicts, ...props }: ConflictNoticesProps) {
+  const { isBusy, kind, onResolve } = props;
+  const [isOpen, setOpen] = useState(false);
+  const [isDeleting, setDeleting] = useState(false);
+  const { reason, waysOut } = decisionAbout(conflicts[0]!);
+  const count = `${conflicts.length} ${organizerKinds[kind].one}s`;
+  return (
+    <section className="notice conflict" aria-label={reason}>
+      <div className="message">
+        <strong>
+          {reason}: {count}
+        </strong>
+        <p>Decide about all of them at once, or about each.</p>
+      </div>
+      {waysOut.map((way) => (
+        <button
+          key={way.ofMany}
+          type="button"
+          disabled={isBusy}
+          onClick={() => (way === drop ? setDeleting(true) : onResolve(conflicts, way.choice))}
+        >
+          {way.ofMany}
+        </button>
+      ))}
+      <details onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+        <summary>Show each</summary>
+        {isOpen &&
+          conflicts.map((conflict) => (
+            <ConflictNotice key={conflict.operationId} conflict={conflict} {...props} />
+          ))}
+      </details>
+      {isDeleting && (
+        <FormDialog
+          title={`Delete ${count}?`}
+          action="Delete"
+          onApply={() => onResolve(conflicts, drop.choice)}
+          onClose={() => setDeleting(false)}
+        >
+          <p>They are only on this computer.</p>
+        </FormDialog>
+      )}
+    </section>
+  );
+}
+
+type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts" | "kind"> & {
   conflict: OrganizerConflict;
 };
 
 function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeProps) {
-  const { action, error, isHeld, isRefused, value } = conflict;
-  const canCorrect = isRefused && action === "save";
-  // The server has no version of it, and would refuse its copy for the same reason.
-  const isNew = (canCorrect || isHeld) && action === "save" && !value.updated_at;
-  const { reason, advice } = wordsFor(conflict, { canCorrect, isNew });
+  const { error, isRefused, value } = conflict;
+  const { reason, advice, canCorrect, waysOut } = decisionAbout(conflict);
   return (
     <section className="notice conflict" aria-label="Conflict">
       <div className="message">
@@ -51,48 +112,60 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
         {isRefused && <p>{error}</p>}
         <p>{advice}</p>
       </div>
-      {isHeld && (
-        <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "send")}>
-          Send it
-        </button>
-      )}
       {canCorrect && (
         <button type="button" disabled={isBusy} onClick={() => onEdit(conflict)}>
           Correct it
         </button>
       )}
-      {!isNew && !isHeld && action === "save" && (
-        <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "copy")}>
-          Keep a separate copy
+      {waysOut.map(({ choice, label }) => (
+        <button
+          key={label}
+          type="button"
+          disabled={isBusy}
+          onClick={() => onResolve([conflict], choice)}
+        >
+          {label}
         </button>
-      )}
-      <button type="button" disabled={isBusy} onClick={() => onResolve([conflict], "server")}>
-        {isNew ? "Delete" : "Use server version"}
-      </button>
+      ))}
     </section>
   );
 }
 
-type Way = { canCorrect: boolean | undefined; isNew: boolean | undefined };
+type Decision = { reason: string; advice: string; canCorrect: boolean; waysOut: WayOut[] };
 
-function wordsFor(conflict: OrganizerConflict, { canCorrect, isNew }: Way) {
-  const { action, error, isHeld, isRefused } = conflict;
+function decisionAbout({ action, error, isHeld, isRefused, value }: OrganizerConflict): Decision {
+  const isDeletion = action === "delete";
+  const canCorrect = !!isRefused && !isDeletion;
+  // The server has no version of it, and would refuse its copy for the same reason.
+  const isNew = (canCorrect || isHeld) && !isDeletion && !value.updated_at;
+  const last = isNew ? drop : take;
   if (isHeld)
     return {
-      reason: action === "delete" ? "Deletion not sent yet" : "Not sent yet",
+      reason: isDeletion ? "Deletion not sent yet" : isNew ? "Not on your server" : "Not sent yet",
       advice: error,
+      canCorrect,
+      waysOut: [send, last],
     };
   const reason = isRefused ? "Not accepted by your server" : "Changed on another device";
-  if (action === "delete")
+  if (isDeletion)
     return {
       reason,
       advice: "You deleted it here. Get the server version back, and delete it again if you like.",
+      canCorrect,
+      waysOut: [last],
     };
   if (isNew)
-    return { reason, advice: "It is preserved on this computer. Correct it, or delete it." };
+    return {
+      reason,
+      advice: "It is preserved on this computer. Correct it, or delete it.",
+      canCorrect,
+      waysOut: [last],
+    };
   const choose = canCorrect ? "Correct it, choose" : "Choose";
   return {
     reason,
     advice: `Your edit is preserved. ${choose} the server version, or keep your edit as a separate new item.`,
+    canCorrect,
+    waysOut: [copy, last],
   };
 }

@@ -326,8 +326,26 @@ test("the user decides about a conflict, and the server hears of it at once", as
   });
   expect(text()).toContain("Changed on another device: Ada");
   await press("Keep a separate copy");
-  expect(sent("organizerResolve")).toEqual([{ operationId: "o", choice: "copy" }]);
+  expect(sent("organizerResolve")).toEqual([{ operationIds: ["o"], choice: "copy" }]);
   expect(sent("organizerSync")).toHaveLength(1);
+});
+
+test("what many conflicts have in common is decided in one notice, with one request", async () => {
+  const conflicts = ["Ada", "Ben", "Cem"].map((name, at) => {
+    const value = { id: name, name, ...(at === 2 && { updated_at: "1" }) };
+    const error = "Your server has another one.";
+    const held = { kind: "contacts", action: "save", isHeld: true } as const;
+    return { ...held, operationId: name, id: name, value, error };
+  });
+  const { text, sent } = await panel("contacts", [], { conflicts });
+  expect(text()).toContain("Not on your server: 2 contacts");
+  expect(text()).toContain("Not sent yet: Cem");
+  await press("Delete all");
+  expect(sent("organizerResolve")).toEqual([]);
+  await press("Delete");
+  expect(sent("organizerResolve")).toEqual([{ operationIds: ["Ada", "Ben"], choice: "server" }]);
+  await press("Send all");
+  expect(sent("organizerResolve")[1]).toEqual({ operationIds: ["Ada", "Ben"], choice: "send" });
 });
 
 test("what the server refused is opened again, to be corrected", async () => {

@@ -80,8 +80,8 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   async function resolve(conflicts: readonly OrganizerConflict[], choice: ConflictChoice) {
     setSyncing(true);
     try {
-      for (const { operationId } of conflicts)
-        await zezavavRequest("organizerResolve", { operationId, choice });
+      const operationIds = conflicts.map(({ operationId }) => operationId);
+      await zezavavRequest("organizerResolve", { operationIds, choice });
       void reload(); // the notice goes at once, even if the server takes its time
     } catch (failure) {
       report(failureMessage(failure));
@@ -164,6 +164,7 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
       </p>
       {view && (
         <ConflictNotices
+          kind={kind}
           conflicts={view.conflicts}
           isBusy={isSyncing}
           onEdit={({ value }) => open(value)}

@@ -235,9 +235,11 @@ export async function playOffice(
   async function assertAgreement() {
     // What one decides may be news to the other.
     for (const { computer } of [...people, ...people]) {
-      for (const kind of organizerKinds)
-        for (const { operationId } of (await computer.store.view(kind)).conflicts)
-          await computer.store.resolve(operationId, "server");
+      for (const kind of organizerKinds) {
+        const { conflicts } = await computer.store.view(kind);
+        const ids = conflicts.map(({ operationId }) => operationId);
+        if (ids.length > 0) await computer.store.resolve(ids, "server");
+      }
       await computer.store.sync();
     }
     for (const kind of organizerKinds)
