@@ -199,14 +199,14 @@ test("cells that can't be moved say why, and stay", async () => {
   const { workbook, shown, messages } = open({ cells: loan, merges: ["B2:C2"] });
   const other = open();
   const { cut, paste } = clipboard();
-  expect(cut(workbook, "A1:B5001")).toBeUndefined();
+  expect(cut(workbook, "A1:J10001")).toBeUndefined();
   expect(cut(workbook, "C1:C3")).toBeUndefined();
   cut(workbook, "A1:A2");
   paste(workbook, "C1");
   paste(other.workbook, "C1");
   await vi.waitFor(() => expect(messages).toHaveLength(3));
   expect([...messages, ...other.messages]).toEqual([
-    "Cut up to 10,000 cells at once.",
+    "Select up to 100,000 cells for this.",
     "Select all of the merged cells to cut them.",
     "Unmerge the existing cells first.",
     "Cells can be moved only within their workbook. Copy them instead.",

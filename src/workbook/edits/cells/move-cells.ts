@@ -5,17 +5,12 @@
 import { createWorkbookEngine } from "../../../calculation/workbook-engine";
 import {
   type CellRectangle,
+  cellName,
   dataRange,
   isOnGrid,
   parseCellRef,
 } from "../../../formula/cell-address";
-import {
-  addresses,
-  isWithin,
-  rangeCells,
-  rangeSize,
-  rangesOverlap,
-} from "../../../formula/cell-area";
+import { isWithin, rangeSize, rangesOverlap } from "../../../formula/cell-area";
 import { sheetQualifier } from "../../../formula/formula-scanner";
 import {
   type CellsMove,
@@ -32,7 +27,6 @@ import { type NamedRange, withFollowedReferences } from "../followed-references"
 import { cellRange } from "../selection/cell-range";
 import { withRenamedHeadings } from "../tables/renamed-headings";
 import { withSheet } from "../with-sheet";
-import { mostPastedCells } from "./copied-cells";
 import { checkEntries } from "./entered-cells";
 import { formulaForAnyPlace } from "./formula-for-any-place";
 import { checkHiddenCells, mergeAt } from "./merged-cells";
@@ -63,13 +57,14 @@ export function moveCells(
   checkRowsShow(model, target, newArea);
 
   const followed = withFollowedCells(model, move);
-  const { cells } = followed.sheets[from.sheetIndex]!;
-  const oldPlaces = [...addresses(area)];
-  const left = new Map(oldPlaces.map((address) => [address, undefined]));
   const put = new Map(
-    [...addresses(newArea)].map((address, at) => [address, cells[oldPlaces[at]!]]),
+    storedCells(followed, from.sheetIndex, area).map(({ cell, row, col }) => [
+      cellName(row + move.rows, col + move.columns),
+      cell,
+    ]),
   );
-  const filled = withCells(withCells(followed, from.sheetIndex, left), to.sheetIndex, put);
+  const left = withoutCells(followed, from.sheetIndex, area);
+  const filled = withCells(withoutCells(left, to.sheetIndex, newArea), to.sheetIndex, put);
   checkEntries(filled, to.sheetIndex, put.keys());
   const moved = withMovedParts(filled, from.sheetIndex, to.sheetIndex, move);
   const sheet = moved.sheets[to.sheetIndex]!;
@@ -89,12 +84,23 @@ export function movableArea(
   if (!sheet) throw new Error("Choose a worksheet.");
   const { start, end, count } = cellRange(selection);
   const area = (count === 1 && mergeAt(sheet.merges, start)) || { start, end };
-  if (rangeCells(area) > mostPastedCells) throw new Error("Cut up to 10,000 cells at once.");
   for (const merge of (sheet.merges ?? []).map(dataRange))
     if (rangesOverlap(merge, area) && !(isWithin(area, merge.start) && isWithin(area, merge.end)))
       throw new Error("Select all of the merged cells to cut them.");
   checkRowsShow(model, sheet, area);
   return area;
+}
+
+function withoutCells(model: WorkbookModel, sheetIndex: number, area: CellRectangle) {
+  const cells = storedCells(model, sheetIndex, area);
+  return withCells(model, sheetIndex, new Map(cells.map(({ address }) => [address, undefined])));
+}
+
+function storedCells({ sheets }: WorkbookModel, sheetIndex: number, area: CellRectangle) {
+  return Object.entries(sheets[sheetIndex]!.cells).flatMap(([address, cell]) => {
+    const place = parseCellRef(address)!;
+    return isWithin(area, place) ? { address, cell, ...place } : [];
+  });
 }
 
 function checkRowsShow(model: WorkbookModel, sheet: WorksheetModel, { start, end }: CellRectangle) {

@@ -5,7 +5,7 @@
 import type { CellRectangle } from "../../../../formula/cell-address";
 import { eachCell } from "../../../../formula/cell-area";
 import { movableArea, moveCells } from "../../../../workbook/edits/cells/move-cells";
-import type { WorkbookModel, WorksheetCell } from "../../../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import type { OpenWorkbook } from "../open-workbook";
 
 /** The clipboard type under which a cut says that it is still the latest. */
@@ -16,7 +16,8 @@ export type CutCells = {
   sheetIndex: number;
   selection: string;
   area: CellRectangle;
-  cells: (WorksheetCell | undefined)[];
+  /** All of the worksheet. */
+  cells: WorksheetModel["cells"];
 };
 
 let owner: OpenWorkbook | null = null;
@@ -25,13 +26,10 @@ let owner: OpenWorkbook | null = null;
 export function cutSelectedCells(workbook: OpenWorkbook): string {
   const { model, sheet, sheetIndex, selection } = workbook;
   const area = movableArea(model, sheetIndex, selection);
-  const cells = eachCell(area, (address) => sheet.cells[address]);
   const token = crypto.randomUUID();
   forgetCutCells();
   owner = workbook;
-  workbook.setView({
-    cutCells: { token, sheetIndex, selection, area, cells },
-  });
+  workbook.setView({ cutCells: { token, sheetIndex, selection, area, cells: sheet.cells } });
   return token;
 }
 
@@ -44,12 +42,10 @@ export function forgetCutCells(workbook = owner) {
 
 export function waitingCells({ view, model }: OpenWorkbook): CutCells | null {
   const { cutCells: cut } = view;
-  const sheet = cut && model.sheets[cut.sheetIndex];
-  if (!sheet) return null;
-  let at = 0;
-  return eachCell(cut.area, (address) => sheet.cells[address] === cut.cells[at++]).every(Boolean)
-    ? cut
-    : null;
+  const cells = cut && model.sheets[cut.sheetIndex]?.cells;
+  if (!cells) return null;
+  const isThere = (address: string) => cells[address] === cut.cells[address];
+  return cells === cut.cells || eachCell(cut.area, isThere).every(Boolean) ? cut : null;
 }
 
 /** Moves the cells of this token, if they still wait. Gives whether they did. */
