@@ -28,6 +28,18 @@ function withoutEndlessWords(text: string): string {
   );
 }
 
+const manyMarks = new RegExp(`${mark}{100,}`, "gu");
+
+/** The letters and words of a text that are too long for a browser, by their places in it. */
+export function endlessParts(text: string): { from: number; to: number }[] {
+  const kinds: typeof joinedWords = [[manyMarks, 0], ...joinedWords];
+  return kinds.flatMap(([letters, longest]) =>
+    [...text.matchAll(letters)]
+      .filter(([part]) => part.length > longest)
+      .map(({ 0: part, index }) => ({ from: index, to: index + part.length })),
+  );
+}
+
 /** With these, "invoice\u202etxt.exe" looks like "invoiceexe.txt". */
 export const orderOverrides = /[\u202d\u202e]/g;
 

@@ -14,6 +14,7 @@ import { EnterKey } from "./keys/enter-key";
 import { EscapeKey } from "./keys/escape-key";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
+import { EndlessWords } from "./pages/endless-words";
 import { TamwickDocumentLineMetrics } from "./pages/page-lines";
 import { Heading, Paragraph } from "./pages/text-block-view";
 import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
@@ -81,6 +82,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     ParagraphMetrics,
     EmptyLook,
     TamwickDocumentLineMetrics.configure({ report }),
+    EndlessWords,
     Insertion,
     Deletion,
     Comment,
