@@ -3,6 +3,7 @@
 
 import { comparedRange } from "../formula/refusal";
 import type { ComparisonSign, FormulaValue, ScalarValue } from "../formula/types";
+import { holdsFor, orderOfKind } from "../formula/values/value-order";
 import { singleValue } from "../formula/values/worksheet-values";
 
 /** An operand of a comparison. A blank cell equals 0, the empty text and FALSE. */
@@ -29,38 +30,10 @@ function emptyLike(value: ScalarValue): ScalarValue {
 const ranks = { number: 0, string: 1, boolean: 2 };
 
 function compareValues(operator: ComparisonSign, left: ScalarValue, right: ScalarValue) {
-  if (typeof left !== typeof right)
-    return isOrdered(operator, false, ranks[kind(left)], ranks[kind(right)]);
-  if (typeof left === "string") {
-    const [first, second] = [left.toLowerCase(), String(right).toLowerCase()];
-    return isOrdered(operator, first === second, first, second);
-  }
-  return isOrdered(operator, left === right, left, right);
+  const isOneKind = typeof left === typeof right;
+  return holdsFor[operator](isOneKind ? orderOfKind(left, right) : rank(left) - rank(right));
 }
 
-function kind(value: ScalarValue) {
-  return typeof value as keyof typeof ranks;
-}
-
-/** Two texts are ordered by code unit, anything else by number. */
-function isOrdered(
-  operator: ComparisonSign,
-  isEqual: boolean,
-  left: string | number | boolean,
-  right: string | number | boolean,
-): boolean {
-  switch (operator) {
-    case "=":
-      return isEqual;
-    case "<>":
-      return !isEqual;
-    case "<":
-      return left < right;
-    case ">":
-      return left > right;
-    case "<=":
-      return isEqual || left < right;
-    case ">=":
-      return isEqual || left > right;
-  }
+function rank(value: ScalarValue): number {
+  return ranks[typeof value as keyof typeof ranks];
 }

@@ -11,7 +11,6 @@ import { recalculated } from "./lib/recalculated";
 
 /** Formulas that we calculate otherwise on purpose, by the reason. */
 const ownWays: Record<string, string[]> = {
-  "equal numbers are exactly equal": ["0.1+0.2=0.3"],
   "values of different kinds are never equal": ["1=TRUE", '"a"<TRUE'],
   "a text is the number that it spells, and an empty one is 0": [
     ...['"0x10"+1', '""+1', '"5%"+1', 'GCD("0x10",4)', 'NPV(0.1,"5")'],

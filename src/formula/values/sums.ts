@@ -1,19 +1,15 @@
 // Adds numbers so that amounts of money cancel out. Most decimals have no exact binary form:
 // added one by one, 0.1+0.2-0.3 leaves 0.00000000000000006, and no ledger is ever balanced.
 
+import { isSameNumber } from "./same-number";
+
 /** The sum of two numbers, or 0 where only their last digits keep them from cancelling out. */
 export function added(one: number, other: number): number {
   return cancelOut(one, other) ? 0 : one + other;
 }
 
-const lastDigits = 2 ** -48; // of a number, beyond the 15 that people see
-
 function cancelOut(one: number, other: number): boolean {
-  const rest = Math.abs(one + other);
-  if (rest === 0) return true;
-  const isSmall = rest < Math.abs(one) * lastDigits && rest < Math.abs(other) * lastDigits;
-  // Large whole numbers are exact, and so is what is left of them.
-  return isSmall && !(Number.isSafeInteger(one) && Number.isSafeInteger(other));
+  return Number.isFinite(one) && isSameNumber(one, -other);
 }
 
 /** A sum of many numbers, which keeps what each addition rounds away. */

@@ -3,6 +3,7 @@
 
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type { Argument, CellList, FunctionEngine, ScalarValue } from "../../formula/types";
+import { orderOfKind } from "../../formula/values/value-order";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { alongCells, countBelow } from "../arguments/along-cells";
 import { worksheetOperandList } from "../arguments/operands";
@@ -21,25 +22,29 @@ export function lookupList(engine: FunctionEngine, argument: Argument): CellList
   return list;
 }
 
-/** The place of the entry, counted from 0. Errors and blank cells are passed over. */
+/**
+ * The place of the entry, counted from 0. Errors and blank cells are passed over. An equal entry
+ * is found wherever it stands: people sort in more than one order.
+ */
 export function lookupPlace(
   key: ScalarValue,
   line: CellList,
   order: LineOrder,
   budget: CalculationBudget,
 ): number | undefined {
-  if (order !== "none") return nearestPlace(key, line, order, budget);
-  const isPattern = typeof key === "string" && /[*?~]/.test(key);
-  return isPattern ? matchingPlace(key, line, budget) : equalPlace(key, line, budget);
-}
-
-function equalPlace(key: ScalarValue, line: CellList, budget: CalculationBudget) {
-  const wanted = comparable(key);
-  return placesOf(line, key).find((place) => {
+  if (order === "none" && isPattern(key)) return matchingPlace(key, line, budget);
+  const places = placesOf(line, key);
+  const isEqual = (place: number) => {
     budget.charge();
     const { value, blank } = line.items[place]!;
-    return !blank && comparable(value!) === wanted;
-  });
+    return !blank && typeof value === typeof key && orderOfKind(value!, key) === 0;
+  };
+  if (order === "none") return places.find(isEqual);
+  return places.findLast(isEqual) ?? nearestPlace(key, line, order, budget);
+}
+
+function isPattern(key: ScalarValue): key is string {
+  return typeof key === "string" && /[*?~]/.test(key);
 }
 
 /** Texts match whole and whatever their letter case. */
@@ -69,41 +74,28 @@ const entriesByKind = alongCells(
     let entries = kinds.get(typeof value);
     if (!entries) kinds.set(typeof value, (entries = { places: [], values: [] }));
     entries.places.push(place);
-    entries.values.push(comparable(value));
+    entries.values.push(value);
   },
 );
 
-/**
- * The last of the equal entries, or else the nearest before the key. The line is
- * searched by halves, as if it were in order.
- */
+/** The nearest before the key. The line is searched by halves, as if it were in order. */
 function nearestPlace(
   key: ScalarValue,
   line: CellList,
   order: "ascending" | "descending",
   budget: CalculationBudget,
 ): number | undefined {
-  const wanted = comparable(key);
   const { places, values } = entriesByKind(line).get(typeof key) ?? { places: [], values: [] };
-  const count = countBelow(places, line.count);
+  const sign = order === "ascending" ? 1 : -1;
   let nearest: number | undefined;
-  let [low, high] = [0, count];
+  let [low, high] = [0, countBelow(places, line.count)];
   while (low < high) {
     budget.charge();
-    let middle = (low + high) >> 1;
-    const value = values[middle]!;
-    if (value === wanted) {
-      for (; middle + 1 < count && values[middle + 1] === wanted; middle++) budget.charge();
-      return places[middle];
-    }
-    if (order === "ascending" ? value < wanted : value > wanted) {
+    const middle = (low + high) >> 1;
+    if (orderOfKind(values[middle]!, key) * sign < 0) {
       nearest = places[middle];
       low = middle + 1;
     } else high = middle;
   }
   return nearest;
-}
-
-function comparable(value: ScalarValue): ScalarValue {
-  return typeof value === "string" ? value.toLowerCase() : value;
 }

@@ -107,9 +107,9 @@ function foundPlace(
   let nearest: number | undefined;
   for (let step = 0; step < count; step++) {
     const place = search > 0 ? step : count - 1 - step;
-    const { value } = items[place]!;
+    const { value, blank } = items[place]!;
     budget.charge();
-    if (value === undefined) continue; // an error
+    if (value === undefined || blank) continue; // an error, or nothing
     if (matches?.(value)) return place;
     if (matches || valueOrder(value, key) !== match) continue;
     if (nearest === undefined || comparator(value, items[nearest]!.value!) === -match)

@@ -83,7 +83,8 @@ test.each([
   // The expression 1 and the call 5; the key 1; its column 3; the index 1 and the order 2; what
   // is found 1 + 1.
   ["=VLOOKUP(3,A1:B3,2,FALSE)", 15],
-  ["=VLOOKUP(3,A1:B3,2,TRUE)", 15 + 1],
+  ["=VLOOKUP(3,A1:B3,2,TRUE)", 15],
+  ["=VLOOKUP(2.5,A1:B3,2,TRUE)", 15 + 1], // by halves
   ['=VLOOKUP("b",B1:B3,1,FALSE)', 15],
   // The expression 1, the call 4, three arguments 3, three cells 3, and the one that is found.
   ["=MATCH(3,A1:A3,0)", 12],
@@ -114,4 +115,26 @@ test("a project plan looks up the ends of other tasks in its own column", () => 
   const ends = [100, 102, 103, 106, 104, 110, 110, 118, 115];
   for (const letter of ["F", "H", "J"]) expect(column(letter)).toEqual(ends);
   expect(column("K")).toEqual([5, 10, 15, 20, 25, 30, 35, 40, 45]);
+});
+
+/** As our own sort leaves them. */
+const sorted = {
+  names: ["Äpfel", "Birnen", "Özil", "Schmidt", "Straße", "Zander"],
+  parts: ["Part 1", "Part 2", "part 9", "Part 10", "Part 11"],
+  amounts: [0.1, 0.2, 0.3, 0.7, 0.8],
+};
+
+test.each([
+  ...sorted.names.map((name, at) => ["names", `"${name.toLowerCase()}"`, at + 1] as const),
+  ["names", '"Anna"', "#N/A"],
+  ["names", '"Azur"', 1], // Ä stands beside A
+  ["names", '"Peter"', 3],
+  ...sorted.parts.map((part, at) => ["parts", `"${part}"`, at + 1] as const),
+  ["amounts", "0.1+0.2", 3],
+  ["amounts", "1-0.3", 4],
+  ["amounts", "0.75", 4],
+] as const)("in sorted %s, %s is found at %j", (list, key, expected) => {
+  const cells = { Sheet1: column(...sorted[list]) };
+  expect(calculated(`=MATCH(${key},A1:A9)`, cells)).toBe(expected);
+  expect(calculated(`=IFERROR(XMATCH(${key},A1:A9,-1),NA())`, cells)).toBe(expected);
 });

@@ -2,6 +2,7 @@
 // equal, but a number and a text of digits have an order.
 
 import type { ScalarValue } from "../../formula/types";
+import { orderOfKind } from "../../formula/values/value-order";
 import { plainNumber } from "../../formula/values/worksheet-values";
 
 /** 0 for equal values, and -1 only where the first is less than the second. */
@@ -11,11 +12,7 @@ export function comparator(first: ScalarValue, second: ScalarValue): -1 | 0 | 1 
 
 /** Undefined where there is no order, as between a number and a word. */
 export function valueOrder(first: ScalarValue, second: ScalarValue): -1 | 0 | 1 | undefined {
-  if (typeof first === "string" && typeof second === "string") {
-    const [left, right] = [first.toLowerCase(), second.toLowerCase()];
-    return left === right ? 0 : left < right ? -1 : 1;
-  }
-  if (first === second) return 0;
+  if (typeof first === typeof second) return Math.sign(orderOfKind(first, second)) as -1 | 0 | 1;
   const [one, other] = [plainNumber(first), plainNumber(second)];
   if (Number.isNaN(one) || Number.isNaN(other)) return undefined;
   return one < other ? -1 : 1;

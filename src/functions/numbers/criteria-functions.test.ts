@@ -49,7 +49,7 @@ test.each([
   ["true", 1],
   [">=TRUE", 0],
   ["=<5", 1],
-  [">50%", 5],
+  [">50%", 4],
   [">A*", 3], // no wildcard here,
 ])("COUNTIF of texts and %s is %d", (criterion, expected) => {
   expect(calculated(`=COUNTIF(A1:A10,"${criterion}")`, { Sheet1: texts })).toBe(expected);

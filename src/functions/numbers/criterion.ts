@@ -11,6 +11,8 @@ import type {
   ScalarValue,
 } from "../../formula/types";
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
+import { isSameNumber } from "../../formula/values/same-number";
+import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
@@ -85,7 +87,8 @@ function cellTest(sign: ComparisonSign, wanted: ScalarValue, budget: Calculation
 function equalityTest(wanted: ScalarValue, budget: CalculationBudget): CellTest {
   if (wanted === "") return ({ blank }) => blank;
   if (isErrorName(wanted)) return ({ error }) => error === wanted;
-  if (typeof wanted !== "string") return ({ value }) => value === wanted;
+  if (typeof wanted === "number") return ({ value }) => isNumber(value, wanted);
+  if (typeof wanted === "boolean") return ({ value }) => value === wanted;
   if (!isPattern(wanted)) {
     const key = textKey(wanted);
     return (cell) => isText(cell) && textKey(String(cell.value)) === key;
@@ -101,24 +104,20 @@ function isText({ value, blank }: OperandResult): boolean {
 /** An empty text reads as a blank cell, and a text of digits as their number. */
 function readsAs({ value }: OperandResult, wanted: ScalarValue): boolean {
   if (typeof value !== "string") return false;
-  return typeof wanted === "number" ? decimalNumber(value) === wanted : wanted === "" && !value;
+  return typeof wanted === "number"
+    ? isNumber(decimalNumber(value), wanted)
+    : wanted === "" && !value;
+}
+
+function isNumber(value: ScalarValue | undefined, wanted: number): boolean {
+  return typeof value === "number" && isSameNumber(value, wanted);
 }
 
 /** Only numbers and texts have an order, each among their own. */
 function orderTest(sign: "<" | ">" | "<=" | ">=", wanted: ScalarValue): CellTest {
-  const isOrdered = orders[sign];
+  const holds = holdsFor[sign];
   if (typeof wanted === "number")
-    return ({ value }) => typeof value === "number" && isOrdered(value, wanted);
+    return ({ value }) => typeof value === "number" && holds(numberOrder(value, wanted));
   if (typeof wanted !== "string" || wanted === "" || isErrorName(wanted)) return () => false;
-  const upper = wanted.toUpperCase();
-  return (cell) => isText(cell) && isOrdered(String(cell.value).toUpperCase(), upper);
+  return (cell) => isText(cell) && holds(textOrder(String(cell.value), wanted));
 }
-
-type Comparable = string | number;
-
-const orders = {
-  "<": (left: Comparable, right: Comparable) => left < right,
-  ">": (left: Comparable, right: Comparable) => left > right,
-  "<=": (left: Comparable, right: Comparable) => left <= right,
-  ">=": (left: Comparable, right: Comparable) => left >= right,
-};

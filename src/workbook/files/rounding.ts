@@ -6,14 +6,9 @@ import { xlsbFormulaAst } from "../../functions/formula-policy";
 import { type CellRectangle, dataRange, rectangleBetween } from "../../formula/cell-address";
 import { addresses } from "../../formula/cell-area";
 import type { FormulaAstNode } from "../../formula/types";
+import { isLeftOf, isRoundedAlike } from "../../formula/values/same-number";
 import type { WorkbookModel, WorksheetModel } from "../model/workbook-model";
 import { findNamedRange, findWorksheet } from "../names/find-name";
-
-/** Rates are found by trial, and lose some digits on the way. */
-const lostDigits = 1e-11;
-
-/** What may be left where numbers cancel each other out: in proportion to them, and never much. */
-const leftOver = { ofLargest: 1e-13, most: 1e-6 };
 
 const mostCells = 1_000; // to look for large numbers in
 
@@ -22,33 +17,32 @@ type Place = { model: Workbook; sheet: WorksheetModel; address: string };
 
 /** Whether two results of the formula at a place differ by no more than that. */
 export function isRoundingAlone(place: Place, one: number, other: number): boolean {
-  const difference = Math.abs(one - other);
-  if (difference <= lostDigits * Math.max(Math.abs(one), Math.abs(other))) return true;
-  return isLeftOver(place, difference);
+  return isRoundedAlike(one, other) || isLeftOver(place, one - other);
 }
 
-/** Whether a number is so small beside those that a formula reads that it stands for 0. */
-export function isLeftOver(place: Place, number: number): boolean {
-  if (Math.abs(number) > leftOver.most) return false;
-  for (const each of numbersBehind(place))
-    if (Math.abs(number) <= leftOver.ofLargest * Math.abs(each)) return true;
+/**
+ * Whether a number is what the last digits leave of a sum that cancels out, and stands for 0. A
+ * result that is small by itself, such as 1/83000000, is none.
+ */
+export function isLeftOver(place: Place, rest: number): boolean {
+  for (const number of addedNumbers(place)) if (isLeftOf(number, rest)) return true;
   return false;
 }
 
-/** The numbers that a formula reads, and those that they were made of, the nearest first. */
-function* numbersBehind({ model, sheet, address }: Place): Generator<number> {
-  const waiting = [{ sheet, address }];
-  const seen = new Set<string>([`${address} ${sheet.name}`]);
-  for (const place of waiting) {
-    const cell = place.sheet.cells[place.address];
+/** The numbers that were added on the way to a formula's result, the nearest first. */
+function* addedNumbers({ model, sheet, address }: Place): Generator<number> {
+  const waiting = [{ sheet, address, isAdded: false }];
+  const seen = new Set<string>();
+  for (const { sheet, address, isAdded } of waiting) {
+    const cell = sheet.cells[address];
     if (!cell) continue;
-    if (cell.type === "number") yield Number(cell.value);
+    if (isAdded && cell.type === "number") yield Number(cell.value);
     if (!cell.formula) continue;
-    for (const area of areasIn(formulaTree(cell.formula), place.sheet, model))
+    for (const { isAdded, ...area } of areasIn(formulaTree(cell.formula), sheet, model))
       for (const address of addresses(area)) {
         if (waiting.length >= mostCells) break;
-        const key = `${address} ${area.sheet.name}`;
-        if (!seen.has(key)) waiting.push({ sheet: area.sheet, address });
+        const key = `${address} ${isAdded} ${area.sheet.name}`;
+        if (!seen.has(key)) waiting.push({ sheet: area.sheet, address, isAdded });
         seen.add(key);
       }
   }
@@ -62,35 +56,49 @@ function formulaTree(formula: string): FormulaAstNode {
   }
 }
 
-type Area = CellRectangle & { sheet: WorksheetModel };
+type Area = CellRectangle & { sheet: WorksheetModel; isAdded: boolean };
+
+const addingFunctions = new Set([
+  ...["SUM", "SUMIF", "SUMIFS", "SUMPRODUCT", "SUBTOTAL", "AVERAGE", "AVERAGEIF", "AVERAGEIFS"],
+  ...["FV", "PV", "NPV", "PMT", "IPMT", "PPMT", "CUMIPMT", "CUMPRINC"],
+]);
 
 /** Keeps its own stack: a sum of thousands of cells is as deep as it is long. */
 function* areasIn(root: FormulaAstNode, from: WorksheetModel, model: Workbook): Generator<Area> {
-  const waiting = [root];
-  for (let node = waiting.pop(); node; node = waiting.pop())
+  const waiting = [{ node: root, isAdded: false }];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { node, isAdded } = next;
     switch (node.kind) {
       case "cell":
       case "range": {
         const sheet = node.sheet === undefined ? from : findWorksheet(model, node.sheet);
         const [first, last] =
           node.kind === "cell" ? [node.point, node.point] : [node.first, node.last];
-        if (sheet) yield { sheet, ...rectangleBetween(first, last) };
+        if (sheet) yield { sheet, isAdded, ...rectangleBetween(first, last) };
         break;
       }
       case "name": {
         const found = findNamedRange(model, node.sheet ?? from.name, node.name);
         const sheet = found && findWorksheet(model, found.sheet);
-        if (sheet && found.ref && found.ref !== "#REF!") yield { sheet, ...dataRange(found.ref) };
+        if (sheet && found.ref && found.ref !== "#REF!")
+          yield { sheet, isAdded, ...dataRange(found.ref) };
         break;
       }
-      case "call":
-        waiting.push(...node.args.toReversed());
+      case "call": {
+        const adds = isAdded || addingFunctions.has(node.name);
+        waiting.push(...node.args.toReversed().map((node) => ({ node, isAdded: adds })));
         break;
+      }
       case "group":
       case "unary":
-        waiting.push(node.value);
+        waiting.push({ node: node.value, isAdded });
         break;
-      case "binary":
-        waiting.push(node.right, node.left);
+      case "binary": {
+        const adds = isAdded || node.operator === "+" || node.operator === "-";
+        // What is divided by a sum may well be small.
+        if (node.operator !== "/") waiting.push({ node: node.right, isAdded: adds });
+        waiting.push({ node: node.left, isAdded: adds });
+      }
     }
+  }
 }

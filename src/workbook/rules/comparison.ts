@@ -2,6 +2,7 @@
 // conditional formats and entry checks. Letter case follows the user's language,
 // because these are values and not names.
 
+import { numberOrder } from "../../formula/values/value-order";
 import type { ComparisonOperator, NumericOperator } from "../model/data-rules";
 
 /** In the order in which dialogs list them. */
@@ -94,7 +95,7 @@ function order(value: unknown, limit: string | undefined): number {
   const number = numericReading(value);
   const other = number === undefined ? undefined : numericReading(limit);
   if (number === undefined || other === undefined) return NaN;
-  return number < other ? -1 : number > other ? 1 : 0;
+  return numberOrder(number, other);
 }
 
 function hasNumbers(...limits: (string | undefined)[]): boolean {

@@ -3,6 +3,7 @@
 
 import { isWithin } from "../../../formula/cell-area";
 import { type CellRectangle, cellName, parseCellRef } from "../../../formula/cell-address";
+import { sortingOrder } from "../../../formula/values/value-order";
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
 import { cellRange } from "../selection/cell-range";
@@ -76,12 +77,10 @@ function sortedRows(rows: Row[], { start, end }: CellRectangle, descending: bool
   return [...ordered, ...blank];
 }
 
-const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
-
 function compareCells(one: WorksheetCell, other: WorksheetCell): number {
   return isNumber(one) && isNumber(other)
     ? Number(one.value) - Number(other.value)
-    : compare(String(one.value), String(other.value));
+    : sortingOrder(String(one.value), String(other.value));
 }
 
 /** Cells of other programs' files say it by their value alone. */

@@ -4,6 +4,7 @@ import { NS } from "../../../core/office/office-xml";
 import { encodeWorksheetText } from "../../../core/office/workbooks/worksheet-text";
 import { attribute, child, textContent, type XmlElement } from "../../../core/office/xml/xml-tree";
 import type { WorkbookEngine } from "../../../formula/types";
+import { isSameNumber } from "../../../formula/values/same-number";
 import type { WorksheetModel } from "../../model/workbook-model";
 import { formulaResult, type CellContent, type ResultRoom } from "../formula-result";
 import { findWorksheet } from "../../names/find-name";
@@ -72,7 +73,7 @@ export function isSameResult(
   if (stored.value === encodeWorksheetText(value)) return true;
   if (type !== "" || stored.value === "") return false;
   const [theirs, ours] = [Number(stored.value), Number(value)];
-  if (theirs !== 0) return theirs.toPrecision(15) === ours.toPrecision(15);
+  if (theirs !== 0) return isSameNumber(theirs, ours);
   const sheet = findWorksheet({ sheets }, name)!;
   return isLeftOver({ model: { sheets }, sheet, address }, ours);
 }

@@ -66,6 +66,18 @@ const someRows =
   '<row r="2" spans="1:1"><c r="A2" t="str"><f>"é"&amp;A1</f><v>é1</v></c></row>' +
   '<row r="4"><c r="A4"><v>4</v></c></row><row r="5"><c r="C5"><v>5</v></c></row></sheetData>';
 
+test("a small result takes the place of a 0", () => {
+  const cells = '<c r="A1"><v>83000000</v></c><c r="B1"><v>0</v></c>';
+  const share = '<c r="C1"><f>B1/A1</f><v>0</v></c>';
+  const written = savedSheet(
+    `<sheetData><row r="1">${cells}${share}</row></sheetData>`,
+    (sheet) => {
+      sheet.cells.B1 = { value: 1, type: "number" };
+    },
+  );
+  expect(written).toContain(`<f>B1/A1</f><v>${1 / 83_000_000}</v>`);
+});
+
 test.each<[string, Record<string, WorksheetCell | undefined>]>([
   ["a number that formulas read", { A1: { value: 7 } }],
   ["a text", { C5: { value: "<é&" } }],

@@ -23,9 +23,9 @@ test.each([
   [others, "OFFSET(B1,0,0,2,1)", "3"],
   [others, "INDEX(B1:C2,,1)", "0"],
   [others, '"1:30"*24', "1.5"],
-  // They read numbers in texts, and count with 15 digits.
+  // They read numbers in texts.
   [others, 'COUNTIF(B1:B2,">=1/1/1900")', "1"],
-  [others, 'IF(0.1+0.2=0.3,1,"differs")', "1"],
+  [others, "1/83000000", "0"], // small, but no rest of a sum
 ])("%s: =%s", (issue, formula, result) => {
   const cells = `<c r="A1"><f>${formula.replaceAll(">", "&gt;")}</f><v>${result}</v></c><c r="B1"><v>3</v></c>`;
   const reason = reasonFor(`<row r="1">${cells}</row>`, {
@@ -48,6 +48,7 @@ test.each([
   ["no stored result", "B1", "<v></v>"],
   ["digits that nobody stores", "B1/3", "<v>333333.366666667</v>"],
   ["what is left where numbers cancel each other out", "SUM(B1:C1)-1000000-0.3", "<v>0</v>"],
+  ["an equal amount that was added up", "IF(0.1+0.2=0.3,1,2)", "<v>1</v>"],
   ["the same in a long sum", `B1-B1${"+B2".repeat(2_700)}`, "<v>0.00000000003</v>"],
   ["a yes that is stored as a number", "B1>C1", "<v>1</v>"],
   ["cells that lead back to themselves", "A1+1", "<v>0</v>"],

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { calculated } from "../../calculation/testing/small-workbook";
+import { firstDigits, isSameNumber, numberKeys } from "./same-number";
+
+const cells = {
+  ...{ A1: 4.35, A2: 1.1, A3: 5.45, A4: "=A1+A2", A5: 5.46 },
+  ...{ B1: "Äpfel", B2: "Zander", B3: "Mai", B4: "10", B5: "9" },
+};
+
+test.each([
+  ["A1+A2=A3", true],
+  ["A1+A2<>A3", false],
+  ["A1+A2>A3", false],
+  ["A1+A2<=A3", true],
+  ["A1+A2<A5", true],
+  ["(A1+A2)/3=A1/3+A2/3", true],
+  ["COUNTIF(A1:A5,A3)", 2],
+  ["COUNTIF(A1:A5,A1+A2)", 2],
+  ['COUNTIF(A1:A5,"<>"&A3)', 3],
+  ['COUNTIF(A1:A5,">"&A3)', 1],
+  ['COUNTIFS(A1:A5,A1+A2,A1:A5,">=5.45")', 2],
+  ["MATCH(A1+A2,A1:A5,0)", 3],
+  ["XMATCH(A1+A2,A1:A5,0,-1)", 4],
+  ["SWITCH(A4,5.45,1,2)", 1],
+  ["900719925474099=900719925474098", false], // whole numbers are exact
+  ["0.30000000000001=0.3", false],
+  ["1/83000000=0", false],
+  ['B1<"B"', true],
+  ['"a"="ä"', false],
+  ['"a"<"ä"', true],
+  ["B4<B5", true], // digits in texts are characters
+  ['COUNTIF(B1:B5,"<M")', 3],
+  ['COUNTIF(B1:B5,">=mai")', 2],
+])("%s is %j", (formula, expected) => {
+  expect(calculated(`=${formula}`, { Sheet1: cells })).toBe(expected);
+});
+
+test("equal numbers share a key", () => {
+  for (let cents = 1; cents < 100_000; cents += 7)
+    for (const scale of [1e-300, 0.01, 1 / 3, 1e305]) {
+      const number = cents * scale;
+      const other = number * (1 - 2 ** -49);
+      expect(isSameNumber(number, other)).toBe(true);
+      expect(numberKeys(number)).toContain(firstDigits(other));
+    }
+});

@@ -1,0 +1,40 @@
+// The order of numbers and of texts: below, at or above 0 as the first is less than, equal to or
+// greater than the second. Formulas, conditions, lookups and the sort of rows have it in common.
+
+import type { ComparisonSign, ScalarValue } from "../types";
+import { isSameNumber } from "./same-number";
+
+/** Of two values of one kind: numbers, texts, or TRUE and FALSE. */
+export function orderOfKind(one: ScalarValue, other: ScalarValue): number {
+  if (typeof one === "string") return textOrder(one, String(other));
+  return numberOrder(Number(one), Number(other));
+}
+
+export function numberOrder(one: number, other: number): number {
+  return isSameNumber(one, other) ? 0 : one - other;
+}
+
+/** Ä stands beside A, or where else the user's language has it. */
+const letters = new Intl.Collator(undefined, { sensitivity: "accent" });
+
+/** Letter case doesn't matter. Digits are characters: "10" stands before "9". */
+export function textOrder(one: string, other: string): number {
+  const [first, second] = [one.toLowerCase(), other.toLowerCase()];
+  if (first === second) return 0;
+  // A collator passes over some characters, which make two texts all the same.
+  return letters.compare(first, second) || (first < second ? -1 : 1);
+}
+
+/** The order in which people want rows: "Part 9" before "Part 10", and É as it comes beside e. */
+export const sortingOrder = new Intl.Collator(undefined, { sensitivity: "base", numeric: true })
+  .compare;
+
+/** Whether a comparison holds for two values of this order. */
+export const holdsFor: Readonly<Record<ComparisonSign, (order: number) => boolean>> = {
+  "=": (order) => order === 0,
+  "<>": (order) => order !== 0,
+  "<": (order) => order < 0,
+  ">": (order) => order > 0,
+  "<=": (order) => order <= 0,
+  ">=": (order) => order >= 0,
+};
