@@ -16,7 +16,6 @@ type Search = {
   balance: (rate: number) => number;
   secondPoint: (first: number, balance: number) => number;
   isSettled: (balance: number, change: number) => boolean;
-  lowest: number; // rates must be above it
   charge: Charge;
 };
 
@@ -34,7 +33,6 @@ export function irr(charge: Charge, values: readonly number[], guess = 0.1): num
     secondPoint: (first, balance) => (balance > 0 ? first + step : first - step),
     isSettled: (balance, change) =>
       Math.abs(balance) < scale * epsilon * 0.01 && Math.abs(change) < epsilon,
-    lowest: -1,
     charge,
   });
   return found ?? nearestInternalRate(values, guess, charge) ?? fail();
@@ -64,12 +62,13 @@ export function rateOf(
   guess = 0.1,
 ): number {
   if (periods <= 0) throw new VbaError(5);
+  // What is paid at once was never lent, as in worksheets.
+  if (due !== 0 && fv === 0) return rateOf(charge, periods - 1, pmt, pv + pmt, 0, 0, guess);
   const balance = (rate: number) => annuityBalance(rate, periods, pmt, pv, fv, due);
   const found = searchedRate(guess, {
     balance,
     secondPoint: (first, balance) => (balance > 0 ? first / 2 : first * 2),
     isSettled: (balance) => Math.abs(balance) < epsilon,
-    lowest: -Infinity,
     charge,
   });
   // Loans of millions never come as near to zero as the search wants.
@@ -77,13 +76,13 @@ export function rateOf(
   return found ?? nearestRate(charged(charge, balance), guess, flows) ?? fail();
 }
 
-/** The secant method; nothing where it does not settle. */
+/** The secant method; nothing where it does not settle. Nobody loses more than everything. */
 function searchedRate(guess: number, search: Search): number | undefined {
-  const { balance, secondPoint, isSettled, lowest, charge } = search;
+  const { balance, secondPoint, isSettled, charge } = search;
   let a = guess;
   let balanceA = balance(a);
   let b = secondPoint(a, balanceA);
-  if (b <= lowest) return undefined;
+  if (b <= -1) return undefined;
   let balanceB = balance(b);
   for (let count = 0; count < mostSteps; count++) {
     charge();
@@ -93,7 +92,7 @@ function searchedRate(guess: number, search: Search): number | undefined {
       if (balanceB === balanceA) return undefined;
     }
     a = b - ((b - a) * balanceB) / (balanceB - balanceA);
-    if (a <= lowest) a = (b - 1) * 0.5;
+    if (a <= -1) a = (b - 1) * 0.5;
     balanceA = balance(a);
     if (isSettled(balanceA, a - b)) return a;
     [a, b, balanceA, balanceB] = [b, a, balanceB, balanceA];

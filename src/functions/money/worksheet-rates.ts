@@ -54,6 +54,8 @@ export function annuityRate(
 ): number {
   if (periods <= 0) failWith("#NUM!");
   if (guess <= -1) failWith("#VALUE!");
+  // What is paid at once was never lent. Otherwise, losing everything would seem to come out even.
+  if (type !== 0 && fv === 0) return annuityRate(charge, periods - 1, pmt, pv + pmt, 0, 0, guess);
   if (pmt === 0) return pv * fv < 0 ? Math.expm1(Math.log(-fv / pv) / periods) : failWith("#NUM!");
   const found = searchedRate(guess, {
     balanceAt(rate) {
