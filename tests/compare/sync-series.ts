@@ -1,9 +1,11 @@
 // Long random series of everyday actions on two computers that sync: all must end in
-// agreement, with every text still somewhere. `SERIES=17 npm run compare -- sync` plays one
-// of them and tells each step.
+// agreement, with every text still somewhere. In every third one, the second computer is paired
+// with all of the server, and people write contacts on both. `SERIES=17 npm run compare -- sync`
+// plays one of them and tells each step.
 
+import { OrganizerComputer } from "../../src/services/organizer/testing/organizer-computer";
 import { startServer } from "../../src/testing/server/test-server";
-import { playSeries } from "../../src/workspace/sync/testing/random-series";
+import { playSeries, type Alongside } from "../../src/workspace/sync/testing/random-series";
 
 const chosen = process.env.SERIES;
 const first = Number(chosen ?? 1);
@@ -21,6 +23,7 @@ for (let seed = first; seed < first + count; seed += 1) {
     hasOthers: seed % 4 === 1,
     hasPairings: seed % 5 === 0,
     hasBackups: seed % 6 === 1,
+    ...(seed % 3 === 2 && { alongside: organizers() }),
   };
   try {
     await playSeries(server, seed, { actions: 10 + (seed % 5) * 10, ...kind, onStep });
@@ -32,3 +35,26 @@ for (let seed = first; seed < first + count; seed += 1) {
 console.log(`${count - failed} of ${count} series ended in agreement.`);
 process.exitCode = failed ? 1 : 0;
 await server.close();
+
+/** The first computer shares only its files. What is written on it is on the screens of both. */
+function organizers() {
+  const written: { name: string; on: string }[] = [];
+  return (computer: string, folder: string): Alongside => {
+    const { store } = new OrganizerComputer(server, folder, { isPaired: computer === "two" });
+    return {
+      async act() {
+        const name = `Contact ${crypto.randomUUID()}`;
+        await store.save("contacts", { name });
+        written.push({ name, on: computer });
+        return `writes ${name}`;
+      },
+      sync: () => store.sync(),
+      async check() {
+        const { items } = await store.view("contacts");
+        for (const { name, on } of written)
+          if ((on === "one" || on === computer) && !items.some((item) => item.name === name))
+            throw new Error(`${name} is missing on ${computer}`);
+      },
+    };
+  };
+}

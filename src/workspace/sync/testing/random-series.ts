@@ -6,6 +6,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import type { SyncIssue, SyncRule } from "../../../core/model/connection-view";
+import { organizerFile } from "../../../core/model/organizer";
 import type { Fault } from "../../../testing/server/faults";
 import type { TestServer } from "../../../testing/server/test-server";
 import { randomNumbers } from "../../../testing/random-numbers";
@@ -28,8 +29,18 @@ type SeriesOptions = {
   hasPairings?: boolean;
   /** The server returns from a backup. */
   hasBackups?: boolean;
+  /** What else the application does on the disk of each computer. */
+  alongside?: (name: string, folder: string) => Alongside;
   /** Told of each thing that happens. */
   onStep?: (step: string) => void;
+};
+
+export type Alongside = {
+  /** Gives what it did. */
+  act(): Promise<string>;
+  sync(): Promise<unknown>;
+  /** Run when all agree. Throws with what went wrong. */
+  check(): Promise<void>;
 };
 
 /** So many cycles each computer may need once everything works again. */
@@ -62,6 +73,7 @@ export async function playSeries(
     hasOthers = false,
     hasPairings = false,
     hasBackups = false,
+    alongside,
     onStep = () => {},
   }: SeriesOptions,
 ): Promise<void> {
@@ -73,6 +85,7 @@ export async function playSeries(
     name,
     computer: new Computer(server, path.join(disk, name), { remoteFolder, selections }),
     trashed: [] as { id: string; source: string }[],
+    other: alongside?.(name, path.join(disk, name)),
   }));
   const random = randomNumbers(seed);
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)]!;
@@ -118,8 +131,13 @@ export async function playSeries(
     }
   }
 
-  async function act({ name, computer, trashed }: (typeof computers)[number]) {
-    const contents = Object.entries(computer.contents());
+  /** What people see and move. */
+  const contentsOf = (computer: Computer) =>
+    Object.entries(computer.contents()).filter(([place]) => !isOwn(place));
+
+  async function act(at: (typeof computers)[number]) {
+    const { name, computer, trashed } = at;
+    const contents = contentsOf(computer);
     const folders = ["", ...contents.filter(([, text]) => text === null).map(([place]) => place)];
     const files = contents.filter(([, text]) => text !== null).map(([place]) => place);
     const isFolder = random() < 0.4;
@@ -170,7 +188,7 @@ export async function playSeries(
     if (isOutside) computer.moveOutside(source, destination);
     else await computer.move(source, destination);
     onStep(`${name} moves ${source} to ${destination}${isOutside ? " with another program" : ""}`);
-    return isOutside && sync({ name, computer, trashed });
+    return isOutside && sync(at);
 
     function write(place: string) {
       writeText(computer, place);
@@ -188,7 +206,7 @@ export async function playSeries(
   /** Saves at the worst moment: while sync asks the server, or while a file is moved. */
   function letOthersSave({ name, computer }: (typeof computers)[number]) {
     const save = () => {
-      const files = Object.entries(computer.contents()).filter(([, text]) => text !== null);
+      const files = contentsOf(computer).filter(([, text]) => text !== null);
       if (files.length === 0) return;
       const [place] = pick(files);
       writeText(computer, place);
@@ -215,7 +233,9 @@ export async function playSeries(
   /** What is written there isn't looked for in the end: nobody may have seen it. */
   function actInWebApp() {
     const { files } = server;
-    const all = files.tree(remoteFolder).filter(({ path }) => path !== remoteFolder);
+    const all = files
+      .tree(remoteFolder)
+      .filter(({ path }) => path !== remoteFolder && !isOwn(path.slice(remoteFolder.length + 1)));
     const isFolder = random() < 0.4;
     const source = pick(all.filter(({ kind }) => (kind === "file") !== isFolder))?.path;
     const folder = pick([remoteFolder, ...all.filter(({ kind }) => kind !== "file").map(pathOf)]);
@@ -242,6 +262,7 @@ export async function playSeries(
     for (let step = 0; step < actions; step += 1) {
       const at = pick(computers);
       if (hasOthers && random() < 0.2) letOthersSave(at);
+      if (at.other && random() < 0.2) onStep(`${at.name} ${await at.other.act()}`);
       if ((hasBackups || hasPairings) && random() < 0.1) changeServer(at);
       else if (random() < 0.3) await sync(at);
       else if (random() < 0.15) actInWebApp();
@@ -279,10 +300,12 @@ export async function playSeries(
       agreement = "whole";
       for (const computer of computers) {
         const failure = await sync(computer);
+        await computer.other?.sync();
         if (failure) agreement = failure;
       }
       if (agreement === "whole") agreement = difference();
     }
+    for (const { other } of computers) await other?.check();
     // Earlier versions lose sight of a file that another program moves.
     const texts = computers.map(({ computer }) =>
       wasMovedOutside ? computer.texts() : computer.textsOnScreens(),
@@ -316,6 +339,11 @@ export async function playSeries(
     if (one === two && one === onServer) return "whole";
     return `\n one:    ${one}\n two:    ${two}\n server: ${onServer}`;
   }
+}
+
+/** What the application keeps in the workspace, and nobody moves. */
+function isOwn(place: string): boolean {
+  return isAtOrBelow(place, path.posix.dirname(organizerFile));
 }
 
 function pathOf({ path }: { path: string }): string {
