@@ -46,6 +46,8 @@ export class AccountStore {
   readonly #local: LocalFile;
   /** Of the account that was opened last, unless it is the local one. */
   #file: { key: string; file: AccountFile } | undefined;
+  /** Earlier accounts that wait for the next start. */
+  readonly #unreadable = new Set<string>();
   #opened: { context: AccountContext; account: Promise<Account> } | undefined;
 
   constructor(connection: OrganizerConnection, { dataDirectory, workspace }: OrganizerFolders) {
@@ -140,13 +142,10 @@ export class AccountStore {
     const account = new Account(this, file, { context, server, hasEnded });
     await file.read();
     if (account.isLocal) return account;
-    try {
-      if (connected) await this.#bringEarlierWork(account, connected);
-      await this.bringLocalWork(account);
-    } catch (error) {
+    await this.bringAlong(account).catch((error: Error) => {
       account.assertOpen();
-      account.status = (error as Error).message; // it waits for another time
-    }
+      account.status = error.message; // the next sync tries again
+    });
     if (file.isOnDisk) this.noteKept(account);
     return account;
   }
@@ -165,14 +164,22 @@ export class AccountStore {
     }
   }
 
-  /** All that earlier pairings with the same server left unsent, as far as it can be read. */
-  async #bringEarlierWork(account: Account, { server }: Connected) {
-    const isNews = (other: string) => !account.cache.takenOver?.includes(other);
+  /** What was written here for the account, and is on no screen otherwise. */
+  async bringAlong(account: Account): Promise<void> {
+    const { server, hasEnded } = account;
+    if (server !== undefined && !hasEnded) await this.#bringEarlierWork(account, server);
+    await this.#bringLocalWork(account, server);
+  }
+
+  /** All that earlier pairings with the same server left unsent. */
+  async #bringEarlierWork(account: Account, server: string) {
+    const isNews = (other: string) =>
+      !account.cache.takenOver?.includes(other) && !this.#unreadable.has(other);
     const earlier: { key: string; cache: OrganizerCache }[] = [];
     for (const key of this.#accounts.othersOf(server, account.context.key).filter(isNews))
       await readCache(this.#accounts.fileOf(key), this.vault).then(
         ({ cache }) => earlier.push({ key, cache }),
-        () => {},
+        () => this.#unreadable.add(key),
       );
     const areTaken = new Set(earlier.flatMap(({ cache }) => cache.takenOver ?? []));
     const failures: unknown[] = [];
@@ -186,8 +193,8 @@ export class AccountStore {
     if (failures.length > 0) throw failures[0];
   }
 
-  /** What is written in this computer's own organizer, also meanwhile: no screen shows it there. */
-  async bringLocalWork(account: Account): Promise<void> {
+  /** What is written in this computer's own organizer, also by others and meanwhile. */
+  async #bringLocalWork(account: Account, server = "") {
     await this.#local.read().catch((cause: unknown) => {
       throw new Error(
         `What was written here before the pairing can’t be read. Bring back an earlier version of “${organizerFile}” in your Tamwick folder, or remove it.`,
@@ -195,7 +202,6 @@ export class AccountStore {
       );
     });
     const { cache: local } = this.#local;
-    const { server = "" } = account;
     await account.mutate((cache) => takeLocalItems(cache, local, server));
     // By themselves, since their files may have no room.
     await account.mutate((cache) => takeLocalLetters(cache, local, server));

@@ -80,3 +80,21 @@ test("what was begun before a pairing is on all screens, and leaves none", async
     expect((await store.view("contacts")).conflicts).toEqual([]);
   }
 });
+
+test("two computers that are paired at the same time send the same contacts, and nobody is asked", async () => {
+  const { server, home, work, meet } = await office();
+  const save = server.organizer.save.bind(server.organizer);
+  server.organizer.save = (kind, fields) => save(kind, { ...fields, owner: "me" });
+  await home.store.save("contacts", { name: "Ada" });
+  await home.store.save("contacts", { name: "Ben" });
+  await meet();
+  home.organizer.pair();
+  work.organizer.pair();
+  expect(await work.names()).toEqual(["Ada", "Ben"]); // before anything was sent
+  expect(await home.names()).toEqual(["Ada", "Ben"]);
+  await meet();
+  for (const { names, store } of [home, work]) {
+    expect(await names()).toEqual(["Ada", "Ben"]);
+    expect(await store.view("contacts")).toMatchObject({ conflicts: [], pending: 0 });
+  }
+});

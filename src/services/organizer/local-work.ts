@@ -3,15 +3,10 @@
 // their files go on with that organizer, and nobody takes anything out of their hands.
 
 import { sha256 } from "../../core/files/sha256";
-import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { OrganizerItem } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
-import {
-  organizerKinds,
-  type CacheEdit,
-  type MailDraft,
-  type OrganizerCache,
-} from "./organizer-cache";
-import { editableFields } from "./organizer-items";
+import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import { wordingOf, type Kind, type Row } from "./wording";
 
 /**
  * The wording in which each item and letter came last, by server, kind and id. The account knows
@@ -20,14 +15,7 @@ import { editableFields } from "./organizer-items";
  */
 export type CameAlong = ReadonlyMap<string, string>;
 
-type Kind = OrganizerKind | "drafts";
-type Row = OrganizerItem | MailDraft;
 type Side = { cameAlong?: CameAlong };
-
-const writtenFields: Record<Kind, readonly string[]> = {
-  ...editableFields,
-  drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
-};
 
 /** `server` is the address of the account's. */
 export function takeLocalItems(cache: CacheEdit, local: OrganizerCache, server: string): void {
@@ -114,19 +102,4 @@ function note(side: Side, server: string, kind: Kind, rows: readonly Row[]) {
   if (rows.length === 0) return;
   const news = rows.map((row) => [nameOf(server, kind, row), wordingOf(kind, row)] as const);
   side.cameAlong = new Map([...(side.cameAlong ?? []), ...news]);
-}
-
-const wordings = new WeakMap<Row, string>();
-
-function wordingOf(kind: Kind, row: Row): string {
-  let wording = wordings.get(row);
-  if (wording === undefined) {
-    const values = writtenFields[kind].map((field) => {
-      const value = (row as Record<string, unknown>)[field];
-      return Array.isArray(value) ? value.map(({ id }) => id as string) : value || null;
-    });
-    wording = sha256(JSON.stringify(values)).slice(0, 16);
-    wordings.set(row, wording);
-  }
-  return wording;
 }

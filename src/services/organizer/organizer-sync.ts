@@ -113,7 +113,7 @@ export class OrganizerSync {
       account.assertOpen();
       failures.push(error);
     };
-    await this.#store.bringLocalWork(account).catch(waits);
+    await this.#store.bringAlong(account).catch(waits);
     await this.#sendChanges(attempt, account);
     const lists: ServerLists = new Map();
     for (const kind of organizerKinds)

@@ -3,7 +3,6 @@
 // newer here is held back until the user decides about it.
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
-import { sameValue } from "../../core/model/same-value";
 import {
   organizerKinds,
   type AnsweredSave,
@@ -11,6 +10,7 @@ import {
   type OrganizerCache,
   type RefusedOperation,
 } from "./organizer-cache";
+import { wordingOf } from "./wording";
 
 type ServerLists = ReadonlyMap<OrganizerKind, { items: readonly OrganizerItem[] }>;
 
@@ -127,15 +127,10 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
 export function dropSettledConflicts(cache: CacheEdit, lists: ServerLists): void {
   const isSettled = ({ kind, id, action, value }: RefusedOperation) => {
     const there = lists.get(kind)?.items.find((item) => item.id === id);
-    return there !== undefined && action === "save" && saysTheSame(there, value);
+    return (
+      there !== undefined && action === "save" && wordingOf(kind, there) === wordingOf(kind, value)
+    );
   };
   if (cache.conflicts.some(isSettled))
     cache.conflicts = cache.conflicts.filter((conflict) => !isSettled(conflict));
-}
-
-function saysTheSame(
-  { updated_at: one, ...item }: OrganizerItem,
-  { updated_at: other, ...same }: OrganizerItem,
-): boolean {
-  return sameValue(item, same);
 }

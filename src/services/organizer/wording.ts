@@ -1,0 +1,29 @@
+// What people wrote in an item or a letter, as a short name of it. Servers add fields of their own.
+
+import { sha256 } from "../../core/files/sha256";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { MailDraft } from "./organizer-cache";
+import { editableFields } from "./organizer-items";
+
+export type Kind = OrganizerKind | "drafts";
+export type Row = OrganizerItem | MailDraft;
+
+const writtenFields: Record<Kind, readonly string[]> = {
+  ...editableFields,
+  drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
+};
+
+const wordings = new WeakMap<Row, string>();
+
+export function wordingOf(kind: Kind, row: Row): string {
+  let wording = wordings.get(row);
+  if (wording === undefined) {
+    const values = writtenFields[kind].map((field) => {
+      const value = (row as Record<string, unknown>)[field];
+      return Array.isArray(value) ? value.map(({ id }) => id as string) : value || null;
+    });
+    wording = sha256(JSON.stringify(values)).slice(0, 16);
+    wordings.set(row, wording);
+  }
+  return wording;
+}
