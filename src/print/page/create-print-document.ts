@@ -13,6 +13,7 @@ import { checkPageSize } from "./largest-page";
 import { exportLook, paperLook, type PageLook } from "./page-look";
 import { paginatedPdfSettings, pdfSettings } from "./pdf-settings";
 import { contentId, pagedPrintScript, type PrintDocument } from "./print-document";
+import { plainTextHtml } from "./plain-text-html";
 import { pageStyles } from "./style-sheet";
 import { worksheetHtml, type WorksheetOptions } from "./worksheet-html";
 
@@ -110,7 +111,7 @@ function needsPages(node: RichDocumentNode): boolean {
 function plainHtml({ text }: TextModel): string {
   if (typeof text !== "string" || text.includes("\0") || utf8Length(text) > mostText)
     throw new Error("Invalid text document.");
-  return `<pre class="plain">${preText(htmlEscape(text))}</pre>`;
+  return `<pre class="plain">${preText(plainTextHtml(text))}</pre>`;
 }
 
 type Page = Pick<Content, "html" | "layout"> & {

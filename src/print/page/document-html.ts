@@ -41,6 +41,7 @@ import { documentTableCss } from "../../documents/tables/table-style";
 import { htmlEscape, preText } from "./html-escape";
 import type { PageLook } from "./page-look";
 import { paperPixels } from "./paper-pixels";
+import { plainTextHtml } from "./plain-text-html";
 
 /** The page whose content is written, and how far it has come. */
 type Page = {
@@ -289,7 +290,7 @@ function pictureHtml(attrs: ImageAttributes, { highestPicture }: Page): string {
 // ── Text ─────────────────────────────────────────────────────────────────────
 
 function textHtml({ text, marks }: TextNode, page: Page): string {
-  let html = htmlEscape(text);
+  let html = plainTextHtml(text);
   for (const mark of marks ?? []) html = markedHtml(html, mark, page);
   return html;
 }

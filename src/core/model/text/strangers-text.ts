@@ -30,15 +30,31 @@ function withoutEndlessWords(text: string): string {
 
 const manyMarks = new RegExp(`${mark}{100,}`, "gu");
 
-/** The letters and words of a text that are too long for a browser, by their places in it. */
-export function endlessParts(text: string): { from: number; to: number }[] {
+const onePiece = /[^]{1,200}/gu;
+
+/**
+ * Where the letters and words of a text are too long for a browser, in short pieces and in order.
+ * It takes no time for them where each is laid out by itself, as `pieceStyle` says.
+ */
+export function endlessPieces(text: string): { from: number; to: number }[] {
   const kinds: typeof joinedWords = [[manyMarks, 0], ...joinedWords];
-  return kinds.flatMap(([letters, longest]) =>
-    [...text.matchAll(letters)]
-      .filter(([part]) => part.length > longest)
-      .map(({ 0: part, index }) => ({ from: index, to: index + part.length })),
-  );
+  const parts = kinds
+    .flatMap(([letters, longest]) =>
+      [...text.matchAll(letters)].filter(([part]) => part.length > longest),
+    )
+    .sort((a, b) => a.index - b.index);
+  let end = 0;
+  return parts.flatMap(({ 0: part, index }) => {
+    const start = Math.max(index, end); // an accent may belong to both
+    end = Math.max(end, index + part.length);
+    return [...text.slice(start, end).matchAll(onePiece)].map(({ 0: piece, index: offset }) => ({
+      from: start + offset,
+      to: start + offset + piece.length,
+    }));
+  });
 }
+
+export const pieceStyle = "display:inline-block";
 
 /** With these, "invoice\u202etxt.exe" looks like "invoiceexe.txt". */
 export const orderOverrides = /[\u202d\u202e]/g;

@@ -5,7 +5,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { endlessParts } from "../../../../core/model/text/strangers-text";
+import { endlessPieces, pieceStyle } from "../../../../core/model/text/strangers-text";
 
 type Piece = { from: number; to: number };
 
@@ -15,10 +15,9 @@ export const EndlessWords = Extension.create({
     const decorations = ({ doc }: { doc: Node }) => {
       const pieces = piecesIn(doc);
       if (pieces.length === 0) return null;
-      const style = "display:inline-block";
       return DecorationSet.create(
         doc,
-        pieces.map(({ from, to }) => Decoration.inline(from, to, { style })),
+        pieces.map(({ from, to }) => Decoration.inline(from, to, { style: pieceStyle })),
       );
     };
     return [new Plugin({ props: { decorations } })];
@@ -48,11 +47,6 @@ function below(node: Node): readonly Piece[] {
 
 function piecesOfText(block: Node): readonly Piece[] {
   const text = block.textBetween(0, block.content.size, "", "\ufffc");
-  const pieces = endlessParts(text).flatMap(({ from, to }) =>
-    [...text.slice(from, to).matchAll(/[^]{1,200}/gu)].map(({ 0: piece, index }) => ({
-      from: from + index,
-      to: from + index + piece.length,
-    })),
-  );
+  const pieces = endlessPieces(text);
   return pieces.length > 0 ? pieces : none;
 }
