@@ -10,6 +10,8 @@
 
 import type { BudgetLimits, CalculationBudget } from "../formula/calculation-budget";
 import { CalculatorSignal, isStackOverflow, passSignals } from "../formula/calculation-signals";
+import { cellName, type CellRectangle, parseCellRef } from "../formula/cell-address";
+import { isWithin, rangeSize } from "../formula/cell-area";
 import { deepFormula, Refusal } from "../formula/refusal";
 import type { EvaluationResult, OperandResult } from "../formula/types";
 import { refused } from "./failed-formula";
@@ -50,17 +52,25 @@ function newRun(number: number, nesting: number): Run {
 // A formula may add 128 expressions of its own before it reads the next cell.
 const deepestNesting = 100;
 
+const nothing: readonly Work[] = [];
+
 const circular: Finished = {
   value: "#CIRCULAR!",
   error: true,
   work: 0,
   text: 0,
   formula: "",
-  builtOn: [],
+  builtOn: nothing,
   unresolvedNames: 0,
   chargedTo: undefined,
   moment: undefined,
 };
+
+/** The clock moves all of a cycle or nothing of it. */
+function shareMoment(results: readonly Finished[]): void {
+  const moment = results.find((result) => result.moment)?.moment;
+  for (const result of results) result.moment = moment;
+}
 
 type OrderOptions = {
   past: FinishedCells;
@@ -77,7 +87,7 @@ export class CalculationOrder {
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
-  #tried = 0; // formulas that are calculated in place of a cell's own
+  readonly #tried: FormulaCell[] = []; // calculated in place of the cell's own formula
   unresolvedNames = 0;
 
   constructor(budget: CalculationBudget, options: OrderOptions) {
@@ -106,10 +116,18 @@ export class CalculationOrder {
     return result;
   }
 
-  /** See `FinishedCells`. */
-  sharedRows(first: string, width: number): SharedRows {
+  /**
+   * The rows of an area that formulas share, see `FinishedCells`. There are none where a formula
+   * is tried out in place of a cell's own: it must find itself there, and not its value.
+   */
+  sharedRows(sheetKey: string, area: CellRectangle): SharedRows | undefined {
+    const isTried = this.#tried.some(
+      ({ engine, id }) => engine.sheetKey === sheetKey && isWithin(area, parseCellRef(id)!),
+    );
+    if (isTried || this.#run.number === 0) return undefined;
     const { past, moment } = this.#options;
-    return past.rows(first, width, moment);
+    const first = `${sheetKey}!${cellName(area.start.row, area.start.col)}`;
+    return past.rows(first, rangeSize(area).columns, moment);
   }
 
   /**
@@ -118,7 +136,6 @@ export class CalculationOrder {
    */
   readRows(rows: SharedRows, height: number, read: (row: number) => OperandResult[]): number {
     const run = this.#run;
-    if (run.number === 0 || this.#isTrying) return 0;
     const { builtOn, lowest, isVolatile } = run;
     Object.assign(run, { builtOn: [], lowest: Infinity, isVolatile: false });
     try {
@@ -149,26 +166,22 @@ export class CalculationOrder {
     return answer.outcome.result as Result;
   }
 
-  #answer(work: () => unknown): Answer {
-    const { result: outcome, ...cost } = this.#budget.apart(() => {
+  #answer(find: () => unknown): Answer {
+    const { result, work, text } = this.#budget.apart(() => {
       try {
-        return { result: work() };
+        return { result: find() };
       } catch (failure) {
         if (!(failure instanceof Refusal)) passSignals(failure);
         return { failure };
       }
     });
-    return { ...cost, outcome, builtOn: [], unresolvedNames: 0, chargedTo: undefined };
+    const apart = { builtOn: nothing, unresolvedNames: 0, chargedTo: undefined };
+    return { outcome: result, work, text, ...apart };
   }
 
   #buildOn(work: Work): void {
     this.#chargeOnce(work);
     this.#run.builtOn.push(work);
-  }
-
-  /** While a formula is tried out in place of a cell's own, others may read neither. */
-  get #isTrying(): boolean {
-    return this.#tried > 0;
   }
 
   #unfinished(cell: FormulaCell): Finished {
@@ -227,15 +240,10 @@ export class CalculationOrder {
     }
     const before = this.#cycleParts.findLastIndex((part) => part.number < number);
     const parts = this.#takeCycleParts(before + 1);
-    // The clock moves all of a cycle or nothing of it.
-    const moment = [result, ...parts.map((part) => part.result)].find((it) => it.moment)?.moment;
-    result.moment = moment;
+    if (parts.length > 0) shareMoment([result, ...parts.map((part) => part.result)]);
     this.#finish(cell, result);
-    for (const part of parts) {
-      part.result.moment = moment;
-      // A formula that is only tried out says nothing about the cells of the workbook.
-      if (cell.isStored) this.#finish(part.cell, part.result);
-    }
+    // A formula that is only tried out says nothing about the cells of the workbook.
+    for (const part of parts) if (cell.isStored) this.#finish(part.cell, part.result);
     return result;
   }
 
@@ -245,7 +253,7 @@ export class CalculationOrder {
     const run = newRun(number, outer.nesting + outer.depth);
     this.#run = run;
     cell.inPlaceOf.number = number;
-    if (cell.inPlaceOf !== cell) this.#tried++;
+    if (cell.inPlaceOf !== cell) this.#tried.push(cell);
     let attempt: BudgetLimits & { result: EvaluationResult };
     try {
       attempt = this.#budget.apart(() => cell.engine.calculateFormula(cell));
@@ -256,7 +264,7 @@ export class CalculationOrder {
     } finally {
       this.#run = outer;
       cell.inPlaceOf.number = before;
-      if (cell.inPlaceOf !== cell) this.#tried--;
+      if (cell.inPlaceOf !== cell) this.#tried.pop();
     }
     const { value, error, refusal } = attempt.result;
     const result: Finished = {

@@ -42,10 +42,6 @@ export class SheetArea implements ReferenceData {
     return this.engine.calculationBudget;
   }
 
-  get #width(): number {
-    return this.end.col - this.start.col + 1;
-  }
-
   part(area: CellRectangle): SheetArea {
     return new SheetArea(this.engine, area);
   }
@@ -77,14 +73,13 @@ export class SheetArea implements ReferenceData {
     const readRow = (row: number) =>
       columns.map((column) => engine.cellOperand(column + (start.row + row + 1)));
     let items: OperandResult[] = [];
-    if (count >= fewestShared) {
-      const first = `${engine.sheetKey}!${cellName(start.row, start.col)}`;
-      const rows = order.sharedRows(first, this.#width);
+    const rows = count < fewestShared ? undefined : order.sharedRows(engine.sheetKey, this);
+    if (rows) {
       const known = order.readRows(rows, height, readRow);
       if (known === height) return { items: rows.items, count, id: rows.nameOf(height) };
-      items = rows.items.slice(0, known * this.#width);
+      items = rows.items.slice(0, known * columns.length);
     }
-    for (let row = items.length / this.#width; row < height; row++)
+    for (let row = items.length / columns.length; row < height; row++)
       for (const item of readRow(row)) items.push(this.#paid(item));
     return { items, count };
   }

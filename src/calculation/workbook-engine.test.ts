@@ -171,6 +171,11 @@ test("a formula that is tried out at a cell leaves no trace in the cells it read
   const engine = engineOf({ A1: 1, B1: "=A1+1", C1: "=B1" });
   expect(engine.evaluate("=C1", "B1")).toBe("#CIRCULAR!");
   expect(engine.evaluate("=B1", "C1")).toBe(2);
+
+  const column = engineOf({ A1: 1, A9: "=A1+1", B1: "=SUM(A1:A50)" });
+  expect(column.evaluate("=SUM(A1:A50)", "B1")).toBe(3);
+  expect(column.evaluate("=SUM(A1:A50)", "A9")).toBe("#CIRCULAR!");
+  expect(column.evaluate("=SUM(A1:A50)+1", "B1")).toBe(4);
 });
 
 test("errors are told from texts, and unknown names from names of other sheets", () => {

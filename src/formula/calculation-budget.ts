@@ -36,7 +36,8 @@ export function isCalculationLimit(error: unknown): boolean {
  */
 export class CalculationBudget {
   readonly limits: Readonly<BudgetLimits>;
-  #finished: BudgetLimits = { work: 0, text: 0 };
+  #finishedWork = 0;
+  #finishedText = 0;
   #work = 0; // of the formula that is being calculated
   #text = 0;
   #limited = false;
@@ -48,11 +49,11 @@ export class CalculationBudget {
   }
 
   get work(): number {
-    return this.#finished.work + this.#work;
+    return this.#finishedWork + this.#work;
   }
 
   get text(): number {
-    return this.#finished.text + this.#text;
+    return this.#finishedText + this.#text;
   }
 
   get limited(): boolean {
@@ -60,7 +61,8 @@ export class CalculationBudget {
   }
 
   reset(): void {
-    this.#finished = { work: 0, text: 0 };
+    this.#finishedWork = 0;
+    this.#finishedText = 0;
     this.#work = 0;
     this.#text = 0;
     this.#limited = false;
@@ -106,12 +108,14 @@ export class CalculationBudget {
       this.#limited = true;
       throw new WorkbookCalculationLimitError();
     }
-    this.#finished = { work: this.#finished.work + work, text: this.#finished.text + text };
+    this.#finishedWork += work;
+    this.#finishedText += text;
   }
 
   /** Takes back what was finished and has to be done again. */
   unsettle({ work, text }: BudgetLimits): void {
-    this.#finished = { work: this.#finished.work - work, text: this.#finished.text - text };
+    this.#finishedWork -= work;
+    this.#finishedText -= text;
   }
 
   snapshot(): CalculationStatus {

@@ -6,11 +6,12 @@ import { spawn, spawnSync } from "node:child_process";
 import { appendFileSync, copyFileSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { createInterface } from "node:readline";
-import type { Page } from "playwright-core";
 import { claimInstance } from "../../src/shell/single-instance";
 import { provideDisplay } from "../../src/shell/testing/display";
 import { openApplication, scratchFolder, untilItWorks } from "../../src/testing/open-application";
+import { enterTime } from "./lib/enter-time";
 import { printFigure } from "./lib/figures";
+import { median } from "./lib/typing";
 
 const runs = 5;
 
@@ -23,7 +24,7 @@ watchMainProcess();
 const { page, end } = await openApplication(profile);
 
 await open("small");
-const smallEnter = await enterTime();
+const smallEnter = await enterTime(page, "B3");
 await page.keyboard.press("Control+s");
 await page.getByText("Saved on this computer").waitFor();
 await close("small");
@@ -41,7 +42,7 @@ for (let run = 0; run < runs; run++) {
   const name = `book-${run}`;
   copyFileSync(path.join(profile, "book.xlsx"), path.join(profile, `${name}.xlsx`));
   opening.push(await open(name));
-  if (run === 0) enter = await enterTime();
+  if (run === 0) enter = await enterTime(page, "B3");
   saving.push(await saveTime(name));
   await close(name);
   openingAgain.push(await open(name));
@@ -153,38 +154,6 @@ async function close(name: string) {
   await page.locator(`.file-tab:has-text("${name}")`).waitFor({ state: "detached" });
 }
 
-/** Each into the next cell of column B. */
-async function enterTime(): Promise<number> {
-  await page.locator('[data-cell="B3"]:visible').click();
-  const times: number[] = [];
-  for (let run = 0; run < 15; run++) {
-    times.push(await pressEnter(page));
-    await page.waitForTimeout(300); // as people pause
-  }
-  return median(times);
-}
-
-async function pressEnter(page: Page): Promise<number> {
-  await page.keyboard.type("7");
-  return page.evaluate(async () => {
-    const drawn = () =>
-      new Promise<void>((resolve) => {
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => resolve();
-        requestAnimationFrame(() => port2.postMessage(null));
-      });
-    await drawn();
-    const active = document.querySelector<HTMLElement>(".active-cell")!;
-    const options = { key: "Enter", bubbles: true, cancelable: true };
-    const start = performance.now();
-    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", options));
-    await drawn();
-    const time = performance.now() - start;
-    if (active.textContent !== "7") throw new Error("The cell does not show what was typed.");
-    return time;
-  });
-}
-
 /** From the key until the new file stands in its place. */
 async function saveTime(name: string): Promise<number> {
   const file = path.join(profile, `${name}.xlsx`);
@@ -198,8 +167,4 @@ async function saveTime(name: string): Promise<number> {
     if (statSync(file).ino === before) throw new Error("The workbook was not saved.");
   });
   return performance.now() - start;
-}
-
-function median(times: number[]): number {
-  return times.sort((one, other) => one - other)[times.length >> 1]!;
 }

@@ -42,6 +42,9 @@ export const worksheetCriteriaFunction = functionFamily(
   criteriaFunctions,
   ({ read, answer }, engine, args) => {
     const { conditions, numbers } = read(engine, ...args);
+    const [only, ...others] = conditions;
+    if (!numbers && others.length === 0 && only!.equals !== undefined)
+      return placesOf(only!.list, only!.equals).length;
     const lists = conditions.map(({ list }) => list);
     const name = [answer, ...conditions.map(({ key }) => key)].join();
     return engine.once(numbers ? [...lists, numbers] : lists, name, () => {
