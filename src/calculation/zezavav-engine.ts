@@ -164,7 +164,7 @@ export class ZezavavEngine implements WorkbookEngine, SheetEngine {
       return { value: isBlank || value === 0 ? 0 : value, error: false };
     } catch (failure) {
       budget.check();
-      return failedFormula(failure, formula);
+      return failedFormula(failure);
     }
   }
 

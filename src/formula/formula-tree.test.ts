@@ -101,8 +101,16 @@ test("a formula is calculated whether or not the policy accepts it, but for its 
   expect(calculatedTree("=RAND()")).toMatchObject({ kind: "call", name: "RAND" });
   expect(() => xlsbFormulaAst("=RAND()")).toThrow("Unsupported formula function: RAND");
   expect(calculatedTree('="a\tb\n"')).toEqual({ kind: "string", value: "a\tb\n" });
-  expect(() => calculatedTree("=")).toThrow("Unsupported formula syntax at character 1");
+  expect(() => calculatedTree("=")).toThrow("#ERROR!");
   expect(() => calculatedTree(`=${"(".repeat(128)}1${")".repeat(128)}`)).toThrow("#ERROR!");
+});
+
+test.each([
+  ["=1+", "Something is missing at the end of this formula."],
+  ["=1,5*2", "Write decimals with a point, such as 1.5."],
+  ["=1×2", "Check this formula from ×2 on."],
+])("%s isn't read: %s", (formula, reason) => {
+  expect(() => calculatedTree(formula)).toThrow(expect.objectContaining({ reason }));
 });
 
 const point = fc.record({

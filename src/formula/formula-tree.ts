@@ -7,6 +7,7 @@ import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
 import { deepFormula, refuse } from "./refusal";
 import { structuredReference } from "./table-references";
+import { UnreadableFormula } from "./unreadable-formula";
 import type { BinaryOperator, CellPoint, ErrorLiteral, FormulaAstNode } from "./types";
 
 const mostNodes = 8_192;
@@ -287,9 +288,10 @@ class FormulaParser {
   }
 
   #fail(): never {
-    const character = skipSpace(this.#text, this.#at) + 1;
+    const at = skipSpace(this.#text, this.#at);
+    if (this.#isCalculated) throw new UnreadableFormula(this.#text, at);
     throw new Error(
-      `Unsupported formula syntax at character ${character}. The original file is unchanged.`,
+      `Unsupported formula syntax at character ${at + 1}. The original file is unchanged.`,
     );
   }
 }

@@ -24,7 +24,6 @@ export const wholeLines = "Name the cells, such as A1:A500.";
 export const tooManyCells = "Name up to 100,000 cells, such as A1:A500.";
 export const severalWorksheets = "Name the cells of one worksheet, and add up the results.";
 export const deepFormula = "Put parts of this formula into cells of their own.";
-export const unreadableFormula = "Check the commas, quotes and parentheses of this formula.";
 
 export function refuse(reason: string): never {
   throw new Refusal(reason);

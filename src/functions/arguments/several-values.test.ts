@@ -37,6 +37,13 @@ test.each([
   ["COUNT(B1:B200000)", "Name up to 100,000 cells, such as A1:A500."],
   ["COUNT(Sheet1:Other!B1)", "Name the cells of one worksheet, and add up the results."],
   ["SUM((1)", "Check the commas, quotes and parentheses of this formula."],
+  ["SUM($B$2:$B$3;$C$2)", "Separate the parts with commas instead of semicolons."],
+  ["SUM({1,2})", "A list in braces can't be calculated. Put its values into cells."],
+  ["SUM((A1:A2,B1))", "Ranges joined by a comma can't be calculated. Name each of them by itself."],
+  [
+    "SUM(A1:B2 B1:B3)",
+    "Ranges with a space between them can't be calculated. Name the cells that they share.",
+  ],
   ["D1", "Sheet1!D1 has an error. Select that cell to see why."],
   ["D2", "Sheet1!D1 has an error. Select that cell to see why."],
 ])("%s is refused, whatever is around it", (formula, reason) => {

@@ -8,8 +8,8 @@ import type { Steps } from "../../../../core/model/steps";
 import { NS } from "../../../../core/office/office-xml";
 import { child, type XmlDocument } from "../../../../core/office/xml/xml-tree";
 import { isCalculationLimit } from "../../../../formula/calculation-budget";
-import { unreadableFormula } from "../../../../formula/refusal";
 import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
+import { UnreadableFormula } from "../../../../formula/unreadable-formula";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
 import type { ImportIssues } from "./import-issues";
@@ -106,7 +106,7 @@ function isError({ value, error }: EvaluationResult, name: string): boolean {
 
 /** The formula is understood, but calculated in another way than here. */
 function isRefused({ refusal }: EvaluationResult): boolean {
-  return refusal !== undefined && refusal.reason !== unreadableFormula;
+  return refusal !== undefined && !(refusal instanceof UnreadableFormula);
 }
 
 export function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
