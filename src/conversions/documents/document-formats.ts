@@ -1,7 +1,8 @@
 // Opens and writes documents in all formats but Word's own packages. What opens is
-// always a copy: the file it came from is never written. A new format is a new row.
+// always a copy: the file it came from is never written.
 
 import type { ModelReadResult } from "../../core/model/document-model";
+import { documentFormats, type DocumentFormat } from "../../core/model/export-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { parseLargeXml } from "../../core/office/xml/bounded-xml";
@@ -30,29 +31,33 @@ const largestFile = 10 * 1024 * 1024;
 type Reader = (bytes: Uint8Array, extension: string) => ModelReadResult<RichDocument>;
 type Writer = (model: RichDocument) => Uint8Array | Promise<Uint8Array>;
 
-/** Readers by the extensions of their files, writers by the keys of the export dialog. */
-type Format = { read?: Record<string, Reader>; write: Record<string, Writer> };
+/**
+ * By the extensions of their files. The store itself opens old Word files as text, and the
+ * others as packages and text.
+ */
+const readers = new Map<string, Reader>([
+  ["rtf", readRtf],
+  ["odt", readOdt],
+  ["html", readWebPage],
+  ["htm", readWebPage],
+  ["mhtml", readSingleFilePage],
+  ["mht", readSingleFilePage],
+  ["xml", readWordXml],
+]);
 
-const formats: Format[] = [
-  { read: { rtf: readRtf }, write: { rtf: writeRtfDocument } },
-  { read: { odt: readOdt }, write: { odt: writeOdtDocument } },
-  { read: { html: readWebPage, htm: readWebPage }, write: { html: writeWebPage } },
-  {
-    read: { mhtml: readSingleFilePage, mht: readSingleFilePage },
-    write: { mhtml: (model) => writeMhtml(writeWebPage(model)) },
-  },
-  {
-    read: { xml: readWordXml },
-    write: { wordxml: writeWordXmlDocument, flatopc: writeFlatPackage },
-  },
-  // The store itself opens these: old Word files as text, the others as packages and text.
-  { write: { doc: writeWordText, dot: writeWordTemplate } },
-  { write: { strictdocx: writeStrict, strictdotx: writeStrictTemplate } },
-  { write: { txt: writeText } },
-];
-
-const readers = new Map(formats.flatMap(({ read = {} }) => Object.entries(read)));
-const writers = new Map(formats.flatMap(({ write }) => Object.entries(write)));
+const writers: Record<DocumentFormat, Writer> = {
+  doc: writeWordText,
+  dot: writeWordTemplate,
+  strictdocx: writeStrict,
+  strictdotx: writeStrictTemplate,
+  rtf: writeRtfDocument,
+  odt: writeOdtDocument,
+  html: writeWebPage,
+  mhtml: (model) => writeMhtml(writeWebPage(model)),
+  wordxml: writeWordXmlDocument,
+  flatopc: writeFlatPackage,
+  txt: writeText,
+};
 
 /** A new document from a file's bytes. The extension is in lower case, without its dot. */
 export function readDocumentFormat(
@@ -67,15 +72,14 @@ export function readDocumentFormat(
   return read(bytes, extension);
 }
 
-/** A copy in the format with that key of the export dialog, at most 10 MiB. */
+/** A copy in the format with that key in `documentFormats`, at most 10 MiB. */
 export async function writeDocumentFormat(
   model: RichDocument,
   format: string,
 ): Promise<Uint8Array> {
   validateRichDocument(model);
-  const write = writers.get(format);
-  if (!write) throw new Error("Choose a document format.");
-  const bytes = await write(model);
+  if (!documentFormats.has(format)) throw new Error("Choose a document format.");
+  const bytes = await writers[format as DocumentFormat](model);
   if (bytes.length > largestFile) throw new Error("Converted document exceeds 10 MiB.");
   return bytes;
 }

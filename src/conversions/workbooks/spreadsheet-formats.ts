@@ -4,7 +4,7 @@
 // All of it is synchronous and may take long with a hostile file: the application calls it
 // in a thread of its own (`conversion-worker`).
 
-import { spreadsheetFormats } from "../../core/model/export-formats";
+import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/export-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { handOver } from "../../core/office/zip/read-archive";
@@ -12,7 +12,7 @@ import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
 import type { WorkbookReadResult } from "../../workbook/model/read-result";
-import type { WorkbookModel } from "../../workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetModel } from "../../workbook/model/workbook-model";
 import { calculateValidWorkbook } from "../../workbook/validate-workbook";
 import { readMhtml, writeMhtml } from "../mhtml";
 import { completeXls, completeXlsb } from "./binary/read/complete-binary";
@@ -160,49 +160,68 @@ export function writeSpreadsheetFormat(
   format: string,
   { sheetIndex = 0 }: { sheetIndex?: number } = {},
 ): Uint8Array {
-  // These check the model themselves.
-  switch (format) {
-    case "mht":
-    case "mhtml":
-      return writeMhtml(writeSpreadsheetFormat(model, "html", { sheetIndex }));
-    case "strictxlsx":
-      return strictWorkbook(model);
-    case "strictxltx":
-      return officeTemplateKind(strictWorkbook(model), "workbook", true);
-    case "xlt":
-      return writeXlsTemplate(writeSpreadsheetFormat(model, "xls", { sheetIndex }));
-  }
-  const after = calculateValidWorkbook(model);
   if (!spreadsheetFormats.has(format))
     throw new Error("Choose a supported spreadsheet export format.");
-  const sheet = model.sheets[sheetIndex];
-  if (format === "xml") assertLegacyNames(model);
-  if (!sheet) throw new Error("Choose a worksheet.");
-  const bytes = isGridFormat(format)
-    ? writeBook(model, format, after)
-    : writeSheet(exportGrid(model, format, { sheets: [sheet], after }), format);
-  if (bytes.length > largestFile) throw new Error("Converted output exceeds 10 MiB.");
-  return bytes;
+  return writers[format as SpreadsheetFormat](model, sheetIndex);
 }
+
+type Writer = (model: WorkbookModel, sheetIndex: number) => Uint8Array;
+
+const writers: Record<SpreadsheetFormat, Writer> = {
+  strictxlsx: strictWorkbook,
+  strictxltx: (model) => officeTemplateKind(strictWorkbook(model), "workbook", true),
+  xls: bookWriter("xls"),
+  xlt: (...copy) => writeXlsTemplate(writers.xls(...copy)),
+  xlsb: bookWriter("xlsb"),
+  ods: bookWriter("ods"),
+  xml: bookWriter("xml"),
+  html: sheetWriter("html", writeWebTable),
+  mhtml: (...copy) => writeMhtml(writers.html(...copy)),
+  mht: (...copy) => writeMhtml(writers.html(...copy)),
+  dif: sheetWriter("dif", writeDif),
+  slk: sheetWriter("slk", writeSylk),
+  prn: sheetWriter("prn", writePrn),
+  dbf: sheetWriter("dbf", writeDbf),
+};
 
 function strictWorkbook(model: WorkbookModel): Uint8Array {
   return createStrictOffice(writeWorkbook(model), "workbook");
 }
 
-type GridFormatName = keyof typeof gridFormats;
-
-function isGridFormat(format: string): format is GridFormatName {
-  return Object.hasOwn(gridFormats, format);
+/** The whole workbook with its formulas. */
+function bookWriter(format: keyof typeof gridFormats): Writer {
+  return checked((model, _, after) => {
+    if (format === "xml") assertLegacyNames(model);
+    const bytes = gridFormats[format].write({ model, book: exportGrid(model, format, { after }) });
+    if (format === "xls") assertKeepsFormulas(bytes, model);
+    return bytes;
+  });
 }
 
-function writeBook(
+/** The values of one worksheet. */
+function sheetWriter(format: SpreadsheetFormat, write: (sheet: GridSheet) => Uint8Array): Writer {
+  return checked((model, chosen, after) => {
+    const { sheets, date1904 } = exportGrid(model, format, { sheets: [chosen], after });
+    const [sheet] = sheets as [GridSheet];
+    return write(date1904 ? countedFrom1900(sheet) : sheet);
+  });
+}
+
+type CheckedWriter = (
   model: WorkbookModel,
-  format: GridFormatName,
+  sheet: WorksheetModel,
   after: WorkbookEngine | undefined,
-): Uint8Array {
-  const bytes = gridFormats[format].write({ model, book: exportGrid(model, format, { after }) });
-  if (format === "xls") assertKeepsFormulas(bytes, model);
-  return bytes;
+) => Uint8Array;
+
+function checked(write: CheckedWriter): Writer {
+  return (model, sheetIndex) => {
+    const after = calculateValidWorkbook(model);
+    const sheet = model.sheets[sheetIndex];
+    if (!sheet) throw new Error("Choose a worksheet.");
+    const bytes = write(model, sheet, after);
+    if (bytes.length > largestFile) throw new Error("Converted output exceeds 10 MiB.");
+    return bytes;
+  };
 }
 
 function assertLegacyNames({ sheets, namedRanges = [] }: WorkbookModel) {
@@ -223,17 +242,4 @@ function assertKeepsFormulas(bytes: Uint8Array, { sheets }: WorkbookModel) {
     throw new Error(
       "XLS export could not preserve every formula. Save an XLSX copy to keep your formulas and original file.",
     );
-}
-
-const sheetWriters: Record<string, (sheet: GridSheet) => Uint8Array> = {
-  html: writeWebTable,
-  slk: writeSylk,
-  dif: writeDif,
-  prn: writePrn,
-  dbf: writeDbf,
-};
-
-function writeSheet({ sheets, date1904 }: GridWorkbook, format: string): Uint8Array {
-  const [sheet] = sheets as [GridSheet];
-  return sheetWriters[format]!(date1904 ? countedFrom1900(sheet) : sheet);
 }

@@ -6,6 +6,7 @@ import type { ConnectionSettings, ConnectionView } from "../model/connection-vie
 import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../model/content";
 import type { DocumentKind, DocumentModel } from "../model/document-model";
 import type { DocumentView, FileVersion } from "../model/document-session";
+import type { DelimitedFormat } from "../model/export-formats";
 import type {
   VbaInspectResult,
   MacroOutcome,
@@ -104,10 +105,7 @@ export type ShellFile =
 export type ExportCommands = {
   exportDocument: Command<Open & { format: string }, Written>;
   exportSpreadsheet: Command<Open & { format: string; options?: { sheetIndex?: number } }, Written>;
-  exportDelimited: Command<
-    Open & { format: "csv" | "tsv" | "txt"; options?: DelimitedOptions },
-    Written
-  >;
+  exportDelimited: Command<Open & { format: DelimitedFormat; options?: DelimitedOptions }, Written>;
   print: Command<Open & { mode: "preview" | "pdf" | "print"; options?: PrintOptions }, PrintResult>;
   mailMerge: Command<Open, DocumentView[] | null>;
   picture: Command<Nothing, Picture | null>;

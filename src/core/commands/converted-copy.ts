@@ -10,8 +10,6 @@ import { mayCopyTo } from "./keep-here";
 type CopyExport = {
   /** Of the save dialog. */
   title: string;
-  /** What the format leaves out. */
-  detail: string;
   /** Of the workspace, where the copy is proposed. */
   folder: string;
   write: () => Uint8Array | Promise<Uint8Array>;
@@ -22,9 +20,9 @@ export async function exportCopy(
   zezavav: Zezavav,
   id: string,
   format: ExportFormat,
-  { title, detail, folder, write }: CopyExport,
+  { title, folder, write }: CopyExport,
 ): Promise<{ path: string } | null> {
-  if (!(await confirmExport(zezavav, format, detail))) return null;
+  if (!(await confirmExport(zezavav, format))) return null;
   return writeCopy(zezavav, id, await write(), {
     title,
     path: proposedCopy(zezavav, id, folder, format.extension),
@@ -35,11 +33,10 @@ export async function exportCopy(
 
 async function confirmExport(
   { shell, window }: Zezavav,
-  format: ExportFormat,
-  detail: string,
+  { name, detail }: ExportFormat,
 ): Promise<boolean> {
   const answer = await shell.dialogs.ask({
-    title: `Export ${format.name}`,
+    title: `Export ${name}`,
     message: "Create a converted copy?",
     detail,
     buttons: ["Export copy", "Cancel"],

@@ -5,7 +5,12 @@ import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import type { ExportCommands } from "../bridge/commands";
 import type { WorkbookContent } from "../model/document-model";
-import { documentFormats, spreadsheetFormats } from "../model/export-formats";
+import {
+  delimiters,
+  documentFormats,
+  isDelimitedFormat,
+  spreadsheetFormats,
+} from "../model/export-formats";
 import { choosePicture } from "./choose-picture";
 import { exportCopy, proposedCopy, writeCopy } from "./converted-copy";
 import type { Handlers } from "./handlers";
@@ -23,7 +28,6 @@ export const exportCommands: Handlers<ExportCommands> = {
     const { writeDocumentFormat } = zezavav.services.documentConversions;
     return exportCopy(zezavav, id, format, {
       title: "Export document copy",
-      detail: documentDetail(key),
       folder: "Documents",
       write: () => writeDocumentFormat(model, key),
     });
@@ -39,7 +43,6 @@ export const exportCommands: Handlers<ExportCommands> = {
     const { writeSpreadsheetFormat } = zezavav.services.spreadsheetConversions;
     return exportCopy(zezavav, id, format, {
       title: "Export spreadsheet copy",
-      detail: spreadsheetDetail(key),
       folder: "Spreadsheets",
       write: () => writeSpreadsheetFormat(model, key, options),
     });
@@ -47,11 +50,11 @@ export const exportCommands: Handlers<ExportCommands> = {
 
   async exportDelimited(zezavav, { id, model, format, options = {} }) {
     zezavav.store.validate(id, model);
-    if (!["csv", "tsv", "txt"].includes(format) || model.kind !== "workbook")
+    if (!isDelimitedFormat(format) || model.kind !== "workbook")
       throw new Error("Choose CSV, TSV or tab-delimited TXT.");
     const { writeDelimited } = zezavav.services.delimitedText;
-    const delimiter = format === "csv" ? "," : "\t";
-    return writeCopy(zezavav, id, writeDelimited(model, { ...options, delimiter }), {
+    const copy = writeDelimited(model, { ...options, delimiter: delimiters[format] });
+    return writeCopy(zezavav, id, copy, {
       title: "Export active worksheet",
       path: proposedCopy(zezavav, id, "Spreadsheets", format),
       filter: { name: `${format.toUpperCase()} data`, extension: format },
@@ -100,35 +103,4 @@ function openableLink(text: string): string {
     // What is no address gets the same answer.
   }
   throw new Error("This link cannot be opened.");
-}
-
-function documentDetail(format: string): string {
-  switch (format) {
-    case "doc":
-    case "dot":
-    case "txt":
-      return "Creates a text-only copy of the final document text, including list labels and notes. Formatting, pictures, table layout, comments, headers, footers and macros are not included. Keep your DOCX original.";
-    case "strictdocx":
-    case "strictdotx":
-      return "Creates a separate Strict Open XML copy of supported document content. Macros and source-only features are not included. Keep your original.";
-    case "flatopc":
-      return "Flat Open XML keeps the document package in XML form. Keep your DOCX original.";
-    case "odt":
-    case "wordxml":
-      return "This format may omit unsupported layout, pictures, tables, footnotes, endnotes, references or review information. Keep your DOCX file as the editable original.";
-    default:
-      return "This format may omit unsupported layout, pictures, tables, references or review information. Keep your DOCX file as the editable original. Text exports contain text only.";
-  }
-}
-
-function spreadsheetDetail(format: string): string {
-  switch (format) {
-    case "xlt":
-      return "Creates an Excel 97–2003 template copy of all worksheets, with supported formulas and names. Legacy row, column and formula limits apply. Other formatting, charts, tables, validation and workbook features may not transfer. Keep your XLSX original.";
-    case "strictxlsx":
-    case "strictxltx":
-      return "Creates a separate Strict Open XML copy of supported workbook content. Macros and source-only features are not included. Keep your original.";
-    default:
-      return "XLS, XLSB, ODS and Excel XML keep supported formulas and names. XLS uses legacy row, column and formula limits. Other formatting, charts, tables, validation and workbook features may not transfer. Text formats export only the active worksheet. Keep your XLSX file as the editable original.";
-  }
 }

@@ -7,6 +7,7 @@ import type { Tamwick, Unsubscribe } from "../../../core/bridge/tamwick";
 import type { SyncStatus } from "../../../core/model/connection-view";
 import type { DocumentKind } from "../../../core/model/document-model";
 import type { DocumentView } from "../../../core/model/document-session";
+import { isDelimitedFormat } from "../../../core/model/export-formats";
 import type { ZezavavStatus } from "../../../core/model/zezavav-status";
 import { failureMessage } from "../../failure-message";
 import type { Report } from "../../look/window-notice";
@@ -306,10 +307,9 @@ export class AppWindow {
   exportSpreadsheet(id: string, format: string, options: DelimitedOptions) {
     return this.run(async () => {
       const { model } = await this.files.prepare(id);
-      const written =
-        format === "csv" || format === "tsv" || format === "txt"
-          ? await this.#tamwick.request("exportDelimited", { id, model, format, options })
-          : await this.#tamwick.request("exportSpreadsheet", { id, model, format, options });
+      const written = isDelimitedFormat(format)
+        ? await this.#tamwick.request("exportDelimited", { id, model, format, options })
+        : await this.#tamwick.request("exportSpreadsheet", { id, model, format, options });
       const what = format === "xlt" ? "Template" : "Data";
       if (written) this.report(`${what} exported: ${written.path}`, "news");
     });

@@ -1,52 +1,36 @@
 // Asks for the format of a copy, and for what such a copy holds.
 
+import {
+  delimiters,
+  isDelimitedFormat,
+  offeredFormats,
+  spreadsheetFormats,
+} from "../../../../core/model/export-formats";
 import { FormDialog } from "../../dialogs/form-dialog";
 import { CheckField, ChoiceField, type Choices } from "../../dialogs/form-fields";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import type { WorkbookView } from "../workbook-view";
 
-export const spreadsheetExportFormats = [
-  "csv",
-  "tsv",
-  "txt",
-  "strictxlsx",
-  "strictxltx",
-  "xls",
-  "xlt",
-  "xlsb",
-  "ods",
-  "xml",
-  "html",
-  "mhtml",
-  "dif",
-  "slk",
-  "prn",
-  "dbf",
+const formats: Choices<string> = [
+  ...Object.keys(delimiters).map((format) => [format, label(format)] as const),
+  ...offeredFormats(spreadsheetFormats),
 ];
 
-/** These hold nothing but the values of one worksheet, so there is more to choose. */
-const delimited = new Set(["csv", "tsv", "txt"]);
-
-const formats: Choices<string> = spreadsheetExportFormats.map((format) => [format, label(format)]);
-
 function label(format: string): string {
-  const strict = /^strict(.+)/.exec(format);
-  return strict ? `Strict ${strict[1]!.toUpperCase()}` : format.toUpperCase();
+  return spreadsheetFormats.get(format)?.choice ?? format.toUpperCase();
 }
 
 function title(format: string): string {
   if (format === "xlt") return "Export XLT template copy";
-  if (format.startsWith("strict")) return `Export ${label(format)} copy`;
-  return `Export ${label(format)} data`;
+  return `Export ${label(format)} ${format.startsWith("strict") ? "copy" : "data"}`;
 }
 
 function explanation(format: string, sheetName: string): string {
-  if (delimited.has(format))
-    return `Export values from ${sheetName}. Formatting and formulas stay in your XLSX file.`;
-  if (format === "xlt")
-    return "Create a legacy Excel template from all worksheets. Keep your XLSX original; the next dialog explains format limits.";
-  return "Create a converted copy. Keep XLSX as your editable original; the next dialog explains format limits.";
+  return (
+    spreadsheetFormats.get(format)?.note ??
+    `Export values from ${sheetName}. Formatting and formulas stay in your XLSX file.`
+  );
 }
 
 export function openExportWorkbook(workbook: OpenWorkbook) {
@@ -77,7 +61,7 @@ function ExportDialog() {
         onChange={(format) => set({ format })}
       />
       <p>{explanation(format, sheet.name)}</p>
-      {delimited.has(format) && (
+      {isDelimitedFormat(format) && (
         <>
           <ChoiceField
             caption="Scope"
