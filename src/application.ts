@@ -25,7 +25,7 @@ import type { PictureTools } from "./core/services/conversions";
 import type { Services } from "./core/services/services";
 import { DocumentStore } from "./core/store/document-store";
 import { retireToVersions } from "./core/store/version-history";
-import { mayCopyTo } from "./core/commands/keep-here";
+import { askToKeep, mayCopyTo } from "./core/commands/keep-here";
 import { decodeDelimited, parseDelimited } from "./conversions/workbooks/delimited/parse-delimited";
 import { readDelimited } from "./conversions/workbooks/delimited/read-delimited";
 import { writeDelimited } from "./conversions/workbooks/delimited/write-delimited";
@@ -66,11 +66,12 @@ import type { WorkbookModel } from "./workbook/model/workbook-model";
 import { WorkspaceCatalog } from "./workspace/catalog/workspace-catalog";
 import { ConnectionManager } from "./workspace/connection/connection-manager";
 import { isOpen } from "./workspace/files/open-files";
+import type { AskToKeep } from "./workspace/ruled-entries";
 import { WorkspaceActions } from "./workspace/files/workspace-actions";
 import type { SyncOptions } from "./workspace/sync/workspace-sync";
 import { makeWorkspaceSync } from "./workspace/sync/workspace-sync-client";
 
-export type StartZezavav = {
+type StartZezavav = {
   /** The folder of the built programs that run beside this one. */
   programs: string;
   /** The folder of the built pages. */
@@ -125,7 +126,11 @@ function buildZezavav(
   const { dataDirectory, workspace } = store;
   const onChange = () => broadcast(zezavav);
 
-  const connection = buildConnection(shell, store, { actions: () => workspaceActions, onChange });
+  const connection = buildConnection(shell, store, {
+    actions: () => workspaceActions,
+    askToKeep: (names) => askToKeep(shell.dialogs, window, names),
+    onChange,
+  });
   const workspaceActions = new WorkspaceActions(store, {
     coordinate: (operation) => connection.withWorkspaceMutation(operation),
   });
@@ -204,7 +209,10 @@ function buildZezavav(
 function buildConnection(
   shell: Shell<Handover>,
   { dataDirectory, recoveryDirectory, workspace, sessions }: DocumentStore,
-  { actions, onChange }: { actions: () => WorkspaceActions; onChange: () => void },
+  {
+    actions,
+    ...asked
+  }: { actions: () => WorkspaceActions; askToKeep: AskToKeep; onChange: () => void },
 ): ConnectionManager {
   const { credentials } = shell;
   const vaultReady = () => requireKeyring(shell);
@@ -221,7 +229,7 @@ function buildConnection(
       isOpen: (file) => isOpen(sessions, [file]),
       keepVersion: (...file) => retireToVersions(recoveryDirectory, ...file),
     },
-    onChange,
+    ...asked,
   });
 }
 

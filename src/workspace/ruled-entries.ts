@@ -1,131 +1,254 @@
 // Sync rules name files and folders by their paths, and other programs move these without telling
-// anybody, also while the application is closed. So it remembers which entry each rule is about.
-// One that has left its place is found again, and its rules go along before anything is synced.
+// anybody, also while the application is closed. So it remembers which entry each rule is about,
+// finds it again, and lets the rule go along before anything is synced.
 
-import { readFileSync } from "node:fs";
+import { lstatSync, readFileSync, type BigIntStats } from "node:fs";
 import path from "node:path";
 import { atomicFile } from "../core/files/atomic-file";
+import { entryAt } from "../core/files/entry-at";
 import type { SyncRule } from "../core/model/connection-view";
-import { entryIdentity } from "./entry-identity";
+import type { RuledMove } from "../core/services/workspace";
 import { statusAt } from "./files/entry-place";
 import { findEntry } from "./find-entry";
-import { isAtOrBelow, rulesAlong } from "./sync-rules";
+import { isFolderPath } from "./folder-path";
+import {
+  bookOf,
+  exposedPlaces,
+  isPrivate,
+  withAnswer,
+  withEnded,
+  withHeld,
+  withMoved,
+  type RuleBook,
+} from "./rule-book";
+
+/** Asks whether what comes out of something private stays on this computer, too. */
+export type AskToKeep = (paths: {
+  source: string;
+  copy: string;
+}) => Promise<"keep" | "sync" | "cancel">;
 
 export class RuledEntries {
   readonly #file: string;
   readonly #workspace: string;
   #saved: string;
-  /** What proves each entry, or the folder around one that isn't there yet, by its workspace path. */
-  #proofs: ReadonlyMap<string, string>;
-  /** The paths of rules that have gone along to another place. */
-  #left: ReadonlySet<string>;
+  #book: RuleBook;
+  /** Private entries that were sought in vain: proofs. Where one shows up again, nothing is sent. */
+  readonly #lost = new Set<string>();
 
-  constructor(dataDirectory: string, workspace: string) {
+  constructor(dataDirectory: string, workspace: string, chosen: readonly SyncRule[]) {
     this.#file = path.join(dataDirectory, "sync-rule-entries.json");
     this.#workspace = workspace;
-    const { proofs, left } = readSaved(this.#file);
-    this.#proofs = new Map(proofs);
-    this.#left = new Set(left);
-    this.#saved = JSON.stringify({ proofs, left });
+    this.#book = readBook(this.#file, chosen);
+    this.#saved = textOf(this.#book);
   }
 
-  /** Takes up the entries of new rules. Those that it knows stay known, wherever they are by now. */
-  note(rules: readonly SyncRule[]): void {
-    this.#renew(rules, this.#proofs);
+  get book(): RuleBook {
+    return this.#book;
   }
 
-  /** Once all rules have gone along: each is about what stands at its path now. */
-  noteAnew(rules: readonly SyncRule[]): void {
-    this.#renew(rules, new Map());
-  }
-
-  get left(): ReadonlySet<string> {
-    return this.#left;
-  }
-
-  /** Whoever moves an entry with its rules says so beforehand. Gives the way back. */
-  leave(moving: string, rules: readonly SyncRule[]): () => void {
-    const [proofs, left] = [this.#proofs, this.#left];
-    const isMoving = (place: string) => isAtOrBelow(place, moving);
-    this.#proofs = new Map([...proofs].filter(([place]) => !isMoving(place)));
-    this.#left = new Set([...left, ...rules.map((rule) => rule.path).filter(isMoving)]);
-    return () => {
-      this.#proofs = proofs;
-      this.#left = left;
-    };
-  }
-
-  /** Those that aren't at their places any more. */
-  moved(): string[] {
-    return [...this.#proofs]
-      .filter(([place, proof]) => !this.#isAt(place, proof))
-      .map(([at]) => at);
-  }
-
-  /** The rules with those that the moved entries need where they are now. */
-  async follow(rules: readonly SyncRule[]): Promise<readonly SyncRule[]> {
-    let along = rules;
-    for (const source of this.moved()) {
-      const proof = this.#proofs.get(source)!;
-      const place = await findEntry(this.#workspace, (place) => this.#isAt(place, proof));
-      if (place === undefined) continue;
-      along = rulesAlong(along, source, place, this.#left);
-      const hadNoEntry = ({ path }: SyncRule) =>
-        isAtOrBelow(path, source) && !this.#proofs.has(path);
-      const left = rules.filter(hadNoEntry).map((rule) => rule.path);
-      this.#left = new Set([...this.#left, source, ...left]);
-    }
-    return along;
-  }
-
-  #isAt(place: string, proof: string): boolean {
-    return proofOf(this.#workspace, place) === proof;
-  }
-
-  #renew(rules: readonly SyncRule[], known: ReadonlyMap<string, string>) {
-    const places = new Map<string, string>();
-    for (const { path } of rules)
-      // Where nothing stands yet, the folder around it may move.
-      for (const place of this.#left.has(path) ? [path] : withFoldersAround(path)) {
-        const proof = place && (known.get(place) ?? proofOf(this.#workspace, place));
-        if (!proof) continue;
-        places.set(place, proof);
-        break;
-      }
-    const proofs = [...places];
-    const left = rules
-      .map((rule) => rule.path)
-      .filter((at) => this.#left.has(at) && !places.has(at));
-    this.#proofs = places;
-    this.#left = new Set(left);
-    const text = JSON.stringify({ proofs, left } satisfies Saved);
+  /** To be kept before the settings are. */
+  keep(book: RuleBook): void {
+    this.#book = this.#noted(book);
+    const text = textOf(this.#book);
     if (text !== this.#saved) atomicFile(this.#file, text);
     this.#saved = text;
   }
+
+  /** Where something stands that may be private, and nobody has said so. */
+  questions(): string[] {
+    const { held, chosen, proofs } = this.#book;
+    const byPeople = { rules: chosen };
+    return held
+      .filter(({ path, mode }) => mode === "off" && proofs.has(path) && !isPrivate(byPeople, path))
+      .map((rule) => rule.path)
+      .filter((place) => this.isThere(place));
+  }
+
+  /** Takes up what has come to the places of rules. Answers whether other programs have moved any. */
+  note(): boolean {
+    this.keep(this.#book);
+    return this.#astray(this.#book).length > 0;
+  }
+
+  /** The book after all that other programs have done. */
+  async followed(): Promise<RuleBook> {
+    const before = this.#book;
+    const root = this.#proofAt("");
+    if (root === undefined) return before;
+    // On another disk, whatever seems to be gone was never there.
+    const isSameDisk = (before.proofs.get("") ?? root) === root;
+    let book = this.#noted(isSameDisk ? before : { ...before, proofs: new Map() });
+    const sought = new Set(this.#astray(book).map(([, proof]) => proof));
+    const found = await this.#placesOf([...sought]);
+    // What has moved in the meantime is sought the next time. Each step may take others along.
+    const next = () => this.#astray(book).find(([, proof]) => sought.has(proof));
+    for (let entry = next(); entry; entry = next()) {
+      const [place, proof] = entry;
+      const after = this.#after(book, { place, proof, found: found.get(proof) });
+      if (after === book) sought.delete(proof);
+      book = after;
+    }
+    return this.#noted(book);
+  }
+
+  /** Places of entries that aren't there any more, from the outside in. */
+  #astray({ proofs }: RuleBook): [place: string, proof: string][] {
+    return [...proofs]
+      .filter(([place, proof]) => this.#proofAt(place) !== proof)
+      .toSorted(([one], [other]) => one.length - other.length);
+  }
+
+  #after(book: RuleBook, { place, proof, found }: Astray): RuleBook {
+    // Where it is tells nothing before the folder around it is found.
+    const isAstray = (folder: string) => this.#proofAt(folder) !== book.proofs.get(folder);
+    if (foldersAround(place).some(isAstray)) return book;
+    if (found === undefined && isPrivate(book, place)) this.#lost.add(proof);
+    const now = this.#proofAt(place);
+    const isFolder = found !== undefined && statusAt(this.#workspace, found)?.isDirectory();
+    if (!now || isFolder) {
+      if (found === undefined) return withEnded(book, place);
+      // Some names no rule can have.
+      return isFolderPath(found)
+        ? withMoved(book, place, found)
+        : withEnded(withHeld(book, [found]), place);
+    }
+    // A file was saved anew, as editors do it. Some leave the earlier text beside it.
+    const isLeftOver = found !== undefined && isPrivate(book, place) && !isPrivate(book, found);
+    const next = isLeftOver ? withHeld(book, [found]) : book;
+    const proofs = new Map(next.proofs).set(place, now);
+    return bookOf({ ...next, proofs: isLeftOver ? proofs.set(found, proof) : proofs });
+  }
+
+  async #placesOf(proofs: readonly string[]): Promise<ReadonlyMap<string, string>> {
+    const places = new Map<string, string>();
+    // What is moved in the meantime can be missed.
+    for (let tries = 0; tries < mostTries && places.size < proofs.length; tries += 1)
+      await findEntry(this.#workspace, (place) => {
+        const proof = proofOf(lstatSync(path.join(this.#workspace, place), lookOnce));
+        if (proof && proofs.includes(proof)) places.set(proof, place);
+        return places.size === proofs.length;
+      });
+    return places;
+  }
+
+  /** The book with which an entry, or its copy, may appear at another place. */
+  async along(move: RuledMove, ask?: AskToKeep): Promise<RuleBook> {
+    const { source, destination, isCopy = false, from = source } = move;
+    const after = isCopy ? this.#book : withMoved(this.#book, source, destination);
+    const exposed = exposedPlaces(this.#book, after, move).filter((place) =>
+      this.isThere(from + place.slice(destination.length)),
+    );
+    const [first] = exposed;
+    if (first === undefined) return after;
+    const answer = await ask?.({ source: source + first.slice(destination.length), copy: first });
+    if (answer === "cancel") throw new Error("Nothing was changed.");
+    if (!answer) return withHeld(after, exposed);
+    return exposed.reduce((book, place) => withAnswer(book, place, answer === "keep"), after);
+  }
+
+  /** What sync must not touch before its rule has followed it, if anything. */
+  astray(): string | undefined {
+    const { proofs } = this.#book;
+    for (const place of proofs.keys())
+      if (isPrivate(this.#book, place) && !this.isThere(place)) return place;
+    return undefined;
+  }
+
+  /** Whether a file, or a folder around it, is a private entry that has just come there. */
+  isStray(place: string): boolean {
+    const { proofs } = this.#book;
+    const kept = [...proofs].filter(([at]) => isPrivate(this.#book, at)).map(([, proof]) => proof);
+    for (const at of [place, ...foldersAround(place)]) {
+      const proof = this.#proofAt(at);
+      if (proof === undefined) continue;
+      if (kept.includes(proof)) return true;
+      if (!this.#lost.delete(proof)) continue;
+      const held = withHeld(this.#book, [at]);
+      this.#book = bookOf({ ...held, proofs: new Map(held.proofs).set(at, proof) });
+      return true;
+    }
+    return false;
+  }
+
+  isThere(place: string): boolean {
+    return entryAt(path.join(this.#workspace, place)) !== undefined;
+  }
+
+  /**
+   * Takes up the entries that are new to it, and the folders around them: these may move before
+   * there is an entry. Those that it knows stay known, wherever they are.
+   */
+  #noted(book: RuleBook): RuleBook {
+    const proofs = new Map<string, string>();
+    const note = (place: string) => {
+      const proof = book.proofs.get(place) ?? this.#proofAt(place);
+      if (proof !== undefined) proofs.set(place, proof);
+      return proof !== undefined;
+    };
+    const named = book.chosen.filter((rule) => rule.path);
+    if (named.length + book.held.length > 0) note("");
+    for (const { path } of book.held) if (note(path)) foldersAround(path).forEach(note);
+    for (const { path } of named) [path, ...foldersAround(path)].forEach(note);
+    return bookOf({ ...book, proofs });
+  }
+
+  #proofAt(place: string): string | undefined {
+    return proofOf(place ? statusAt(this.#workspace, place) : lstatSync(this.#workspace, lookOnce));
+  }
 }
 
+const mostTries = 3;
+
+type Astray = { place: string; proof: string; found: string | undefined };
+
+const lookOnce = { bigint: true, throwIfNoEntry: false } as const;
+
 /** From the inside out. */
-function withFoldersAround(place: string): string[] {
-  const names = place.split("/");
+function foldersAround(place: string): string[] {
+  const names = place.split("/").slice(0, -1);
   return names.map((_, at) => names.slice(0, names.length - at).join("/"));
 }
 
-/** Numbers of entries are used again, and creation times aren't. Nothing where nothing stands. */
-function proofOf(workspace: string, place: string): string | undefined {
-  const status = statusAt(workspace, place);
-  return status && `${entryIdentity(status)}:${status.birthtimeNs}`;
+/** Numbers of entries are used again, and creation times aren't. */
+function proofOf(status: BigIntStats | undefined): string | undefined {
+  return status && `${status.ino}:${status.birthtimeNs}`;
 }
 
-type Saved = { proofs: [string, string][]; left: string[] };
+type Saved = { proofs: [string, string][]; held: SyncRule[] };
+
+/**
+ * All that is private is in this file, too: whichever rules a crash keeps from the settings, their
+ * places are held.
+ */
+function textOf(book: RuleBook): string {
+  const held = book.rules.filter((rule) => book.held.includes(rule) || isPrivate(book, rule.path));
+  return JSON.stringify({ proofs: [...book.proofs], held } satisfies Saved);
+}
 
 /** Without the file, the rules hold for what is at their paths now. */
-function readSaved(file: string): Saved {
+function readBook(file: string, chosen: readonly SyncRule[]): RuleBook {
+  const saved = readSaved(file);
+  const proofs = saved.proofs ?? [];
+  // Earlier versions kept the rules of places that were left among the others,
+  const isLeft = ({ path }: SyncRule) => path !== "" && saved.left?.includes(path) === true;
+  const held = saved.held ?? chosen.filter(isLeft);
+  return bookOf({
+    chosen: chosen.filter((rule) => !isLeft(rule)),
+    held,
+    // and told disks apart by their numbers, which change.
+    proofs: new Map(proofs.map(([place, proof]) => [place, proof.split(":").slice(-2).join(":")])),
+  });
+}
+
+function readSaved(file: string): Partial<Saved & { left: string[] }> {
   try {
-    const { proofs, left } = JSON.parse(readFileSync(file, "utf8")) as Saved;
-    const areTexts = [...proofs.flat(), ...left].every((text) => typeof text === "string");
-    if (areTexts) return { proofs, left };
+    const saved = JSON.parse(readFileSync(file, "utf8")) as Partial<Saved & { left: string[] }>;
+    const { proofs = [], left = [], held = [] } = saved;
+    const texts = [...proofs.flat(), ...left, ...held.flatMap(({ path, mode }) => [path, mode])];
+    if (texts.every((text) => typeof text === "string")) return saved;
   } catch {
     // It isn't there yet, or damaged.
   }
-  return { proofs: [], left: [] };
+  return {};
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SyncRule } from "../core/model/connection-view";
-import { modeFor, rulesAlong } from "./sync-rules";
+import { modeFor } from "./sync-rules";
 
 const rules: SyncRule[] = [
   { path: "", mode: "two-way" },
@@ -29,27 +29,4 @@ test("between equal paths the later rule decides, and without any sync stays awa
     ]),
   ).toBe("move");
   expect(modeFor("a", [{ path: "b", mode: "two-way" }])).toBe("off");
-});
-
-const added = (source: string, destination: string) =>
-  rulesAlong(rules, source, destination)
-    .filter((rule) => !rules.includes(rule))
-    .map(({ path, mode }) => `${path}: ${mode}`);
-
-test.each([
-  ["Docs", "Papers", ["Papers: off", "Papers/Keep: two-way"]],
-  ["Docs/a.txt", "a.txt", ["a.txt: off"]],
-  ["Docs/a.txt", "Docs/b.txt", []],
-  ["Films", "Old/Films", ["Old/Films: move"]],
-  ["Films/a.mp4", "a.mp4", []], // it goes to the server either way
-  ["Docs/Keep", "Keep", []],
-  ["Same", "Other", []],
-  ["Other", "Docs/Other", []], // whoever puts something there wants it so
-])("what is moved from %s to %s takes along %j", (source, destination, expected) => {
-  expect(added(source, destination)).toEqual(expected);
-});
-
-test("a folder has one rule, however its letters change", () => {
-  const paths = rulesAlong(rules, "Docs", "DOCS").map(({ path }) => path);
-  expect(paths).toEqual(["", "Films", "Same", "DOCS", "DOCS/Keep"]);
 });

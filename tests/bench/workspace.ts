@@ -89,7 +89,7 @@ function actionsIn(folder: string, move?: MoveEntry) {
   const remember: Remember = Object.assign(() => {}, {
     stateKey: `sync-${"0".repeat(24)}.json`,
     assertFollows: () => {},
-    takeRulesAlong: () => () => {},
+    takeRulesAlong: async () => () => {},
   });
   const actions = new WorkspaceActions(store, {
     coordinate: async (operation) => operation(() => {}, remember),

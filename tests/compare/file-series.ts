@@ -146,7 +146,7 @@ async function playSeries(disk: string, seed: number) {
 const noSync = Object.assign(() => {}, {
   stateKey: null,
   assertFollows: () => {},
-  takeRulesAlong: () => () => {},
+  takeRulesAlong: async () => () => {},
 });
 
 function isPrivateFolder(relative: string): boolean {

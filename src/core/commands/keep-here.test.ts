@@ -2,41 +2,54 @@ import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
 import { TemplateLibrary } from "../../services/templates/template-library";
-import type { WorkspaceMutation } from "../services/workspace";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { mayCopyTo } from "./keep-here";
 import { templateCommands } from "./template-commands";
 
 /** The files of the folder "Private" are kept on this computer. */
-function withPrivateFolder() {
-  const takeRulesAlong = vi.fn(() => () => {});
-  const connection = {
-    isKeptHere: (place: string) => place.startsWith("Private/"),
-    withWorkspaceMutation: async (operation: WorkspaceMutation<unknown>) =>
-      operation(() => {}, fake({ takeRulesAlong })),
-  };
-  const { zezavav, shell, store } = testZezavav({
-    services: { connection: fake(connection as object) },
+function withPrivateFolder(questions: string[] = []) {
+  const keepHere = vi.fn(async () => {});
+  const isPrivate = (place: string) => place.startsWith("Private/");
+  const { zezavav, shell, store, run } = testZezavav({
+    services: {
+      connection: fake({
+        exposes: (source: string, target: string) => isPrivate(source) && !isPrivate(target),
+        keepHere,
+        questions: () => questions,
+        syncNow: () => ({ scheduled: true }),
+      }),
+    },
   });
   const at = (place: string) => path.join(store.workspace, place);
   return {
     zezavav,
     at,
     shell,
-    takeRulesAlong,
+    run,
+    keepHere,
     copy: (to: string) => mayCopyTo(zezavav, [at("Private/a.txt")], at(to)),
   };
 }
 
 test.each([
-  ["stays here, too", 0, true, [["Private/a.txt", "Documents/b.txt"]]],
+  ["stays here, too", 0, true, [["Documents/b.txt", true]]],
   ["is synced", 1, true, []],
   ["isn’t made", 2, false, []],
 ])("a copy of a private file %s, as its user says", async (_, answer, isMade, rules) => {
-  const { copy, shell, takeRulesAlong } = withPrivateFolder();
+  const { copy, shell, keepHere } = withPrivateFolder();
   shell.answerDialog("ask", answer);
   expect(await copy("Documents/b.txt")).toBe(isMade);
-  expect(takeRulesAlong.mock.calls).toEqual(rules);
+  expect(keepHere.mock.calls).toEqual(rules);
+});
+
+test("“Sync now” asks about what may be private, until its user has enough", async () => {
+  const { keepHere, run, shell } = withPrivateFolder(["a.txt~", "b.txt~", "c.txt~"]);
+  for (const answer of [0, 1, 2]) shell.answerDialog("ask", answer);
+  await run("sync", {});
+  expect(keepHere.mock.calls).toEqual([
+    ["a.txt~", true],
+    ["b.txt~", false],
+  ]);
 });
 
 test("nobody is asked about a copy that stays in its private folder, or leaves the workspace", async () => {

@@ -4,12 +4,15 @@
 
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
+import type { Zezavav } from "../app/zezavav";
 import type { ConnectionManager } from "../services/workspace";
+
+type Answer = "keep" | "sync" | "cancel";
 
 type Surroundings = {
   shell: { dialogs: Pick<Dialogs, "ask"> };
   store: { workspace: string };
-  services: { connection: Pick<ConnectionManager, "isKeptHere" | "withWorkspaceMutation"> };
+  services: { connection: Pick<ConnectionManager, "exposes" | "keepHere"> };
   window: AppWindow;
 };
 
@@ -23,16 +26,48 @@ export async function mayCopyTo(
   const { connection } = services;
   const placeOf = (file: string) => path.relative(store.workspace, file).replaceAll(path.sep, "/");
   const isInside = (file: string) => file.startsWith(store.workspace + path.sep);
-  if (!isInside(target) || connection.isKeptHere(placeOf(target))) return true;
+  if (!isInside(target)) return true;
+  const copy = placeOf(target);
   const source = sources
     .filter(isInside)
     .map(placeOf)
-    .find((place) => connection.isKeptHere(place));
+    .find((place) => connection.exposes(place, copy));
   if (source === undefined) return true;
+  const answer = await askToKeep(shell.dialogs, window, { source, copy: name });
+  if (answer === "keep") await connection.keepHere(copy, true);
+  return answer !== "cancel";
+}
 
-  const answer = await shell.dialogs.ask({
+/** Whether what comes out of something private stays on this computer, too. */
+export function askToKeep(
+  dialogs: Pick<Dialogs, "ask">,
+  window: AppWindow,
+  { source, copy }: { source: string; copy: string },
+): Promise<Answer> {
+  const [from, to] = [source, copy].map((place) => path.posix.basename(place));
+  const question = `A sync rule keeps “${from}” on this computer. Keep “${to}” here, too?`;
+  return ask(dialogs, window, question);
+}
+
+/** What another program may have left over from something private. Nobody is asked twice. */
+export async function askWhatIsPrivate({ shell, services, window }: Zezavav): Promise<void> {
+  const { connection } = services;
+  for (const place of connection.questions()) {
+    const question = `“${place}” may belong to something that you keep on this computer. Keep it here, too?`;
+    const answer = await ask(shell.dialogs, window, question);
+    if (answer === "cancel") return;
+    await connection.keepHere(place, answer === "keep");
+  }
+}
+
+async function ask(
+  dialogs: Pick<Dialogs, "ask">,
+  window: AppWindow,
+  message: string,
+): Promise<Answer> {
+  const answer = await dialogs.ask({
     title: "Keep on this computer",
-    message: `A sync rule keeps “${path.posix.basename(source)}” on this computer. Keep “${name}” here, too?`,
+    message,
     detail: "Otherwise it is synced with your server.",
     buttons: ["Keep here", "Sync", "Cancel"],
     defaultButton: 0,
@@ -40,9 +75,5 @@ export async function mayCopyTo(
     kind: "question",
     window,
   });
-  if (answer === 0)
-    await connection.withWorkspaceMutation((_, remember) => {
-      remember.takeRulesAlong(source, placeOf(target));
-    });
-  return answer !== 2;
+  return (["keep", "sync"] as const)[answer] ?? "cancel";
 }

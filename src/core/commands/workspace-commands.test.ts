@@ -99,6 +99,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
   const connection = {
     pair,
     view: () => ({ status: { state: "syncing" } }),
+    questions: () => [],
     syncNow: () => ({ scheduled: false }),
     withWorkspaceMutation: (operation: WorkspaceMutation<unknown>) =>
       operation(
@@ -106,7 +107,7 @@ function connected({ needsRecovery }: { needsRecovery: boolean }) {
         Object.assign(() => {}, {
           stateKey: null,
           assertFollows: () => {},
-          takeRulesAlong: () => () => {},
+          takeRulesAlong: async () => () => {},
         }),
       ),
   };

@@ -9,6 +9,7 @@ import { safePath } from "../files/safe-path";
 import type { FolderEntry } from "../model/workspace-files";
 import { readVersionEntries, shownVersions } from "../store/version-history";
 import type { Handlers } from "./handlers";
+import { askWhatIsPrivate } from "./keep-here";
 import { mayLeaveAccount, mayPairAgain, offerHeldWork } from "./leave-account";
 import { openTasks, writeTask } from "./task-list";
 
@@ -69,6 +70,7 @@ export const workspaceCommands: Handlers<WorkspaceCommands> = {
 
   async sync(zezavav) {
     const { connection } = zezavav.services;
+    await askWhatIsPrivate(zezavav);
     const hasRecovered = await tryFileRecovery(zezavav);
     const { scheduled } = connection.syncNow();
     // After a recovery sync has begun by itself.

@@ -37,10 +37,19 @@ export type Remember = {
    */
   assertFollows(change: LocalSyncChange): void;
   /**
-   * Run before an entry, or its copy, appears at another place: what sync rules keep on this
-   * computer stays there. Throws where they can't go along. Gives the way back.
+   * Run before an entry, or its copy, appears at another place. Its sync rules go along, and its
+   * user is asked about what would no longer stay on this computer. Gives the way back.
    */
-  takeRulesAlong(source: string, destination: string, options?: { isCopy: boolean }): () => void;
+  takeRulesAlong(move: RuledMove): Promise<() => void>;
+};
+
+export type RuledMove = {
+  source: string;
+  destination: string;
+  /** The rules of the source stay where they are. */
+  isCopy?: boolean;
+  /** Where it comes from now, if that is the Trash. */
+  from?: string;
 };
 
 /** `check` throws once the connection has changed since the operation was asked for. */
@@ -70,8 +79,12 @@ export interface ConnectionManager {
   start(): Promise<unknown>;
   configure(settings: Partial<ConnectionSettings>): Promise<ConnectionView>;
   pair(code: string, deviceName: string): Promise<ConnectionView>;
-  /** Whether a sync rule keeps what is at this path, or would come there, away from the server. */
-  isKeptHere(path: string): boolean;
+  /** Whether somebody keeps the source on this computer, and sync would send its copy at the target. */
+  exposes(source: string, target: string): boolean;
+  /** Paths where something stands that may be private. It isn't synced before somebody says so. */
+  questions(): string[];
+  /** An answer: what is at a path, or comes there, stays on this computer, or is synced. */
+  keepHere(path: string, isKept: boolean): Promise<void>;
   /** Whether sync rules name an entry, or something in it, or keep it on this computer. */
   hasSyncRules(path: string): boolean;
   syncNow(): { scheduled: boolean };

@@ -50,7 +50,8 @@ const quietServices: Partial<Services> = {
   connection: fake({
     generation: 0,
     view: () => fake({ paired: false }),
-    isKeptHere: () => false,
+    exposes: () => false,
+    questions: () => [],
     hasSyncRules: () => false,
     close: nothing,
   }),

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { LocalSyncChange } from "../../core/services/workspace";
@@ -253,64 +253,113 @@ test("unreadable settings start with the defaults, and are replaced by the next 
   expect(open().settings.origin).toBe(origin);
 });
 
-test("rules go along with what another program moves, also while the application is closed", async () => {
-  const { clients, open, paired, workspace } = await testConnection();
-  const at = (place: string) => path.join(workspace, place);
-  const rule = (path: string) => ({ path, mode: "off" as const });
-  const first = await paired();
-  mkdirSync(at("Home/Private"), { recursive: true });
-  const rules = [{ path: "", mode: "two-way" }, rule("Home/Private")];
-  await first.configure({ ...first.settings, selections: rules });
-  clients.at(-1)!.end(upToDate);
-  await first.close();
+const rule = (path: string) => ({ path, mode: "off" as const });
+const usual = { path: "", mode: "two-way" as const };
 
+/** With the first cycle under these rules at its end. */
+async function ruled(places: string[], make: (at: (place: string) => string) => void) {
+  const connection = await testConnection();
+  const { clients, paired, workspace } = connection;
+  const at = (place: string) => path.join(workspace, place);
+  make(at);
+  const manager = await paired();
+  const selections = [usual, ...places.map(rule)];
+  await manager.configure({ ...manager.settings, selections });
+  clients.at(-1)!.end(upToDate);
+  await settled();
+  const sync = async (of = manager) => {
+    const cycles = () => clients.reduce((sum, client) => sum + client.cycles, 0);
+    const before = cycles();
+    of.syncNow();
+    await vi.waitFor(() => expect(cycles()).toBeGreaterThan(before));
+    return clients.at(-1)!;
+  };
+  return { ...connection, at, manager, sync };
+}
+
+test("a rule goes along with what another program moves, also while the application is closed", async () => {
+  const { at, manager, open, sync } = await ruled(["Home/Private"], (at) =>
+    mkdirSync(at("Home/Private"), { recursive: true }),
+  );
+  await manager.close();
   renameSync(at("Home"), at("House"));
   const second = open();
   await second.start();
-  second.syncNow();
-  await vi.waitFor(() => expect(clients.at(-1)!.cycles).toBe(1));
-  expect(clients.at(-1)!.selections).toEqual([...rules, rule("House/Private")]);
+  const client = await sync(second);
+  expect(second.settings.selections).toEqual([usual, rule("House/Private")]);
 
   // While the cycle runs, nothing more is sent until the rule is where the folder is.
-  const { assertRulesHold } = clients.at(-1)!.options;
+  const { assertRulesHold } = client.options;
   assertRulesHold!();
   renameSync(at("House/Private"), at("Secret"));
-  expect(assertRulesHold).toThrow("“House/Private” has just left its place.");
-  clients.at(-1)!.end(upToDate);
+  expect(assertRulesHold).toThrow("something that stays on this computer: “House/Private”");
+  expect(() => assertRulesHold!("Secret/a.txt")).toThrow("“Secret/a.txt”");
+  client.end(upToDate);
   await settled();
-  second.syncNow();
-  await vi.waitFor(() => expect(clients.at(-1)!.selections.at(-1)).toEqual(rule("Secret")));
+  await sync(second);
+  expect(second.settings.selections).toEqual([usual, rule("Secret")]);
+});
+
+test("an editor saves a private file by renaming: sync goes on, and the earlier text is asked about", async () => {
+  const { at, clients, manager, sync } = await ruled(["a.txt"], (at) =>
+    writeFileSync(at("a.txt"), "private"),
+  );
+  const client = await sync();
+  renameSync(at("a.txt"), at("a.txt~"));
+  writeFileSync(at("a.txt"), "private, newer");
+  client.options.assertRulesHold!();
+  expect(() => client.options.assertRulesHold!("a.txt~")).toThrow("“a.txt~”");
+  client.end(upToDate);
+  await settled();
+  (await sync()).end(upToDate);
+  await settled();
+  expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
+  expect(manager.status.issues).toMatchObject([{ path: "a.txt~" }]);
+  expect(clients.at(-1)!.selections).toContainEqual(rule("a.txt~"));
+
+  await manager.keepHere("a.txt~", false);
+  expect(manager.questions()).toEqual([]);
+  expect(clients.at(-1)!.selections).toEqual([usual, rule("a.txt")]);
+});
+
+test("a rule ends with its file, and a new one of that name is asked about", async () => {
+  const { at, manager, sync } = await ruled(["a.txt"], (at) =>
+    writeFileSync(at("a.txt"), "private"),
+  );
+  rmSync(at("a.txt"));
+  (await sync()).end(upToDate);
+  await settled();
+  expect(manager.settings.selections).toEqual([usual]);
+  expect(manager.questions()).toEqual([]);
+  writeFileSync(at("a.txt"), "new");
+  (await sync()).end(upToDate);
+  await settled();
+  expect(manager.questions()).toEqual(["a.txt"]);
+  await manager.keepHere("a.txt", true);
+  expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
 });
 
 test.each(["two-way", "move"])("sync may take away a file with its own rule: %s", async (mode) => {
-  const { clients, paired, workspace } = await testConnection();
-  const manager = await paired();
-  const file = path.join(workspace, "a.txt");
-  writeFileSync(file, "");
-  const selections = [
-    { path: "", mode: "off" },
-    { path: "a.txt", mode },
-  ];
+  const { at, clients, manager } = await ruled([], (at) => writeFileSync(at("a.txt"), ""));
+  const selections = [rule(""), { path: "a.txt", mode }];
   await manager.configure({ ...manager.settings, selections });
-  renameSync(file, `${file}.old`);
+  renameSync(at("a.txt"), at("a.txt.old"));
   clients.at(-1)!.options.assertRulesHold!();
 });
 
 test("a rule for a folder that isn’t there yet goes along with the folder around it", async () => {
-  const { clients, paired, workspace } = await testConnection();
-  const manager = await paired();
-  mkdirSync(path.join(workspace, "Work"));
-  const rule = (path: string) => ({ path, mode: "off" as const });
-  const selections = [{ path: "", mode: "two-way" }, rule("Work/Secret")];
-  await manager.configure({ ...manager.settings, selections });
-  clients.at(-1)!.end(upToDate);
-  await settled();
-  await manager.withWorkspaceMutation((_, remember) => {
-    remember.takeRulesAlong("Work", "Copy", { isCopy: true });
-  });
-  clients.at(-1)!.end(upToDate);
-  await settled();
-  renameSync(path.join(workspace, "Work"), path.join(workspace, "Job"));
-  manager.syncNow();
-  await vi.waitFor(() => expect(clients.at(-1)!.selections).toContainEqual(rule("Job/Secret")));
+  const { at, manager, sync } = await ruled(["Work/Secret"], (at) => mkdirSync(at("Work")));
+  renameSync(at("Work"), at("Job"));
+  await sync();
+  expect(manager.settings.selections).toEqual([usual, rule("Job/Secret")]);
+});
+
+test("the rules of an earlier version lose those of places that were left", async () => {
+  const { dataDirectory, manager, open } = await ruled(["Home", "House"], (at) =>
+    mkdirSync(at("House")),
+  );
+  await manager.close();
+  const entries = path.join(dataDirectory, "sync-rule-entries.json");
+  writeFileSync(entries, JSON.stringify({ proofs: [["House", "1:2:3"]], left: ["Home"] }));
+  expect(open().settings.selections).toEqual([usual, rule("House")]);
 });

@@ -14,7 +14,6 @@ import { explained } from "../../core/files/explained";
 import type {
   ConnectionSettings,
   ConnectionView,
-  SyncRule,
   SyncStatus,
 } from "../../core/model/connection-view";
 import type { StatusError } from "../../core/model/fail";
@@ -23,18 +22,21 @@ import type {
   LibraryRequest,
   LocalSyncChange,
   Remember,
+  RuledMove,
   WorkspaceMutation,
 } from "../../core/services/workspace";
-import type { ConnectedSync, MakeSync, SyncConfig, SyncOptions } from "../sync/workspace-sync";
-import { RuledEntries } from "../ruled-entries";
-import { isAtOrBelow, modeFor, rulesAlong } from "../sync-rules";
+import type {
+  ConnectedSync,
+  CycleResult,
+  MakeSync,
+  SyncConfig,
+  SyncOptions,
+} from "../sync/workspace-sync";
+import { bookOf, isPrivate, withAnswer, withChosen, type RuleBook } from "../rule-book";
+import { RuledEntries, type AskToKeep } from "../ruled-entries";
+import { areSameRules, isAtOrBelow, modeFor } from "../sync-rules";
 import { connectionBytes } from "./connection-files";
-import {
-  connectionSettings,
-  mostRules,
-  syncRules,
-  type GivenSettings,
-} from "./connection-settings";
+import { connectionSettings, syncRules, type GivenSettings } from "./connection-settings";
 import {
   passingStatus,
   statusAfterCycle,
@@ -75,6 +77,8 @@ type ConnectionOptions = Partial<HttpsClients> & {
   makeTransport?: MakeTransport;
   /** Handed on to each sync client. */
   clientOptions?: Partial<SyncOptions>;
+  /** Asks whether what comes out of something private stays on this computer, too. */
+  askToKeep?: AskToKeep;
   /** Called after every change that the window should show. */
   onChange?: (view: ConnectionView) => void;
 };
@@ -128,13 +132,14 @@ export class ConnectionManager implements ConnectionService {
     };
     this.#settingsFile = path.join(dataDirectory, "connection.json");
     this.#credentialFile = new CredentialFile(dataDirectory, { seal, unseal });
-    this.#ruledEntries = new RuledEntries(dataDirectory, workspace);
     try {
       this.settings = connectionSettings(savedSettings(this.#settingsFile), workspace);
     } catch {
       this.settings = connectionSettings({}, workspace);
       this.status = statuses.unreadableSettings;
     }
+    this.#ruledEntries = new RuledEntries(dataDirectory, workspace, this.settings.selections);
+    this.#keepRules(this.#ruledEntries.book);
   }
 
   get stateKey(): string | null {
@@ -193,7 +198,7 @@ export class ConnectionManager implements ConnectionService {
     );
     this.#credential = credential;
     this.settings = next;
-    this.#noteRuledEntries();
+    this.#keepRules(withChosen(this.#ruledEntries.book, next.selections));
     this.status = passingStatus("applying", this.status);
     this.#changed();
 
@@ -270,6 +275,7 @@ export class ConnectionManager implements ConnectionService {
       this.client = this.#makeClient({
         ...settings,
         ...credential,
+        held: this.#ruledEntries.book.held,
         root: settings.workspace,
         statePath: path.join(dataDirectory, stateName),
       });
@@ -285,14 +291,25 @@ export class ConnectionManager implements ConnectionService {
     this.status = passingStatus("ready", { ...this.status, issues: undefined });
   }
 
-  isKeptHere(path: string): boolean {
-    return modeFor(path, this.settings.selections) === "off";
+  exposes(source: string, target: string): boolean {
+    const { book } = this.#ruledEntries;
+    return isPrivate(book, source) && modeFor(target, book.rules) !== "off";
   }
 
   hasSyncRules(path: string): boolean {
-    const { selections } = this.settings;
-    const isKept = this.isKeptHere(path) && !this.isKeptHere("");
-    return isKept || selections.some((rule) => rule.path && isAtOrBelow(rule.path, path));
+    const { book } = this.#ruledEntries;
+    const isNamed = book.chosen.some((rule) => rule.path && isAtOrBelow(rule.path, path));
+    return isNamed || isPrivate(book, path);
+  }
+
+  questions(): string[] {
+    return this.#ruledEntries.questions();
+  }
+
+  async keepHere(place: string, isKept: boolean): Promise<void> {
+    await this.withWorkspaceMutation(() => {
+      this.#useRules(withAnswer(this.#ruledEntries.book, place, isKept));
+    });
   }
 
   syncNow(): { scheduled: boolean } {
@@ -445,7 +462,7 @@ export class ConnectionManager implements ConnectionService {
       ...clientOptions,
       ...this.#https,
       interfaces: this.interfaces,
-      assertRulesHold: () => this.#assertRulesHold(),
+      assertRulesHold: (sent?: string) => this.#assertRulesHold(sent),
     };
     return makeSync(config, options, before);
   }
@@ -453,54 +470,57 @@ export class ConnectionManager implements ConnectionService {
   async #runCycle(paired: ConnectedSync): Promise<void> {
     let client = paired;
     try {
-      this.#ruledEntries.note(this.settings.selections);
-      if (this.#ruledEntries.moved().length > 0) client = await this.#withRulesAlong(paired);
+      // What another program has moved takes its rules along before anything is synced.
+      const isAstray = this.#ruledEntries.note();
+      const book = isAstray ? await this.#ruledEntries.followed() : this.#ruledEntries.book;
+      if (!this.#isCurrent(client)) return;
+      this.#useRules(book);
+      client = this.client!;
       const result = await client.cycle();
-      if (this.#isCurrent(client)) this.status = statusAfterCycle(result, this.status);
+      if (!this.#isCurrent(client)) return;
+      this.status = statusAfterCycle(this.#withQuestions(result), this.status);
+      if (!result.paused && result.issues.length === 0) this.#endServedRules();
     } catch (error) {
       if ((error as StatusError).status === 401 && client === this.client) this.#unpair();
       else if (this.#isCurrent(client)) this.status = statusAfterFailure(error, this.status);
     }
   }
 
-  /** What another program has moved takes its rules along before anything is synced. */
-  async #withRulesAlong(client: ConnectedSync): Promise<ConnectedSync> {
-    const { selections } = this.settings;
-    const along = await this.#ruledEntries.follow(selections);
-    if (!this.#isCurrent(client) || selections !== this.settings.selections) return client;
-    if (along !== selections) {
-      this.#saveRules(along);
-      client.close();
-      this.#isInterrupted = true;
-      if (!this.#replaceClient(client)) return client;
-    }
-    this.#ruledEntries.noteAnew(along);
-    return this.client!;
+  /** Both sides are in step: the server has followed what was moved, and is done with its old place. */
+  #endServedRules() {
+    const { book } = this.#ruledEntries;
+    this.#useRules(bookOf({ ...book, held: book.held.filter(({ mode }) => mode === "off") }));
   }
 
-  /** Nothing else of the connection changes. Rules of places that were left make room for others. */
-  #saveRules(selections: readonly SyncRule[]) {
-    const settingsWith = (selections: readonly SyncRule[]) =>
-      connectionSettings({ ...this.settings, selections }, this.settings.workspace);
-    const needed = selections.filter((rule) => !this.#ruledEntries.left.has(rule.path));
-    let next: ConnectionSettings;
-    try {
-      next = settingsWith(selections.length > mostRules ? needed : selections);
-    } catch (cause) {
-      const { path } = selections.at(-1)!;
-      throw new Error(
-        `“${path}” would need a sync rule of its own to stay as it is, and there is no room for it. Remove rules that you no longer need in the connection settings, and try again.`,
-        { cause },
-      );
+  #withQuestions(result: CycleResult): CycleResult {
+    const error =
+      "This may belong to something that you keep on this computer, so it isn’t synced. Choose “Sync now” in the connection settings, and say what is right.";
+    const questions = this.questions().map((path) => ({ path, error }));
+    return { ...result, issues: [...result.issues, ...questions] };
+  }
+
+  /** Nothing else of the connection changes. Sync goes on with a client that knows them. */
+  #useRules(book: RuleBook) {
+    this.#ruledEntries.keep(book);
+    const { settings } = this;
+    const selections = [...book.chosen];
+    if (JSON.stringify(selections) !== JSON.stringify(settings.selections)) {
+      const next = connectionSettings({ ...settings, selections }, settings.workspace);
+      atomicFile(this.#settingsFile, JSON.stringify(next));
+      this.settings = next;
     }
-    atomicFile(this.#settingsFile, JSON.stringify(next));
-    this.settings = next;
+    const { client } = this;
+    if (!client || areSameRules(client.selections, book.rules)) return;
+    client.close();
+    this.#isInterrupted = true;
+    this.#replaceClient(client);
+    this.#changed();
   }
 
   /** For a moment without sync. Each cycle does the same. */
-  #noteRuledEntries() {
+  #keepRules(book: RuleBook) {
     try {
-      this.#ruledEntries.note(this.settings.selections);
+      this.#useRules(book);
     } catch (error) {
       console.error(error);
     }
@@ -520,7 +540,7 @@ export class ConnectionManager implements ConnectionService {
 
   async #mutate<Result>(operation: WorkspaceMutation<Result>, check: () => void): Promise<Result> {
     check();
-    const { client, status } = this;
+    const { client, status, generation } = this;
     if (client) {
       client.close();
       this.#isInterrupted = true;
@@ -531,8 +551,7 @@ export class ConnectionManager implements ConnectionService {
       check();
       return await operation(check, this.#rememberWith(client));
     } finally {
-      this.#noteRuledEntries();
-      if (client && client === this.client)
+      if (client && generation === this.generation)
         this.status = status.state === "syncing" ? passingStatus("ready", status) : status;
     }
   }
@@ -547,30 +566,27 @@ export class ConnectionManager implements ConnectionService {
     return Object.assign(note, {
       stateKey: statePath === undefined ? null : path.basename(statePath),
       assertFollows: (change: LocalSyncChange) => {
-        client?.assertFollows(change);
+        (this.client ?? client)?.assertFollows(change);
       },
-      takeRulesAlong: (source: string, destination: string, { isCopy } = { isCopy: false }) => {
-        const before = this.settings.selections;
-        const along = rulesAlong(before, source, destination, this.#ruledEntries.left);
-        if (along !== before) this.#saveRules(along);
-        const stay = isCopy ? undefined : this.#ruledEntries.leave(source, before);
-        return () => {
-          stay?.();
-          if (along !== before) this.#saveRules(before);
-        };
-      },
+      takeRulesAlong: (move: RuledMove) => this.#takeRulesAlong(move),
     });
   }
 
-  #assertRulesHold() {
-    // Sync itself moves and replaces all that isn't kept here, also where that has a rule of its own
-    // or something with a rule is still to come.
-    const isKept = (place: string) =>
-      this.settings.selections.some(({ path, mode }) => path === place && mode === "off");
-    const moved = this.#ruledEntries.moved().find(isKept);
-    if (moved !== undefined)
+  async #takeRulesAlong(move: RuledMove): Promise<() => void> {
+    const before = this.#ruledEntries.book;
+    const after = await this.#ruledEntries.along(move, this.#options.askToKeep);
+    if (after === before) return () => {};
+    this.#useRules(after);
+    return () => this.#useRules(before);
+  }
+
+  /** Before anything is sent: another program may just have moved something away from its rule. */
+  #assertRulesHold(sent?: string) {
+    const isStray = sent !== undefined && this.#ruledEntries.isStray(sent);
+    const astray = isStray ? sent : this.#ruledEntries.astray();
+    if (astray !== undefined)
       throw new Error(
-        `“${moved}” has just left its place. Its sync rule goes along, and sync goes on in a moment.`,
+        `Another program has just moved something that stays on this computer: “${astray}”. Its sync rule goes along, and sync goes on in a moment.`,
       );
   }
 
@@ -578,7 +594,8 @@ export class ConnectionManager implements ConnectionService {
   #replaceClient(closed: ConnectedSync): boolean {
     try {
       const { selections } = this.settings;
-      this.client = this.#makeClient({ ...closed.config, selections }, closed);
+      const { held } = this.#ruledEntries.book;
+      this.client = this.#makeClient({ ...closed.config, selections, held }, closed);
       this.#isInterrupted = false;
       return true;
     } catch (error) {

@@ -23,8 +23,7 @@ function view({
     files: [{}, {}],
   } as FolderMoveRequest;
   const client = {
-    config: { ...settings, remoteFolder: "Mine" } as never,
-    selections,
+    config: { ...settings, remoteFolder: "Mine", selections } as never,
     folderState: {
       version: 2,
       namespace: "Mine",

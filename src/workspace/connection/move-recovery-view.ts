@@ -10,7 +10,7 @@ import { areSameRules } from "../sync-rules";
 
 const longestKey = 65_536; // in UTF-16 units
 
-type SavedMove = Pick<ConnectedSync, "config" | "selections" | "folderState" | "pendingFolderMove">;
+type SavedMove = Pick<ConnectedSync, "config" | "folderState" | "pendingFolderMove">;
 
 /**
  * Nothing while no move is pending. `normalizeSelections` checks rules as the settings do.
@@ -54,7 +54,7 @@ function pendingView(
 
   const below = (path: string) => path.slice(remoteFolder.length + 1);
   const selectionMismatch = [source, destination].some(
-    (folder) => !areSameRules(originalSelections, client.selections, below(folder)),
+    (folder) => !areSameRules(originalSelections, client.config.selections, below(folder)),
   );
   return {
     state: selectionMismatch ? "paused" : "pending",

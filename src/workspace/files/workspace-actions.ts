@@ -23,6 +23,7 @@ import type {
   Check,
   LocalSyncChange,
   Remember,
+  RuledMove,
   WorkspaceActions as WorkspaceActionsService,
   WorkspaceMutation,
 } from "../../core/services/workspace";
@@ -271,8 +272,6 @@ export class WorkspaceActions implements WorkspaceActionsService {
       destination: kind === "trash" ? null : destination,
       files: filesOf(tree, original),
     };
-    // The server has never seen what no other computer could hold.
-    if (!wasMisnamed) remember?.assertFollows(syncChange);
     const stateKey = wasMisnamed ? undefined : remember?.stateKey;
     const record: WorkspaceOperation = {
       version: 1,
@@ -284,27 +283,26 @@ export class WorkspaceActions implements WorkspaceActionsService {
       created: Date.now(),
       ...(stateKey && { syncStateKey: syncStateKey ?? stateKey, syncChange }),
     };
-    const commit = () => this.#moves.commit(record, tree, check, remember);
+    const commit = async () => {
+      // The server has never seen what no other computer could hold.
+      if (!wasMisnamed) remember?.assertFollows(syncChange);
+      return this.#moves.commit(record, tree, check, remember);
+    };
     return kind === "trash"
       ? commit()
-      : this.#withRules(remember, { source: original, destination }, commit);
+      : this.#withRules(remember, { source: original, from: source, destination }, commit);
   }
 
-  /** What sync rules keep on this computer stays there at its new place, too. */
   async #withRules<Result>(
     remember: Remember | undefined,
-    {
-      source,
-      destination,
-      isCopy = false,
-    }: Pick<Move, "source" | "destination"> & { isCopy?: boolean },
+    move: RuledMove,
     act: () => Promise<Result>,
   ): Promise<Result> {
-    const takeBack = remember?.takeRulesAlong(source, destination, { isCopy });
+    const takeBack = await remember?.takeRulesAlong(move);
     try {
       return await act();
     } catch (error) {
-      if (!entryAt(path.join(this.#documents.workspace, destination))) takeBack?.();
+      if (!entryAt(path.join(this.#documents.workspace, move.destination))) takeBack?.();
       throw error;
     }
   }
@@ -394,8 +392,8 @@ export class WorkspaceActions implements WorkspaceActionsService {
       return await this.#moves.commit({ ...record!, state: "prepared" }, tree, check);
     } catch (error) {
       // What was made so far goes into the Trash.
-      if (record) await this.#moves.settle(id);
-      else quietly(() => rmdirSync(container));
+      if (record && journal.has(id)) await this.#moves.settle(id);
+      else if (!record) quietly(() => rmdirSync(container));
       throw error;
     } finally {
       hidden.close();

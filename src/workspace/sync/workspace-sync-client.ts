@@ -69,21 +69,27 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     const route = syncRoute(config, options.interfaces());
     this.config = { ...config, origin: route.allowed ? route.origin : origin };
     this.options = options;
-    this.selections = config.selections;
+    this.selections = [...(config.held ?? []), ...config.selections];
     this.root = realpathSync.native(config.root);
     if (lstatSync(config.root).isSymbolicLink()) throw new Error("Select a real local folder");
     validOrigin(this.config.origin);
-    for (const { path } of this.selections) if (path) safePath(this.root, path);
+    for (const { path } of config.selections) if (path) safePath(this.root, path);
     this.#requests = new SyncRequests(this.config, options);
-    this.#spelling = new SelectionSpelling(this.root, this.selections);
+    this.#spelling = new SelectionSpelling(this.root, config.selections);
 
     const isSuccessor =
-      before instanceof WorkspaceSyncClient &&
-      before.config.statePath === config.statePath &&
-      areSameRules(before.selections, config.selections);
+      before instanceof WorkspaceSyncClient && before.config.statePath === config.statePath;
     this.fingerprints = isSuccessor ? before.fingerprints : new Map();
     this.setAside = isSuccessor ? before.setAside : new SetAside();
-    this.memory = isSuccessor ? before.memory : this.#savedMemory();
+    const hasSameRules = isSuccessor && areSameRules(before.selections, this.selections);
+    this.memory = hasSameRules ? before.memory : this.#savedMemory();
+    // Rules that went along with what was moved interrupt no move of a folder.
+    const { folderHead } = this.memory;
+    if (isSuccessor && folderHead?.selectionKey === JSON.stringify(before.config.selections))
+      this.memory.folderHead = {
+        ...folderHead,
+        selectionKey: JSON.stringify(config.selections),
+      };
   }
 
   get folderState() {
@@ -140,7 +146,6 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       throw new Error(
         `Sync folder is unavailable or changed. Put “${this.config.root}” back, and sync goes on.`,
       );
-    this.options.assertRulesHold?.();
     for (const { place, error } of this.#spelling.doubts())
       if (!this.waiting.has(place)) throw new Error(`${place}: ${error}`);
     const { folderHead } = this.memory;
@@ -160,6 +165,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     count(1);
     try {
       this.assertLocalCommit();
+      this.options.assertRulesHold?.(path);
       return await transfer();
     } finally {
       count(-1);
@@ -188,7 +194,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   }
 
   passByOddRules(remote: Iterable<string>): void {
-    const doubts = [...this.#spelling.doubts(), ...remoteDoubts(remote, this.selections)];
+    const doubts = [...this.#spelling.doubts(), ...remoteDoubts(remote, this.config.selections)];
     for (const { place, error, others } of doubts) this.waiting.addInDoubt(place, error, others);
   }
 
@@ -206,7 +212,10 @@ export class WorkspaceSyncClient implements WorkspaceSync {
 
   async request(route: string, { headers, ...request }: SyncRequest = {}): Promise<Response> {
     const { method = "GET" } = request;
-    if (method !== "GET") this.assertLocalCommit();
+    if (method !== "GET") {
+      this.assertLocalCommit();
+      this.options.assertRulesHold?.();
+    }
     const root = this.activeWorkspaceRoot;
     return this.#requests.send(route, {
       ...request,

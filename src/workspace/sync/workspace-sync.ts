@@ -20,6 +20,8 @@ import type { DirectoryProof, FolderHead } from "./sync-state";
 import type { WaitingPlaces } from "./waiting-places";
 
 export type SyncConfig = ConnectionSettings & {
+  /** Rules that nobody chose, and that hold besides for the places of moved entries. */
+  held?: readonly SyncRule[];
   /** The folder to sync: the workspace. */
   root: string;
   /** A secret: neither shown nor written anywhere but sealed. */
@@ -36,8 +38,11 @@ export type SyncOptions = HttpsClients & {
   interfaces: () => NetworkInterfaces;
   /** Whether a file, or one in this folder, is open in a tab: it stays where it is. */
   isOpen?: (filename: string) => boolean;
-  /** Throws when another program has just moved something away from its sync rules. */
-  assertRulesHold?: () => void;
+  /**
+   * Throws when another program has just moved something away from its sync rules, or to the path
+   * of a file that is about to be sent.
+   */
+  assertRulesHold?: (sent?: string) => void;
   // How a change that the server asks for reaches the workspace: through the file actions.
   localCaseRename?: RemoteAdoptions["adoptRemoteCasePath"];
   localCaseDirectoryRename?: RemoteAdoptions["adoptRemoteCaseDirectory"];
@@ -69,6 +74,7 @@ export type CycleResult = { news?: SyncNews[] } & (
 /** What the connection does with a client. */
 export interface ConnectedSync {
   readonly config: SyncConfig;
+  /** All rules that hold. */
   readonly selections: readonly SyncRule[];
   readonly folderState: FolderHead | undefined;
   /** A cycle waits for the server, and nothing has moved for a while. */

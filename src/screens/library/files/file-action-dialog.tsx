@@ -93,8 +93,8 @@ export function FileActionDialog(props: FileActionDialogProps) {
       )}
       {kind !== "trash" && (row ?? trashed)?.hasSyncRules && (
         <p className="field-hint">
-          Its sync rules go along: what they keep on this computer stays here. You can change them
-          in the connection settings.
+          What your sync rules keep on this computer stays here, or you are asked first. You can
+          change them in the connection settings.
         </p>
       )}
       {trashed?.incomplete && (

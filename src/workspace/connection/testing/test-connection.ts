@@ -31,7 +31,7 @@ class PlayedSync implements ConnectedSync {
     readonly options: SyncOptions,
     readonly before: ConnectedSync | null,
   ) {
-    this.selections = config.selections;
+    this.selections = [...(config.held ?? []), ...config.selections];
   }
 
   pendingFolderMove() {

@@ -6,12 +6,11 @@
 // files go one by one, and what both sides call by the same name becomes one folder.
 
 import path from "node:path";
-import { entryAt } from "../../../core/files/entry-at";
 import { mayChange } from "../../../core/files/may-change";
 import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
-import { areSameRules, isAtOrBelow, rulesAlong } from "../../sync-rules";
+import { areSameRules, isAtOrBelow } from "../../sync-rules";
 import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
@@ -54,7 +53,7 @@ export function canFinishPending(client: WorkspaceSync): boolean {
   if (!request) return true;
   const before = JSON.parse(client.memory.folderHead!.selectionKey) as SyncRule[];
   const ends = Object.values(belowWorkspace(client, request));
-  return ends.every((folder) => areSameRules(before, client.selections, folder));
+  return ends.every((folder) => areSameRules(before, client.config.selections, folder));
 }
 
 /** Each step changes what the next one finds, so all is looked at anew after it. */
@@ -84,14 +83,7 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
     if (isOpen(source)) waiting.addOpen(source, [destination]);
   for (const { saved, here, there } of folders) {
     if (here === undefined || here === there || waiting.has(here)) continue;
-    // What belongs to this computer alone must not reach the server with the rest of its folder.
-    if (there === saved && isWithoutRule(client, saved, here))
-      waiting.addInDoubt(
-        here,
-        `Another program has moved this folder here, and a sync rule still names its old place, “${saved}”. Change that rule in the connection settings, or move the folder back.`,
-        [saved],
-      );
-    else if (there === saved && client.serverFolderMoveServerTime !== null) continue;
+    if (there === saved && client.serverFolderMoveServerTime !== null) continue;
     else if (there === saved && isLeftForLater(cycle, { saved, here })) continue;
     else if (there === saved)
       waiting.addInDoubt(
@@ -108,12 +100,6 @@ function waitingFolders(cycle: FolderContext, folders: MovedFolder[]): WaitingPl
     if (!waiting.has(folder)) waiting.addTooLong(folder);
   while (folders.some((folder) => waiting.join(placesOf(folder))));
   return waiting;
-}
-
-/** Whether something that moved along with a folder takes part in sync otherwise than before. */
-function isWithoutRule({ selections, root }: WorkspaceSync, saved: string, here: string): boolean {
-  const missing = rulesAlong(selections, saved, here).filter((rule) => !selections.includes(rule));
-  return missing.some((rule) => entryAt(path.join(root, rule.path)) !== undefined);
 }
 
 function mayMove({ root }: WorkspaceSync, folder: string): boolean {

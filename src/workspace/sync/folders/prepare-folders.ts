@@ -57,7 +57,7 @@ export async function prepareWorkspaceFolders(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<FolderContext | undefined> {
-  const { memory, selections } = client;
+  const { memory, selections, config } = client;
   await checkSavedState(client);
   const head = memory.folderHead;
   if (!canFinishPending(client)) throw savedMoveNeedsAttention(pendingFolderMove(client));
@@ -106,7 +106,7 @@ export async function prepareWorkspaceFolders(
       version: 2,
       identityOnly: false,
       rootId: root.id,
-      selectionKey: JSON.stringify(selections),
+      selectionKey: JSON.stringify(config.selections),
       generation: { root: generation },
     };
   else memory.folderHead = undefined;
@@ -139,7 +139,7 @@ export async function areFoldersInStep(
     folderHead?.version === 2 &&
     !folderHead.identityOnly &&
     !folderHead.pendingMove &&
-    folderHead.selectionKey === JSON.stringify(client.selections);
+    folderHead.selectionKey === JSON.stringify(client.config.selections);
   if (!client.serverKnowsFolders || !isUsual) return false;
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
@@ -375,7 +375,7 @@ async function rememberLocalFolders(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<void> {
-  const { memory, config, selections } = client;
+  const { memory, config } = client;
   const root = await prepareWorkspaceGeneration(client, { sides, here });
   const places = placesByProof(here);
   for (const file of [...missingFiles(memory, sides)])
@@ -402,7 +402,7 @@ async function rememberLocalFolders(
     identityOnly: true,
     namespace: config.remoteFolder,
     rootId: null,
-    selectionKey: JSON.stringify(selections),
+    selectionKey: JSON.stringify(config.selections),
     generation: { root },
   };
   replaceReceipts(memory, new Map(receipts));

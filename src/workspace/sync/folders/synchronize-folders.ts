@@ -34,7 +34,7 @@ import { replaceReceipts } from "./prepare-folders";
 
 export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise<void> {
   const { client } = cycle;
-  const { memory, config, selections } = client;
+  const { memory, config } = client;
   const rows = await readSyncFolders(client);
   client.assertLocalCommit();
   cycle.root = selectedRoot(client, rows) ?? (await createRemote(client, "", null));
@@ -52,7 +52,7 @@ export async function synchronizeWorkspaceFolders(cycle: FolderContext): Promise
     identityOnly: false,
     namespace: config.remoteFolder,
     rootId: cycle.root.id,
-    selectionKey: JSON.stringify(selections),
+    selectionKey: JSON.stringify(config.selections),
     generation: { root: client.activeWorkspaceGeneration! },
   };
   replaceReceipts(memory, currentReceipts(cycle));

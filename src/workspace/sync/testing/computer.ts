@@ -12,9 +12,13 @@ import {
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
-import type { ConnectionSettings, SyncRule } from "../../../core/model/connection-view";
+import type { ConnectionSettings } from "../../../core/model/connection-view";
 import type { TrashList, WorkspaceActionRequest } from "../../../core/model/workspace-files";
-import type { LocalSyncChange, WorkspaceMutation } from "../../../core/services/workspace";
+import type {
+  LocalSyncChange,
+  RuledMove,
+  WorkspaceMutation,
+} from "../../../core/services/workspace";
 import { readVersionEntries, retireToVersions } from "../../../core/store/version-history";
 import type { TestServer } from "../../../testing/server/test-server";
 import { httpsClients } from "../../connection/https-client";
@@ -22,7 +26,9 @@ import { workspaceSelection } from "../../entry-identity";
 import { moveInProcess } from "../../files/testing/move-in-process";
 import { isOpen } from "../../files/open-files";
 import { WorkspaceActions } from "../../files/workspace-actions";
-import { modeFor, rulesAlong } from "../../sync-rules";
+import { bookOf, type RuleBook } from "../../rule-book";
+import { RuledEntries } from "../../ruled-entries";
+import { areSameRules, modeFor } from "../../sync-rules";
 import { WorkspaceSyncClient } from "../workspace-sync-client";
 import type { CycleResult, SyncConfig, SyncOptions } from "../workspace-sync";
 
@@ -47,6 +53,7 @@ export class Computer {
   #config: SyncConfig;
   readonly #options: SyncOptions;
   readonly #recoveryDirectory: string;
+  readonly #ruled: RuledEntries;
   readonly #actions: WorkspaceActions;
   readonly #tabs = new Map<string, { path: string }>();
   isPaired = true;
@@ -98,6 +105,7 @@ export class Computer {
         },
       },
     );
+    this.#ruled = new RuledEntries(dataDirectory, this.workspace, this.#config.selections);
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
   }
 
@@ -120,14 +128,15 @@ export class Computer {
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
   }
 
-  sync(): Promise<CycleResult> {
+  async sync(): Promise<CycleResult> {
+    if (this.#ruled.note()) this.#useRules(await this.#ruled.followed());
     return this.client.cycle();
   }
 
   /** As after a crash: only what is on the disk counts. File actions come to their end first. */
   async restart(selections = this.#config.selections): Promise<void> {
     this.client.close();
-    this.#config = { ...this.#config, selections };
+    this.#useRules(bookOf({ ...this.#ruled.book, chosen: selections }));
     this.client = new WorkspaceSyncClient(this.#config, this.#options);
     await this.#whileSyncWaits((_, remember) => this.#actions.recover(remember));
   }
@@ -197,7 +206,7 @@ export class Computer {
 
   /** Whether a sync rule keeps what is there away from the server. */
   keepsHere(relative: string): boolean {
-    return modeFor(relative, this.#config.selections) === "off";
+    return modeFor(relative, this.#ruled.book.rules) === "off";
   }
 
   /** In any letter case, as the real file actions see it. */
@@ -259,25 +268,35 @@ export class Computer {
   async #whileSyncWaits<Result>(operation: WorkspaceMutation<Result>): Promise<Result> {
     const { client: before, isPaired } = this;
     before.close();
-    const record = isPaired ? before.recordLocalOperation.bind(before) : () => {};
+    const record = (change: LocalSyncChange) => {
+      if (isPaired) this.client.recordLocalOperation(change);
+    };
     const remember = Object.assign(record, {
       stateKey: isPaired ? path.basename(this.#config.statePath) : null,
-      assertFollows(change: LocalSyncChange) {
-        if (isPaired) before.assertFollows(change);
+      assertFollows: (change: LocalSyncChange) => {
+        if (isPaired) this.client.assertFollows(change);
       },
-      takeRulesAlong: (source: string, destination: string) => {
-        const { selections } = this.#config;
-        const take = (rules: readonly SyncRule[]) =>
-          void (this.#config = { ...this.#config, selections: [...rules] });
-        take(rulesAlong(selections, source, destination));
-        return () => take(selections);
+      takeRulesAlong: async (move: RuledMove) => {
+        const { book } = this.#ruled;
+        this.#useRules(await this.#ruled.along(move, async () => "keep"));
+        return () => this.#useRules(book);
       },
     });
     try {
       return await operation(() => {}, remember);
     } finally {
-      if (isPaired) this.client = new WorkspaceSyncClient(this.#config, this.#options, before);
+      if (isPaired) this.client = new WorkspaceSyncClient(this.#config, this.#options, this.client);
     }
+  }
+
+  #useRules(book: RuleBook) {
+    const hasSameRules = areSameRules(book.rules, this.#ruled.book.rules);
+    this.#ruled.keep(book);
+    if (hasSameRules) return;
+    const { held } = this.#ruled.book;
+    this.#config = { ...this.#config, selections: [...book.chosen], held };
+    this.client.close();
+    this.client = new WorkspaceSyncClient(this.#config, this.#options, this.client);
   }
 
   #place(relative: string): string {

@@ -1,29 +1,33 @@
 import { useEffect, useRef, useState } from "react";
-import type { ConnectionView } from "../../../../core/model/connection-view";
+import type { ConnectionView, SyncRule } from "../../../../core/model/connection-view";
 
 /**
  * The settings while somebody edits them. What was typed outlives later news of the connection.
- * Only rules that went along with a moved folder meanwhile join the others: a save without them
- * would send to the server what they keep here.
+ * Only what became of rules meanwhile shows: a save without one that went along with a moved folder
+ * would send to the server what it keeps here.
  */
 export function useConnectionDraft(connection: ConnectionView) {
   const [draft, setDraft] = useState(connection);
   const known = useRef(connection.selections);
   const { selections } = connection;
   useEffect(() => {
-    const isIn = (rules: typeof selections) => (path: string) =>
-      rules.some((rule) => rule.path === path);
-    const isKnown = isIn(known.current);
-    const added = selections.filter(({ path }) => !isKnown(path));
+    const [before, now] = [known.current, selections].map(pathsOf);
     known.current = selections;
-    if (added.length === 0) return;
+    const added = selections.filter(({ path }) => !before!.has(path));
+    const isGone = (path: string) => before!.has(path) && !now!.has(path);
+    if (added.length === 0 && ![...before!].some(isGone)) return;
     setDraft((draft) => {
-      const isThere = isIn(draft.selections);
-      const missing = added.filter(({ path }) => !isThere(path));
-      return missing.length > 0
-        ? { ...draft, selections: [...draft.selections, ...missing] }
-        : draft;
+      const there = pathsOf(draft.selections);
+      const kept = draft.selections.filter(({ path }) => !isGone(path));
+      return {
+        ...draft,
+        selections: [...kept, ...added.filter(({ path }) => !there.has(path))],
+      };
     });
   }, [selections]);
   return [draft, setDraft] as const;
+}
+
+function pathsOf(rules: readonly SyncRule[]): ReadonlySet<string> {
+  return new Set(rules.map((rule) => rule.path));
 }
