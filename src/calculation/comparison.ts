@@ -4,7 +4,7 @@
 import { comparedRange } from "../formula/refusal";
 import type { ComparisonSign, FormulaValue, ScalarValue } from "../formula/types";
 import { holdsFor, orderOfKind } from "../formula/values/value-order";
-import { singleValue } from "../formula/values/worksheet-values";
+import { finiteResult, singleValue } from "../formula/values/worksheet-values";
 
 /** An operand of a comparison. A blank cell equals 0, the empty text and FALSE. */
 export type ComparisonOperand = { value: FormulaValue; blank?: boolean };
@@ -14,12 +14,16 @@ export function compareOperands(
   left: ComparisonOperand,
   right: ComparisonOperand,
 ): boolean {
-  // Other programs compare each cell of a range. One answer for all would go unnoticed.
-  const one = singleValue(left.value, comparedRange);
-  const other = singleValue(right.value, comparedRange);
+  const [one, other] = [comparedValue(left), comparedValue(right)];
   const first = left.blank ? (right.blank ? 0 : emptyLike(other)) : one;
   const second = right.blank ? (left.blank ? 0 : emptyLike(first)) : other;
   return compareValues(operator, first, second);
+}
+
+/** Other programs compare each cell of a range. One answer for all would go unnoticed. */
+function comparedValue({ value }: ComparisonOperand): ScalarValue {
+  const single = singleValue(value, comparedRange);
+  return typeof single === "number" ? finiteResult(single) : single;
 }
 
 function emptyLike(value: ScalarValue): ScalarValue {

@@ -25,6 +25,7 @@ test.each([
   ["900719925474099=900719925474098", false], // whole numbers are exact
   ["0.30000000000001=0.3", false],
   ["1/83000000=0", false],
+  ['"x"*1<>5', "#NUM!"], // no number, and so neither equal nor unequal
   ['B1<"B"', true],
   ['"a"="ä"', false],
   ['"a"<"ä"', true],

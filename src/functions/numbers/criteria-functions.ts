@@ -8,7 +8,6 @@ import { sumOf } from "../../formula/values/sums";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
-import { placesOf } from "../lookup/value-places";
 import { type Criterion, criterion } from "./criterion";
 
 type Condition = Criterion & { area: ReferenceData; list: CellList };
@@ -43,8 +42,7 @@ export const worksheetCriteriaFunction = functionFamily(
   ({ read, answer }, engine, args) => {
     const { conditions, numbers } = read(engine, ...args);
     const [only, ...others] = conditions;
-    if (!numbers && others.length === 0 && only!.equals !== undefined)
-      return placesOf(only!.list, only!.equals).length;
+    if (!numbers && others.length === 0 && only!.places) return only!.places.length;
     const lists = conditions.map(({ list }) => list);
     const name = [answer, ...conditions.map(({ key }) => key)].join();
     return engine.once(numbers ? [...lists, numbers] : lists, name, () => {
@@ -93,7 +91,7 @@ function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Con
   for (let at = 0; at < pairs.length; at += 2) {
     const area = engine.referenceData(pairs[at]!);
     const { list } = area;
-    conditions.push({ area, list, ...criterion(engine, pairs[at + 1]!) });
+    conditions.push({ area, list, ...criterion(engine, list, pairs[at + 1]!) });
   }
   return conditions;
 }
@@ -125,11 +123,9 @@ function matchingPlaces(
 /** The condition that leaves the fewest cells, of those that ask for a value itself. */
 function fewestPlaces(conditions: readonly Condition[]) {
   let fewest: { index?: number; places?: readonly number[] } = {};
-  for (const [index, { list, equals }] of conditions.entries()) {
-    if (equals === undefined) continue;
-    const places = placesOf(list, equals);
-    if (!fewest.places || places.length < fewest.places.length) fewest = { index, places };
-  }
+  for (const [index, { places }] of conditions.entries())
+    if (places && (!fewest.places || places.length < fewest.places.length))
+      fewest = { index, places };
   return fewest;
 }
 

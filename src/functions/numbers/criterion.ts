@@ -4,6 +4,7 @@
 import type { CalculationBudget } from "../../formula/calculation-budget";
 import type {
   Argument,
+  CellList,
   ComparisonSign,
   FormulaValue,
   FunctionEngine,
@@ -14,39 +15,66 @@ import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
+import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
 import { worksheetScalarOperand } from "../arguments/operands";
-import { textKey } from "../lookup/value-places";
+import { placesOf, textKey } from "../lookup/value-places";
 import { worksheetWildcard } from "../text/wildcards";
+import { writtenNumber, writtenValue } from "../text/written-values";
+import { totalsOf } from "./totals";
 
 type CellTest = (cell: OperandResult) => boolean;
 
 export type Criterion = {
   key: string; // the same for criteria that say the same
   matches: CellTest;
-  /** The value that cells must equal, where that is all. */
-  equals: ScalarValue | undefined;
+  /** The places of the cells that it matches, where it asks for a value itself. */
+  places: readonly number[] | undefined;
 };
 
-/** Reads a criterion from an argument. Each cell that it tests is charged. */
-export function criterion(engine: FunctionEngine, argument: Argument): Criterion {
+/** Reads a criterion for these cells from an argument. Each cell that it tests is charged. */
+export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
   const { calculationBudget } = engine;
   const { error, blank, value } = worksheetScalarOperand(engine, argument);
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
-  const matches = cellTest(sign, wanted, calculationBudget);
+  const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
+  const meanings = number === undefined ? [wanted] : isOrder(sign) ? [number] : [wanted, number];
+  const tests = meanings.map((meaning) => cellTest(sign, meaning, calculationBudget));
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
   return {
     key: JSON.stringify([sign, wanted]),
     matches(cell) {
       calculationBudget.charge();
-      return matches(cell);
+      return sign === "<>" ? tests.every((test) => test(cell)) : tests.some((test) => test(cell));
     },
-    equals: sign === "=" && isPlain ? wanted : undefined,
+    places: sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined,
   };
+}
+
+function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {
+  const all = values.map((value) => placesOf(cells, value));
+  return all.length === 1 ? all[0]! : all.flat().sort((one, other) => one - other);
 }
 
 function isPattern(wanted: ScalarValue): boolean {
   return /[*?~]/.test(String(wanted));
+}
+
+function isOrder(sign: ComparisonSign): boolean {
+  return sign !== "=" && sign !== "<>";
+}
+
+/** Cells hold an amount such as "5%" as the number or as the same text. */
+function meantNumber(
+  engine: FunctionEngine,
+  cells: CellList,
+  sign: ComparisonSign,
+  wanted: string,
+): number | undefined {
+  const written = writtenValue(wanted);
+  const isUnclear = written?.kind === "unclear date";
+  if (isUnclear && (isOrder(sign) || totalsOf(cells).numbers > 0)) refuse(unclearDate);
+  return written && writtenNumber(written, engine.date1904);
 }
 
 type Condition = { sign: ComparisonSign; wanted: ScalarValue };

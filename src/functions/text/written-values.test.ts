@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { writtenNumber, writtenValue } from "./written-values";
+
+test.each([
+  ["1,250.00", 1250],
+  ["$12.00", 12],
+  ["-$ 5", -5],
+  ["15 %", 0.15],
+  ["12,50 €", 12.5],
+  ["1.250,00", 1250],
+  ["1 250.50", 1250.5],
+  [" 42", 42],
+  [".5", 0.5],
+  ["7:30", 0.3125],
+  ["2024-01-31", 45322],
+  ["31.1.2024", 45322],
+  ["1/31/2024", 45322],
+  ["1/1/2024", 45292], // the same day in every country
+  ["Jan 31, 2024", 45322],
+  ["31 January 2024", 45322],
+])("%j means %d", (text, number) => {
+  expect(writtenNumber(writtenValue(text)!, false)).toBe(number);
+});
+
+test.each(["5/6/2024", "1/31/24"])("the day of %s is unclear", (text) => {
+  expect(writtenValue(text)).toEqual({ kind: "unclear date" });
+});
+
+test.each([
+  ...["007", "+49 171 123456", "0171 1234567", "(555) 123-4567", "555-1234", "5551234567"],
+  ...["4006381333931", "1.250", "1.", "1.2.3", "12-34", "30/2/2024", "31.2.2024", "Room 5", "A1"],
+  ...["", "%", "5 apples", "March 2024", "xyz 5, 2024", "1,2,3"],
+])("%j is no amount", (text) => {
+  expect(writtenValue(text)).toBeUndefined();
+});
