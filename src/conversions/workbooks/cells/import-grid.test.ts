@@ -86,7 +86,7 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     "Data!B4 2",
     "Data!B5 7",
     "Data!B6 #NAME? =Unknown*2",
-    "Data!B9 2",
+    'Data!B9 2 =COUNTIF(A1:A2,">5%")',
     'Data!B10 0 =COUNTIF(A1:A2,"1-2")',
     "Data!B8 #VALUE! =INDEX(A1:B2,,1)",
     'Data!B7 "" =IF(A1=1, "", A1)',

@@ -24,7 +24,7 @@ test.each([
   [others, "INDEX(B1:C2,,1)", "0"],
   [others, '"1:30"*24', "1.5"],
   // They read numbers in texts.
-  [others, 'COUNTIF(B1:B2,">=1/1/1900")', "1"],
+  [others, 'COUNTIF(B1:B2,">5/6/1900")', "1"],
   [others, "1/83000000", "0"], // small, but no rest of a sum
 ])("%s: =%s", (issue, formula, result) => {
   const cells = `<c r="A1"><f>${formula.replaceAll(">", "&gt;")}</f><v>${result}</v></c><c r="B1"><v>3</v></c>`;
