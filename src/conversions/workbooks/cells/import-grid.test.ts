@@ -92,7 +92,7 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     'Data!B7 "" =IF(A1=1, "", A1)',
   ]);
   expect(reason).toContain(
-    " 5 unsupported formulas were imported as values. The original file is unchanged.",
+    " 4 unsupported formulas were imported as values. The original file is unchanged.",
   );
 });
 
