@@ -582,9 +582,9 @@ export class ConnectionManager implements ConnectionService {
 
   /** Before anything is sent: another program may just have moved something away from its rule. */
   #assertRulesHold(sent?: string) {
-    const isStray = sent !== undefined && this.#ruledEntries.isStray(sent);
-    const astray = isStray ? sent : this.#ruledEntries.astray();
-    if (astray !== undefined)
+    const entries = this.#ruledEntries;
+    const astray = sent === undefined ? entries.astray() : entries.isStray(sent) && sent;
+    if (astray)
       throw new Error(
         `Another program has just moved something that stays on this computer: “${astray}”. Its sync rule goes along, and sync goes on in a moment.`,
       );

@@ -16,22 +16,31 @@ type Doubt = {
   others?: string[];
 };
 
+/** Each step of sync asks for it, and there may be many rules. */
+const pause = 100; // ms
+
 /** Checks the rules again and again, but lists only the folders that have changed. */
 export class SelectionSpelling {
   readonly #root: string;
   readonly #selections: readonly SyncRule[];
   readonly #listed = new Map<string, { stamp: FileStamp; names: Set<string> }>();
+  #doubts: readonly Doubt[] = [];
+  #looked = -Infinity;
 
   constructor(root: string, selections: readonly SyncRule[]) {
     this.#root = root;
     this.#selections = selections.filter((rule) => rule.path);
   }
 
-  *doubts(): Generator<Doubt> {
-    for (const rule of this.#selections) {
-      const doubt = this.#doubtAbout(rule.path.split("/"));
-      if (doubt) yield doubt;
-    }
+  /** As they were a moment ago. */
+  doubts(): readonly Doubt[] {
+    return performance.now() - this.#looked < pause ? this.#doubts : this.look();
+  }
+
+  look(): readonly Doubt[] {
+    this.#doubts = this.#selections.flatMap(({ path }) => this.#doubtAbout(path.split("/")) ?? []);
+    this.#looked = performance.now();
+    return this.#doubts;
   }
 
   #doubtAbout(names: string[]): Doubt | undefined {

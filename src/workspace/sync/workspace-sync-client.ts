@@ -194,7 +194,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   }
 
   passByOddRules(remote: Iterable<string>): void {
-    const doubts = [...this.#spelling.doubts(), ...remoteDoubts(remote, this.config.selections)];
+    const doubts = [...this.#spelling.look(), ...remoteDoubts(remote, this.config.selections)];
     for (const { place, error, others } of doubts) this.waiting.addInDoubt(place, error, others);
   }
 
