@@ -90,7 +90,7 @@ test("a long chain can be entered through every member of the calculator", () =>
     (engine) => engine.evalArg(last),
     (engine) => engine.referenceMatrix(last)[0]![0],
     (engine) => engine.referenceData(last).results[0]!.value,
-    (engine) => [...engine.subtotalCells(last)][0]!.read(),
+    (engine) => engine.shownCells(last).items[0]!.value,
     () => createDisplayEngine(sheets, "Sheet1").evaluate("=A1999+1", "A2000"),
   ];
   for (const enter of ways) expect(enter(createWorkbookEngine(sheets, "Sheet1"))).toBe(2_000);
@@ -213,6 +213,7 @@ test.each([
   ["=INDEX(B$1:B$9999,MATCH(A#,A$1:A$9999,0))"],
   ["=RANK.EQ(B#,B$1:B$9999)"],
   ["=LARGE(B$1:B$9999,#)"],
+  ["=SUBTOTAL(3,A$1:A#)"],
   ["=(B#-AVERAGE(B$1:B$9999))/STDEV(B$1:B$9999)"],
 ])("%s beside each row costs as much for a row of a long list as of a short one", (pattern) => {
   const costOf = (rows: number) => {

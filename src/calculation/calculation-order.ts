@@ -120,13 +120,13 @@ export class CalculationOrder {
    * The rows of an area that formulas share, see `FinishedCells`. There are none where a formula
    * is tried out in place of a cell's own: it must find itself there, and not its value.
    */
-  sharedRows(sheetKey: string, area: CellRectangle): SharedRows | undefined {
+  sharedRows(sheetKey: string, area: CellRectangle, kind = ""): SharedRows | undefined {
     const isTried = this.#tried.some(
       ({ engine, id }) => engine.sheetKey === sheetKey && isWithin(area, parseCellRef(id)!),
     );
     if (isTried || this.#run.number === 0) return undefined;
     const { past, moment } = this.#options;
-    const first = `${sheetKey}!${cellName(area.start.row, area.start.col)}`;
+    const first = `${kind} ${sheetKey}!${cellName(area.start.row, area.start.col)}`;
     return past.rows(first, rangeSize(area).columns, moment);
   }
 

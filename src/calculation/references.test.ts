@@ -132,9 +132,8 @@ test("a cell that nobody looks at is neither calculated nor charged", () => {
 });
 
 test("subtotals see the rows that the filter shows, and never their own cell", () => {
-  const cells = [...engine().subtotalCells(calculatedTree("E1:E5"))];
-  expect(cells.map(({ read }) => read())).toEqual(["Sales", 10, 30, ""]);
-  expect(cells.map(({ formula }) => formula)).toEqual([undefined, undefined, "=E2*3", undefined]);
+  const { items } = engine().shownCells(calculatedTree("E1:E5"));
+  expect(items.map(({ value }) => value)).toEqual(["Sales", 10, "", 30, ""]);
   expect(engine().evaluate("=SUBTOTAL(9,E1:E9)", "E9")).toBe("#CIRCULAR!");
   expect(engine().forSheet("Other").evaluate("=SUBTOTAL(9,Sheet1!E1:E9)", "E9")).toBe(40);
 });

@@ -3,17 +3,12 @@
 
 import type { CellPosition, CellRectangle } from "../formula/cell-address";
 import { cellName, isOnGrid } from "../formula/cell-address";
-import { addresses, columnNames, eachCell, rangeCells } from "../formula/cell-area";
+import { columnNames, eachCell, rangeCells } from "../formula/cell-area";
 import { refuse, tooManyCells } from "../formula/refusal";
-import type {
-  CellList,
-  OperandResult,
-  ReferenceData,
-  ScalarValue,
-  SubtotalCell,
-} from "../formula/types";
+import type { CellList, OperandResult, ReferenceData, ScalarValue } from "../formula/types";
 import { failWith } from "../formula/values/worksheet-errors";
 import { rowPassesFilter } from "../workbook/rules/filter";
+import { callsSubtotal } from "../functions/numbers/subtotal-function";
 import { isBlankCell } from "./cell-content";
 import type { SheetEngine } from "./sheet-engine";
 
@@ -21,6 +16,8 @@ export const mostCells = 100_000; // in one area
 
 /** Smaller areas are read sooner than they are found again. */
 const fewestShared = 16;
+
+const blankCell: OperandResult = { value: "", blank: true, reference: true };
 
 export class SheetArea implements ReferenceData {
   readonly start: CellPosition;
@@ -61,19 +58,43 @@ export class SheetArea implements ReferenceData {
   }
 
   get list(): CellList {
-    return (this.#list ??= this.#read());
+    return (this.#list ??= this.#read((addresses) =>
+      addresses.map((address) => this.engine.cellOperand(address)),
+    ));
   }
 
-  #read(): CellList {
+  /** The same with blank cells for those that a filter hides or that are subtotals themselves. */
+  shownCells(): CellList {
+    const { engine } = this;
+    const { sheet } = engine;
+    const valueOf = (address: string) => {
+      const { error, value } = engine.cellOperand(address);
+      return error ?? value;
+    };
+    const isSubtotal = (address: string) => callsSubtotal(sheet.cells[address]?.formula ?? "");
+    return this.#read((addresses, row) => {
+      if (!rowPassesFilter(sheet, row, valueOf)) return addresses.map(() => blankCell);
+      return addresses.map((address) =>
+        isSubtotal(address) ? blankCell : engine.cellOperand(address),
+      );
+    }, "shown");
+  }
+
+  #read(read: (addresses: string[], row: number) => OperandResult[], kind?: string): CellList {
     const { engine, start, end } = this;
     const { order } = engine.calculator;
     const count = rangeCells(this);
     const height = end.row - start.row + 1;
     const columns = columnNames(start.col, end.col);
-    const readRow = (row: number) =>
-      columns.map((column) => engine.cellOperand(column + (start.row + row + 1)));
+    const readRow = (down: number) => {
+      const row = start.row + down;
+      return read(
+        columns.map((column) => column + (row + 1)),
+        row,
+      );
+    };
     let items: OperandResult[] = [];
-    const rows = count < fewestShared ? undefined : order.sharedRows(engine.sheetKey, this);
+    const rows = count < fewestShared ? undefined : order.sharedRows(engine.sheetKey, this, kind);
     if (rows) {
       const known = order.readRows(rows, height, readRow);
       if (known === height) return { items: rows.items, count, id: rows.nameOf(height) };
@@ -90,26 +111,6 @@ export class SheetArea implements ReferenceData {
     for (let { row } = this.start; row <= this.end.row; row++)
       rows.push(eachCell(this.#rowArea(row), (address) => this.engine.cellValue(address)));
     return rows;
-  }
-
-  /** The cells in rows that the worksheet's filter shows. */
-  *shownCells(): Generator<SubtotalCell> {
-    const { sheet } = this.engine;
-    const filterValue = (address: string) => {
-      const { error, value } = this.#paid(this.engine.cellOperand(address));
-      return error ?? value;
-    };
-    for (let { row } = this.start; row <= this.end.row; row++) {
-      this.#budget.charge();
-      if (!rowPassesFilter(sheet, row, filterValue)) continue;
-      for (const address of addresses(this.#rowArea(row)))
-        yield {
-          blank: this.#isBlank(address),
-          formula: sheet.cells[address]?.formula || undefined,
-          self: false,
-          read: () => this.engine.cellValue(address),
-        };
-    }
   }
 
   #rowArea(row: number): CellRectangle {

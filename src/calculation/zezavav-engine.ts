@@ -20,7 +20,6 @@ import {
   type ReferenceData,
   type ReferenceLocation,
   type ScalarValue,
-  type SubtotalCell,
   type WorkbookEngine,
 } from "../formula/types";
 import {
@@ -306,7 +305,7 @@ export class ZezavavEngine implements WorkbookEngine, SheetEngine {
     return referencedArea(this, reference, origin).values;
   }
 
-  subtotalCells(reference: Argument): Iterable<SubtotalCell> {
+  shownCells(reference: Argument): CellList {
     const area = referencedArea(this, reference);
     const cell = parseCellRef(this.currentCell ?? "");
     if (area.engine.sheet === this.sheet && cell && isWithin(area, cell)) failWith("#CIRCULAR!");

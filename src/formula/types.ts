@@ -104,13 +104,6 @@ export type CellList = {
   readonly id?: string;
 };
 
-export type SubtotalCell = {
-  blank: boolean;
-  formula: string | undefined;
-  self: false;
-  read: () => ScalarValue; // fails with the cell's error
-};
-
 // --- Worksheet functions ----------------------------------------------------
 
 /** What a function is called with, as it stands in the formula: nobody has calculated it yet. */
@@ -166,8 +159,8 @@ export type FunctionEngine = {
   referenceLocation(reference: Argument, origin?: string): ReferenceLocation;
   /** The stored formula of the top-left cell. */
   referenceFormula(reference: Argument): string | undefined;
-  /** The cells in rows that the sheet's filter shows, read one by one as they are asked for. */
-  subtotalCells(reference: Argument): Iterable<SubtotalCell>;
+  /** All cells, but blank ones for those that a filter hides or that are subtotals themselves. */
+  shownCells(reference: Argument): CellList;
 };
 
 // --- Calculators ------------------------------------------------------------

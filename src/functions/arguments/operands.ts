@@ -96,6 +96,12 @@ export function plainCells(engine: FunctionEngine, argument: Argument): Referenc
   }
 }
 
+/** How a function reads the cells or values of an argument. */
+export type ReadList = (engine: FunctionEngine, argument: Argument) => CellList;
+
+/** One number for all that the arguments hold. */
+export type Summary = (engine: FunctionEngine, ...args: Argument[]) => number;
+
 type Items = readonly OperandResult[];
 
 function itemsOf({ items, count, id }: CellList): Items {

@@ -3,7 +3,7 @@
 
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
-import { listedCells } from "../arguments/operands";
+import { listedCells, type ReadList, type Summary } from "../arguments/operands";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { Totals, totalsOf } from "./totals";
 
@@ -16,7 +16,7 @@ type Aggregate = {
 
 const many: ArgumentCount = [1, 255];
 
-const aggregates = new Map<string, Aggregate>([
+export const aggregates: ReadonlyMap<string, Aggregate> = new Map<string, Aggregate>([
   ["SUM", { takes: many, result: ({ sum }) => finiteResult(sum.total) }],
   ["AVERAGE", { takes: many, result: average }],
   ["COUNT", { takes: many, result: ({ numbers }) => numbers, countsErrors: true }],
@@ -27,12 +27,16 @@ const aggregates = new Map<string, Aggregate>([
   ["PRODUCT", { takes: many, result: product }],
 ]);
 
-export const aggregateFunction = functionFamily(
-  aggregates,
-  ({ result, countsErrors }, engine, args) => {
+export const aggregateFunction = functionFamily(aggregates, (aggregate, engine, args) =>
+  ofTotals(aggregate, listedCells)(engine, ...args),
+);
+
+/** The same for arguments that are read in another way. */
+export function ofTotals({ result, countsErrors }: Aggregate, read: ReadList): Summary {
+  return (engine, ...args) => {
     let totals: Totals | undefined;
     for (const argument of args) {
-      const list = listedCells(engine, argument);
+      const list = read(engine, argument);
       if (!totals) totals = totalsOf(list);
       else {
         engine.calculationBudget.charge(list.count);
@@ -41,8 +45,8 @@ export const aggregateFunction = functionFamily(
       if (totals.error && !countsErrors) failWith(totals.error);
     }
     return result(totals!);
-  },
-);
+  };
+}
 
 function average({ numbers, sum }: Totals): number {
   return numbers > 0 ? finiteResult(sum.total / numbers) : failWith("#DIV/0!");

@@ -5,7 +5,12 @@ import type { Argument, CellList, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
 import { countBelow, countUpTo } from "../arguments/along-cells";
-import { worksheetNumberArgument, worksheetOperandList } from "../arguments/operands";
+import {
+  type ReadList,
+  type Summary,
+  worksheetNumberArgument,
+  worksheetOperandList,
+} from "../arguments/operands";
 import { type ArgumentCount, functionFamily, type FunctionTraits } from "../function-family";
 import { correlation, intercept, slope, sumOfProducts } from "./paired-cells";
 
@@ -39,15 +44,16 @@ export const worksheetStatisticsFunction = functionFamily(
   ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
 );
 
-function ofNumbers(
+export function ofNumbers(
   name: string,
   compute: (numbers: readonly number[], engine: FunctionEngine) => number,
-): StatisticsFunction["compute"] {
+  read: ReadList = worksheetOperandList,
+): Summary {
   return (engine, ...args) => {
     const lists: CellList[] = [];
     const numbers: number[][] = [];
     for (const argument of args) {
-      const list = worksheetOperandList(engine, argument);
+      const list = read(engine, argument);
       lists.push(list);
       numbers.push(engine.once([list], "numbers", () => numbersIn(engine, list)));
     }
@@ -89,21 +95,21 @@ function median(numbers: readonly number[], engine: FunctionEngine): number {
   return sorted.length % 2 === 1 ? sorted[middle]! : sorted[middle - 1]! / 2 + sorted[middle]! / 2;
 }
 
-function sampleVariance(numbers: readonly number[]): number {
+export function sampleVariance(numbers: readonly number[]): number {
   return numbers.length < 2
     ? failWith("#DIV/0!")
     : squaredDeviations(numbers) / (numbers.length - 1);
 }
 
-function wholeVariance(numbers: readonly number[]): number {
+export function wholeVariance(numbers: readonly number[]): number {
   return numbers.length === 0 ? failWith("#DIV/0!") : squaredDeviations(numbers) / numbers.length;
 }
 
-function sampleDeviation(numbers: readonly number[]): number {
+export function sampleDeviation(numbers: readonly number[]): number {
   return Math.sqrt(sampleVariance(numbers));
 }
 
-function wholeDeviation(numbers: readonly number[]): number {
+export function wholeDeviation(numbers: readonly number[]): number {
   return Math.sqrt(wholeVariance(numbers));
 }
 

@@ -65,14 +65,12 @@ test.each([
   expect(engineOf(cells).evaluate(`=${formula}`, "Z99")).toEqual(expected);
 });
 
-test("rows, cells and the parts of their formulas are charged", () => {
+test("cells are charged, and what is calculated for them", () => {
   const engine = engineOf({ A1: 1, A2: "=1+2", E2: "shown" });
   engine.evaluate("=SUBTOTAL(9,A1:A2)", "Z99");
   const call = 1 + 3;
   const code = 1 + 1; // one part, one expression
-  const rows = 2;
-  const filter = 1; // the second row's cell in the filter's column
-  const perCell = 1 + 1; // the cell and its reading
-  const formula = 3 + 1; // its parts, then its calculation
-  expect(engine.calculationStatus().work).toBe(call + code + rows + filter + 2 * perCell + formula);
+  const cells = 2;
+  const formula = 1; // of A2
+  expect(engine.calculationStatus().work).toBe(call + code + cells + formula);
 });

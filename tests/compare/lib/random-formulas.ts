@@ -111,6 +111,8 @@ const patterns: Record<Kind, string[]> = {
       "ROUND(#n*19%,2)",
       "SUM(B1:B8)-SUM(B1:B4)-SUM(B5:B8)",
     ],
+    // In the formula's own column.
+    ...["INDEX(E1:E8,#n)", "INDEX(E$1:E$8,#n)+5", "VLOOKUP(#t,A1:E8,5,FALSE)", "SUM(E$1:E#)"],
     ...[
       "FV(0.01,12,#n)",
       "ROUNDUP(#n,0)",
