@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
+import type { ContentPage } from "../model/content";
 import { TemplateLibrary } from "../../services/templates/template-library";
 import { fake, testZezavav } from "../testing/test-zezavav";
 import { mayCopyTo } from "./keep-here";
@@ -50,6 +51,28 @@ test("“Sync now” asks about what may be private, until its user has enough",
     ["a.txt~", true],
     ["b.txt~", false],
   ]);
+});
+
+test("photos that are imported, and one that is saved, are copies, too", async () => {
+  const { zezavav, at, keepHere, run, shell } = withPrivateFolder();
+  const photos = [at("Private/a.jpg"), at("Private/b.jpg")];
+  shell.answerDialog("chooseFiles", photos);
+  shell.answerDialog("ask", 0);
+  zezavav.services.contentLibrary = fake({
+    async importPhotos(files: string[], mayMake: (file: string, copy: string) => Promise<boolean>) {
+      for (const file of files) await mayMake(file, at(`Photos/${path.basename(file)}`));
+      return fake<ContentPage>({});
+    },
+    photoDownload: () => ({ bytes: Buffer.alloc(0), name: "a.jpg", source: photos[0]! }),
+  });
+  await run("photosImport", {});
+  expect(keepHere.mock.calls).toEqual([
+    ["Photos/a.jpg", true],
+    ["Photos/b.jpg", true],
+  ]);
+  shell.answerDialog("chooseTarget", at("Photos/c.jpg"));
+  shell.answerDialog("ask", 2);
+  expect(await run("photoSave", { id: "1" })).toBeNull();
 });
 
 test("nobody is asked about a copy that stays in its private folder, or leaves the workspace", async () => {

@@ -17,25 +17,33 @@ type Surroundings = {
 };
 
 /** `sources` are the files that the copy comes from. Answers false when its user has cancelled. */
-export async function mayCopyTo(
-  { shell, store, services, window }: Surroundings,
+export function mayCopyTo(
+  surroundings: Surroundings,
   sources: readonly string[],
   target: string,
-  name = path.basename(target),
+  name?: string,
 ): Promise<boolean> {
+  return copyAsker(surroundings)(sources, target, name);
+}
+
+/** For several copies: what is answered for the first one holds for all. */
+export function copyAsker({ shell, store, services, window }: Surroundings) {
   const { connection } = services;
+  let answer: Answer | undefined;
   const placeOf = (file: string) => path.relative(store.workspace, file).replaceAll(path.sep, "/");
   const isInside = (file: string) => file.startsWith(store.workspace + path.sep);
-  if (!isInside(target)) return true;
-  const copy = placeOf(target);
-  const source = sources
-    .filter(isInside)
-    .map(placeOf)
-    .find((place) => connection.exposes(place, copy));
-  if (source === undefined) return true;
-  const answer = await askToKeep(shell.dialogs, window, { source, copy: name });
-  if (answer === "keep") await connection.keepHere(copy, true);
-  return answer !== "cancel";
+  return async (sources: readonly string[], target: string, name = path.basename(target)) => {
+    if (!isInside(target)) return true;
+    const copy = placeOf(target);
+    const source = sources
+      .filter(isInside)
+      .map(placeOf)
+      .find((place) => connection.exposes(place, copy));
+    if (source === undefined) return true;
+    answer ??= await askToKeep(shell.dialogs, window, { source, copy: name });
+    if (answer === "keep") await connection.keepHere(copy, true);
+    return answer !== "cancel";
+  };
 }
 
 /** Whether what comes out of something private stays on this computer, too. */

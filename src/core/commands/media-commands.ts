@@ -11,6 +11,7 @@ import type { ContentDownload } from "../services/content";
 import { chooseFiles } from "./chosen-files";
 import { chooseTarget } from "./choose-target";
 import type { Handlers } from "./handlers";
+import { copyAsker, mayCopyTo } from "./keep-here";
 
 export const mediaCommands: Handlers<MediaCommands> = {
   mediaList(zezavav, { kind }) {
@@ -100,7 +101,9 @@ export const mediaCommands: Handlers<MediaCommands> = {
       name: "Photos",
       extensions: ["png", "jpg", "jpeg"],
     });
-    return files ? photos.importPhotos(files) : null;
+    if (!files) return null;
+    const mayCopy = copyAsker(zezavav);
+    return photos.importPhotos(files, (file, copy) => mayCopy([file], copy));
   },
 
   async contentDownload(zezavav, { key }) {
@@ -140,5 +143,8 @@ async function saveDownload(zezavav: Zezavav, download: ContentDownload, folder:
     title: "Save a local copy",
     path: path.join(zezavav.store.workspace, folder, download.name),
   });
-  return target ? zezavav.services.contentLibrary.save(download, target) : null;
+  if (!target) return null;
+  const { source } = download;
+  if (source !== undefined && !(await mayCopyTo(zezavav, [source], target))) return null;
+  return zezavav.services.contentLibrary.save(download, target);
 }

@@ -11,14 +11,19 @@ export type ContentDownload = {
   name: string;
   /** Of the connection that fetched them. Files of this computer belong to no account. */
   generation?: number;
+  /** The file of this computer that they come from. */
+  source?: string;
 };
+
+/** Asked before a copy appears. */
+export type MayMake = (source: string, copy: string) => Promise<boolean>;
 
 export interface ContentLibrary {
   browse(kind: "files" | "photos", search: ContentSearch): Promise<ContentPage>;
   localPhotos(options: { offset?: number }): ContentPage | Promise<ContentPage>;
   selectLocalPhoto(file: string): ContentRow;
-  /** Answers the first page of local photos. */
-  importPhotos(files: string[]): ContentPage | Promise<ContentPage>;
+  /** Answers the first page of local photos. Where `mayMake` refuses a copy, none follows. */
+  importPhotos(files: string[], mayMake?: MayMake): ContentPage | Promise<ContentPage>;
   photo(key: string): Promise<PhotoView>;
   thumbnail(key: string): Promise<{ url: string }>;
   download(key: string): Promise<ContentDownload>;

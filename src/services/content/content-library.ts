@@ -9,7 +9,11 @@ import type { RenderedPhoto } from "../../core/app/render-photo";
 import { entryAt } from "../../core/files/entry-at";
 import type { ContentPage, ContentRow, ContentSearch, PhotoView } from "../../core/model/content";
 import { sameValue } from "../../core/model/same-value";
-import type { ContentDownload, ContentLibrary as Library } from "../../core/services/content";
+import type {
+  ContentDownload,
+  MayMake,
+  ContentLibrary as Library,
+} from "../../core/services/content";
 import type { AddressAnswer, AddressRequest } from "../../shell/shell";
 import { Slots } from "../slots";
 import { safeDownloadName } from "./download-name";
@@ -112,10 +116,10 @@ export class ContentLibrary implements Library {
     return this.#list("selected", true)(`selected:${crypto.randomUUID()}`, item);
   }
 
-  async importPhotos(files: string[]): Promise<ContentPage> {
+  async importPhotos(files: string[], mayMake?: MayMake): Promise<ContentPage> {
     const { workspace, validatePhoto } = this.#options;
     const done = this.#lastImport.then(() =>
-      importPhotos(photosFolder(workspace), files, validatePhoto),
+      importPhotos(photosFolder(workspace), files, { validatePhoto, mayMake }),
     );
     this.#lastImport = done.catch(() => {}); // its caller hears of it
     await done;
@@ -202,7 +206,10 @@ export class ContentLibrary implements Library {
   }
 
   async #original(key: string, item: ContentItem): Promise<ContentDownload> {
-    if (!isServers(item)) return { bytes: readLocal(item), name: safeDownloadName(item.name) };
+    if (!isServers(item)) {
+      const { name, filename } = item;
+      return { bytes: readLocal(item), name: safeDownloadName(name), source: filename };
+    }
     const version = versionOf(key, item);
     const fetched = async () => {
       const original = await this.download(key);

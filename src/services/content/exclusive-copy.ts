@@ -9,19 +9,23 @@ import { syncFolder } from "../../core/files/sync-folder";
 const mostNumbers = 1_000;
 const refusedLinks = new Set(["EPERM", "ENOTSUP", "EOPNOTSUPP", "ENOSYS"]);
 
-/** The second copy of a name gets " (2)". Gives the path of the one that was written. */
+/**
+ * The second copy of a name gets " (2)". Gives the path of the one that was written: none where
+ * `mayMake` refuses it.
+ */
 export async function createNumberedCopy(
   folder: string,
   name: string,
   bytes: Uint8Array,
-): Promise<string> {
+  mayMake: (copy: string) => Promise<boolean>,
+): Promise<string | undefined> {
   if (!name || path.basename(name) !== name || /[<>:"/\\|?*\0-\x1f]|[. ]$/.test(name))
     throw new Error("Choose a valid copy filename.");
   if (!entryAt(folder)?.isDirectory()) throw new Error("Choose a regular local folder.");
   const temporary = path.join(folder, `.tamwick-import-${crypto.randomUUID()}.tmp`);
   try {
     await writePrivate(temporary, bytes);
-    const copy = await publish(temporary, folder, path.parse(name));
+    const copy = await publish(temporary, { folder, ...path.parse(name), mayMake });
     syncFolder(folder);
     return copy;
   } finally {
@@ -39,10 +43,20 @@ async function writePrivate(filename: string, bytes: Uint8Array): Promise<void> 
   }
 }
 
+type Place = Pick<path.ParsedPath, "name" | "ext"> & {
+  folder: string;
+  mayMake: (copy: string) => Promise<boolean>;
+};
+
 /** A link, unlike a renamed file, replaces nothing. */
-async function publish(temporary: string, folder: string, { name, ext }: path.ParsedPath) {
+async function publish(
+  temporary: string,
+  { folder, name, ext, mayMake }: Place,
+): Promise<string | undefined> {
   for (let number = 1; number <= mostNumbers; number += 1) {
     const copy = path.join(folder, number === 1 ? name + ext : `${name} (${number})${ext}`);
+    if (entryAt(copy)) continue;
+    if (!(await mayMake(copy))) return undefined;
     try {
       await link(temporary, copy);
       return copy;

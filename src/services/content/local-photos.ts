@@ -11,6 +11,7 @@ import { readRegularFile } from "../../core/files/read-regular-file";
 import { sha256 } from "../../core/files/sha256";
 import { takeTurns } from "../../workspace/turns";
 import { safeDownloadName } from "./download-name";
+import type { MayMake } from "../../core/services/content";
 import { createNumberedCopy } from "./exclusive-copy";
 import { largestFile, photoHeader } from "./photo-header";
 
@@ -84,11 +85,17 @@ export function readLocal(item: LocalItem): Uint8Array {
 export async function importPhotos(
   folder: string,
   files: string[],
-  validatePhoto: (bytes: Uint8Array) => Promise<unknown>,
+  {
+    validatePhoto,
+    mayMake = async () => true,
+  }: {
+    validatePhoto: (bytes: Uint8Array) => Promise<unknown>;
+    mayMake?: MayMake | undefined;
+  },
 ): Promise<void> {
   if (!Array.isArray(files) || files.length > mostImported)
     throw new Error(`Choose up to ${mostImported} photos.`);
-  const copies: { name: string; bytes: Uint8Array }[] = [];
+  const copies: { file: string; name: string; bytes: Uint8Array }[] = [];
   const total = { bytes: 0, pixels: 0 };
   for (const file of files) {
     const item = localItem(file);
@@ -105,10 +112,13 @@ export async function importPhotos(
       );
     await validatePhoto(bytes);
     const extension = mime === "image/png" ? "png" : "jpg";
-    copies.push({ name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
+    copies.push({ file, name: `${safeDownloadName(path.parse(file).name)}.${extension}`, bytes });
   }
   try {
-    for (const { name, bytes } of copies) await createNumberedCopy(folder, name, bytes);
+    for (const { file, name, bytes } of copies) {
+      const copy = await createNumberedCopy(folder, name, bytes, (copy) => mayMake(file, copy));
+      if (copy === undefined) return;
+    }
   } catch (error) {
     throw explained(error, "Your originals are unchanged.");
   }
