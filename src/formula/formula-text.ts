@@ -12,10 +12,10 @@ const deepestPrintedNode = 256;
  * Formula text without "=". Fails with "#NUM!" for a tree of more than 256 levels. Keeps its
  * own stack: a chain of operators is as deep as it is long.
  */
-export function formulaExpressionText(root: FormulaAstNode, depth = 0): string {
+export function formulaExpressionText(root: FormulaAstNode): string {
   let text = "";
   const waiting: (string | FormulaAstNode)[] = [root];
-  const depths = [depth]; // of each that waits
+  const depths = [0]; // of each that waits
   for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
     const level = depths.pop()!;
     if (typeof next === "string") {

@@ -19,7 +19,7 @@ export type FunctionTraits = {
  * A function evaluates its arguments itself, from left to right, and only those it needs. It
  * fails with `failWith`. Whatever it catches goes through `passSignals` first.
  */
-export type WorksheetFunction = FunctionTraits & {
+type WorksheetFunction = FunctionTraits & {
   call: (engine: FunctionEngine, args: readonly Argument[]) => FormulaValue;
 };
 

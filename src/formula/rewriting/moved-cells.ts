@@ -22,7 +22,7 @@ export type CellsMove = {
  * How many rows and columns the parts of references without "$" reach beyond what is written,
  * since the formula holds for more cells than one.
  */
-export type Reach = { rows: number; columns: number };
+type Reach = { rows: number; columns: number };
 
 const ownCell: Reach = { rows: 0, columns: 0 };
 

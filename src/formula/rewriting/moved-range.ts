@@ -75,15 +75,3 @@ export function movedRange<Point extends CellPosition>(
     ]
   );
 }
-
-/** The same for a single change. */
-export function translatedRange<Point extends CellPosition>(
-  one: Point,
-  other: Point,
-  axis: Axis,
-  at: number,
-  count: number,
-  kind: AxisChange["kind"],
-): [Point, Point] | undefined {
-  return movedRange(one, other, { axis, changes: [{ kind, at, count }] });
-}

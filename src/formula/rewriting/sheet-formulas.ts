@@ -5,7 +5,7 @@ import type { WorksheetCell, WorksheetModel } from "../../workbook/model/workboo
 import { withChanges, withEntries } from "../../workbook/model/with-changes";
 
 /** `cell` is where the formula stands. That of a rule is written for the first cell of its range. */
-export type FormulaRewrite = (formula: string, cell: string, ruleRange?: string) => string;
+type FormulaRewrite = (formula: string, cell: string, ruleRange?: string) => string;
 
 /** Shares every record in which nothing changes, up to the worksheet itself. */
 export function rewriteSheetFormulas(

@@ -16,7 +16,7 @@ const errors = [
 export type WorksheetError = (typeof errors)[number];
 
 /** A failure with one of these messages is a worksheet error. "#ERROR!" is none. */
-export const worksheetError: ReadonlySet<string> = new Set(errors);
+const worksheetError: ReadonlySet<string> = new Set(errors);
 
 export function isWorksheetErrorText(text: unknown): text is WorksheetError {
   return typeof text === "string" && worksheetError.has(text);

@@ -16,25 +16,3 @@ export function alongCells<State>(
     return found.state;
   };
 }
-
-/** How many of the numbers, which ascend, are below the limit. */
-export function countBelow(numbers: ArrayLike<number>, limit: number): number {
-  return countOf(numbers, (number) => number < limit);
-}
-
-/** The same with those that equal it. */
-export function countUpTo(numbers: ArrayLike<number>, limit: number): number {
-  return countOf(numbers, (number) => number <= limit);
-}
-
-/** How many pass a test that only the first of them pass. */
-function countOf(numbers: ArrayLike<number>, passes: (number: number) => boolean): number {
-  let [low, high] = [0, numbers.length];
-  if (high === 0 || passes(numbers[high - 1]!)) return high; // most often all of them
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (passes(numbers[middle]!)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}

@@ -4,7 +4,8 @@
 import type { CellList, ScalarValue } from "../../formula/types";
 import { firstDigits, isSameNumber, numberKeys } from "../../formula/values/same-number";
 import { decimalNumber } from "../../formula/values/worksheet-values";
-import { alongCells, countBelow } from "../arguments/along-cells";
+import { alongCells } from "../arguments/along-cells";
+import { countBelow } from "../arguments/in-order";
 
 /** The same for texts that differ in nothing but letter case. */
 export function textKey(text: string): string {

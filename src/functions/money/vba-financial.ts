@@ -38,10 +38,6 @@ function spec(required: string, optional = ""): FinancialSpec {
 
 export const financialNames: readonly string[] = [...specs.keys()];
 
-export const financialArguments: ReadonlyMap<string, readonly string[]> = new Map(
-  Array.from(specs, ([name, { takes }]) => [name, takes]),
-);
-
 const methods = new Map<string, (...numbers: number[]) => number>([
   ["pmt", payment],
   ["fv", future],

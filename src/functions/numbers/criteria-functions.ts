@@ -42,7 +42,7 @@ export const worksheetCriteriaFunction = functionFamily(
   ({ read, answer }, engine, args) => {
     const { conditions, numbers } = read(engine, ...args);
     const [only, ...others] = conditions;
-    if (!numbers && others.length === 0 && only!.places) return only!.places.length;
+    if (!numbers && others.length === 0 && only!.count) return only!.count();
     const lists = conditions.map(({ list }) => list);
     const name = [answer, ...conditions.map(({ key }) => key)].join();
     return engine.once(numbers ? [...lists, numbers] : lists, name, () => {

@@ -17,6 +17,7 @@ import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-ord
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
+import { ascending, countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { placesOf, textKey } from "../lookup/value-places";
 import { worksheetWildcard } from "../text/wildcards";
@@ -30,6 +31,8 @@ export type Criterion = {
   matches: CellTest;
   /** The places of the cells that it matches, where it asks for a value itself. */
   places: readonly number[] | undefined;
+  /** How many cells it matches, where that takes no look at each of them. */
+  count: (() => number) | undefined;
 };
 
 /** Reads a criterion for these cells from an argument. Each cell that it tests is charged. */
@@ -41,14 +44,42 @@ export function criterion(engine: FunctionEngine, cells: CellList, argument: Arg
   const meanings = number === undefined ? [wanted] : isOrder(sign) ? [number] : [wanted, number];
   const tests = meanings.map((meaning) => cellTest(sign, meaning, calculationBudget));
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
+  const places = sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined;
+  const [limit] = meanings;
+  const countNumbers =
+    isOrder(sign) && typeof limit === "number"
+      ? () => countInOrder(engine, cells, sign, limit)
+      : undefined;
   return {
     key: JSON.stringify([sign, wanted]),
     matches(cell) {
       calculationBudget.charge();
       return sign === "<>" ? tests.every((test) => test(cell)) : tests.some((test) => test(cell));
     },
-    places: sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined,
+    places,
+    count: places ? () => places.length : countNumbers,
   };
+}
+
+/** The numbers below or above a limit, as a column of ranks asks for them in each row. */
+function countInOrder(
+  engine: FunctionEngine,
+  cells: CellList,
+  sign: ComparisonSign,
+  limit: number,
+): number {
+  const holds = holdsFor[sign];
+  const sorted = engine.once([cells], "numbers in order", () => {
+    const numbers: number[] = [];
+    for (let place = 0; place < cells.count; place++) {
+      const { value } = cells.items[place]!;
+      if (typeof value === "number") numbers.push(value);
+    }
+    return ascending(numbers, engine);
+  });
+  const isBelow = holds(-1);
+  const first = countFirst(sorted, (number) => holds(numberOrder(number, limit)) === isBelow);
+  return isBelow ? first : sorted.length - first;
 }
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {

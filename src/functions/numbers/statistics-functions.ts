@@ -4,7 +4,7 @@
 import type { Argument, CellList, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, worksheetCoerceNumber } from "../../formula/values/worksheet-values";
-import { countBelow, countUpTo } from "../arguments/along-cells";
+import { ascending, countBelow, countUpTo } from "../arguments/in-order";
 import {
   type ReadList,
   type Summary,
@@ -73,18 +73,9 @@ function numbersIn(engine: FunctionEngine, { items, count }: CellList): number[]
   return numbers;
 }
 
-/** The numbers from the smallest to the largest. Sorting costs more for each binary digit of their count. */
 function sortedNumbers(engine: FunctionEngine, argument: Argument): Float64Array {
   const list = worksheetOperandList(engine, argument);
   return engine.once([list], "sorted", () => ascending(numbersIn(engine, list), engine));
-}
-
-function ascending(
-  numbers: readonly number[],
-  { calculationBudget }: FunctionEngine,
-): Float64Array {
-  calculationBudget.charge(numbers.length * (32 - Math.clz32(numbers.length)));
-  return Float64Array.from(numbers).sort();
 }
 
 function median(numbers: readonly number[], engine: FunctionEngine): number {

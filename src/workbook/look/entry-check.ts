@@ -29,9 +29,7 @@ export function validationEvaluator(engine: WorkbookEngine): ValidationEvaluator
       engine.referenceLocation(calculatedTree(text), origin),
     parseArguments(text: string) {
       const call = calculatedTree(`CHOOSE(${text})`);
-      return call.kind === "call"
-        ? call.args.map((argument) => formulaExpressionText(argument))
-        : [];
+      return call.kind === "call" ? call.args.map(formulaExpressionText) : [];
     },
   });
 }
