@@ -46,8 +46,6 @@ export type Shell<Handover = unknown> = {
 
   /** Opens a web or mail address with the user's own program for it. */
   openAddress(address: string): Promise<void>;
-  /** Shows a folder in the system's file browser, or a file in the program for its type. */
-  openPath(path: string): Promise<void>;
 };
 
 /** Videos may start by themselves, and nothing slows down behind other windows. */

@@ -81,6 +81,5 @@ export async function startShell<Handover>(
     pictures,
     spelling,
     openAddress: openOutside,
-    openPath: openOutside,
   };
 }

@@ -81,7 +81,6 @@ export interface VbaHost {
   write(target: VbaValue, member: string, value: VbaValue): void;
   /** Omitted arguments are absent from the list. */
   call(target: VbaValue, args: readonly VbaValue[]): VbaValue;
-  isObject(value: unknown): value is VbaOfficeObject;
   wordSelectionObject(): VbaOfficeObject | undefined;
   /** Takes in an object that the macro kept from an earlier run. */
   adopt(object: VbaOfficeObject): void;

@@ -32,7 +32,7 @@ export function isStoredName(name: unknown, longest = 255): name is string {
 }
 
 /** Words that no standard module may have as its name, in any case. */
-export const vbaReservedWords: ReadonlySet<string> = new Set(
+const vbaReservedWords: ReadonlySet<string> = new Set(
   `and as boolean byref byte byval call case class const date decimal declare dim do double each
   else elseif empty end enum eqv erase error event exit false for friend function get global goto
   gosub if imp implements in integer is let like long loop lset me mod new next not nothing null

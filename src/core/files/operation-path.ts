@@ -50,7 +50,7 @@ export function isOperationPath(relative: unknown, privatePayloads: readonly str
 }
 
 /** The absolute path of an entry at or below the payload of one private folder. */
-export function privatePayloadPath(root: string, relative: string): string {
+function privatePayloadPath(root: string, relative: string): string {
   const open = openPath(relative);
   if (open === undefined) throw new Error("Invalid private file-operation path.");
   safePath(root, open);

@@ -34,7 +34,6 @@ export type ModelReadResult<Model extends DocumentModel = DocumentModel> = {
   /** Saves are to patch the package that was read, not to write a new one. */
   preserveArchive?: boolean | undefined;
   originalPreserved?: boolean | undefined;
-  pageLayoutImported?: boolean | undefined;
 };
 
 const suffixes: Record<DocumentKind, string> = {

@@ -5,7 +5,7 @@ import type { MailFolder } from "./mail";
 import { readableRows, readableText } from "./server-rows";
 import { isWellFormed } from "./text/unicode";
 
-export const standardMailFolders = [
+const standardMailFolders = [
   "inbox",
   "sent",
   "archive",

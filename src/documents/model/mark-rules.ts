@@ -7,7 +7,7 @@ import { validateLigatures } from "./ligatures";
 import type { MarkType } from "./rich-document";
 import { isSafeLink, longestLink } from "./safe-link";
 
-export const markTypes: ReadonlySet<string> = new Set<MarkType>([
+const markTypes: ReadonlySet<string> = new Set<MarkType>([
   "bold",
   "italic",
   "underline",

@@ -6,7 +6,7 @@ import type { CellNode, TableNode } from "../model/rich-document";
 export const mostColumns = 50;
 const mostRows = 5_000;
 
-export type TableGridLayout = {
+type TableGridLayout = {
   columns: number; // the same for every row
   rows: TableGridEntry[][]; // the cells that occupy each row, in column order
 };

@@ -14,7 +14,7 @@ type TableStyle = {
   "--word-table-cell-left": string;
 };
 
-export function documentTableStyle(attrs: TableAttributes = {}): TableStyle {
+function documentTableStyle(attrs: TableAttributes = {}): TableStyle {
   validateDocumentTableFormat(attrs);
   const { top, right, bottom, left } = documentCellMargins(attrs);
   return {

@@ -11,7 +11,6 @@ import { longestLine, unreadable, validatePdfText, type PdfText } from "./pdf-te
 type PdfTextOptions = {
   /** The folder of the tables for Chinese, Japanese and Korean fonts, with its last slash. */
   characterMaps: string;
-  loadPdf?: () => Promise<Pick<typeof PdfLibrary, "getDocument">>;
 };
 
 type Item = Pick<TextItem, "str" | "transform" | "width" | "height" | "hasEOL">;
@@ -23,7 +22,7 @@ const headerEnd = 1024; // bytes, within which "%PDF-" stands
 
 export async function extractPdfText(
   bytes: Uint8Array,
-  { characterMaps, loadPdf = loadLibrary }: PdfTextOptions,
+  { characterMaps }: PdfTextOptions,
 ): Promise<PdfText> {
   if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > pdfLimits.input)
     throw pdfError("PDF_LIMIT");
@@ -31,7 +30,7 @@ export async function extractPdfText(
 
   let task: PdfLibrary.PDFDocumentLoadingTask | undefined;
   try {
-    const { getDocument } = await loadPdf();
+    const { getDocument } = await loadLibrary();
     task = getDocument({ ...careful, data: Uint8Array.from(bytes), cMapUrl: characterMaps });
     return validatePdfText({ version: 1, pages: await readPages(await task.promise) });
   } catch (error) {

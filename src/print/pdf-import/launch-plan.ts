@@ -19,32 +19,22 @@ type PlanOptions = {
   /** The application's own files, as they are built. */
   folder: string;
   profile: string;
-  /** The running Node. */
-  executable?: string;
-  platform?: NodeJS.Platform;
-  parent?: number;
 };
 
 const largestManifest = 64 * 1024; // bytes
 const largestLimiter = 1024 * 1024;
 
-export function pdfLaunchPlan({
-  folder,
-  profile,
-  executable = process.execPath,
-  platform = process.platform,
-  parent = process.pid,
-}: PlanOptions): LaunchPlan {
+export function pdfLaunchPlan({ folder, profile }: PlanOptions): LaunchPlan {
   const worker = [
-    executable,
+    process.execPath,
     "--max-old-space-size=96", // MiB; Node reads its own switches before the program's name
     path.join(folder, "main.js"),
     workerSwitch,
     `${profileSwitch}${profile}`,
   ];
-  if (platform === "linux") return inScope(worker);
-  if (platform === "win32")
-    return { command: checkedLimiter(folder), args: [String(parent), ...worker] };
+  if (process.platform === "linux") return inScope(worker);
+  if (process.platform === "win32")
+    return { command: checkedLimiter(folder), args: [String(process.pid), ...worker] };
   throw pdfError("PDF_UNAVAILABLE");
 }
 

@@ -13,7 +13,7 @@ import type { PdfText } from "./pdf-text";
 import { refuseNetwork } from "./refuse-network";
 import { profileSwitch } from "./worker-switches";
 
-export type PdfTextResult = ({ ok: true; value: PdfText } | { ok: false; code: PdfErrorCode }) & {
+type PdfTextResult = ({ ok: true; value: PdfText } | { ok: false; code: PdfErrorCode }) & {
   inputBytes: number;
   inputView: boolean; // the whole input was read
   resources?: Record<string, string>; // what the system says of its limits and their use

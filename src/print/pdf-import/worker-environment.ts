@@ -3,11 +3,8 @@
 
 import path from "node:path";
 
-export function pdfWorkerEnvironment(
-  profile: string,
-  platform: NodeJS.Platform = process.platform,
-  source: NodeJS.ProcessEnv = process.env,
-): NodeJS.ProcessEnv {
+export function pdfWorkerEnvironment(profile: string): NodeJS.ProcessEnv {
+  const { env, platform } = process;
   const own = {
     HOME: profile,
     USERPROFILE: profile,
@@ -18,7 +15,7 @@ export function pdfWorkerEnvironment(
     LOCALAPPDATA: profile,
     LANG: "C.UTF-8",
   };
-  return { ...own, ...(platform === "win32" ? ofWindows(source) : ofLinux(profile, source)) };
+  return { ...own, ...(platform === "win32" ? ofWindows(env) : ofLinux(profile, env)) };
 }
 
 function ofWindows({ SystemRoot = "C:\\Windows" }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {

@@ -1,6 +1,6 @@
 // The word in which the cursor stands.
 
-export type WordAtCursor = {
+type WordAtCursor = {
   word: string;
   /** Writes something else in its place, which can be undone. */
   replace(other: string): void;

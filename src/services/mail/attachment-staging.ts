@@ -14,11 +14,8 @@ const mostPendingBytes = 32 * 1024 * 1024; // of Base64
 const mostPendingEntries = 20;
 const mostReleased = 100;
 
-const isWithin = (value: number, most: number) =>
-  Number.isSafeInteger(value) && value >= 1 && value <= most;
-
 /** Gives an account's context by itself, once it is one. */
-export function validContext(value: unknown): AccountContext {
+function validContext(value: unknown): AccountContext {
   const { key, generation } = (value ?? {}) as Partial<AccountContext>;
   const isValid =
     typeof key === "string" &&
@@ -30,19 +27,9 @@ export function validContext(value: unknown): AccountContext {
 }
 
 export class AttachmentStaging implements Staging {
-  readonly #limits: { maxPendingBytes: number; maxPendingEntries: number };
   readonly #files = new Map<string, StagedAttachment>();
   #context: AccountContext | undefined;
   #encodedBytes = 0;
-
-  constructor({ maxPendingBytes = mostPendingBytes, maxPendingEntries = mostPendingEntries } = {}) {
-    if (
-      !isWithin(maxPendingBytes, mostPendingBytes) ||
-      !isWithin(maxPendingEntries, mostPendingEntries)
-    )
-      throw new Error("Invalid attachment staging limits.");
-    this.#limits = { maxPendingBytes, maxPendingEntries };
-  }
 
   get size(): number {
     return this.#files.size;
@@ -72,10 +59,9 @@ export class AttachmentStaging implements Staging {
     if (sumOf(files.map(({ bytes }) => bytes.length)) > largestFiles)
       throw new Error("Choose attachments totaling up to 10 MiB.");
     const encoded = sumOf(files.map(({ bytes }) => 4 * Math.ceil(bytes.length / 3)));
-    const { maxPendingBytes, maxPendingEntries } = this.#limits;
     if (
-      this.size + files.length > maxPendingEntries ||
-      this.#encodedBytes + encoded > maxPendingBytes
+      this.size + files.length > mostPendingEntries ||
+      this.#encodedBytes + encoded > mostPendingBytes
     )
       throw new Error("Save or close the current draft before attaching more files.");
 

@@ -146,7 +146,6 @@ export function fakeShell<Handover = unknown>(folder: string): FakeShell<Handove
     pictures,
     spelling: { isAvailable: async () => true, suggestions: async () => undefined },
     openAddress: async (address) => void shell.opened.push(address),
-    openPath: async (target) => void shell.opened.push(target),
 
     answerDialog: (kind, answer) => void answers.push({ kind, answer }),
     startAgain: (handover) => secondStarts.call(travelled(handover)),

@@ -39,8 +39,8 @@ export class X11Connection {
   }
 
   /** Fails where there is no X server, as in most Wayland sessions. */
-  static async open(display = process.env.DISPLAY ?? ""): Promise<X11Connection> {
-    const number = /^(?:unix)?:(\d+)/.exec(display)?.[1];
+  static async open(): Promise<X11Connection> {
+    const number = /^(?:unix)?:(\d+)/.exec(process.env.DISPLAY ?? "")?.[1];
     if (number === undefined) throw new Error("There is no local X server.");
     const socket = connect(`/tmp/.X11-unix/X${number}`);
     const connection = new X11Connection(socket);

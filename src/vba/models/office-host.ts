@@ -70,7 +70,6 @@ export function officeHost(file: FileObjects): VbaHost {
     root,
     read,
     call,
-    isObject: isOfficeObject,
     moduleObject(binding) {
       assertKindOfFile(file, binding.kind === "sheet" ? "workbook" : binding.kind);
       const object = file.moduleObject(binding);

@@ -60,7 +60,7 @@ export function monthDays(year: number, month: number): number {
 }
 
 /** Days count on from the first of the month, so day 0 is the last of the month before. */
-export function calendarSerial(
+function calendarSerial(
   year: number,
   month: number,
   day: number,

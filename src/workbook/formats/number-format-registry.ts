@@ -9,7 +9,7 @@ import {
 export const firstCustomId = 164; // the ids below belong to the built-in codes
 export const mostCustomFormats = 4_000;
 
-export type NumberFormatRegistry = {
+type NumberFormatRegistry = {
   /** In the order of their first use. */
   readonly entries: readonly { id: number; code: string }[];
   idFor(format?: NumberFormatFields): number;

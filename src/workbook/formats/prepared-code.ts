@@ -5,7 +5,7 @@
 import { splitSections } from "./number-formatter";
 import { Recent } from "./recent";
 
-export type CompiledNumberFormat = {
+type CompiledNumberFormat = {
   /** The code with each literal replaced by a quoted marker. */
   format: string;
   sections: string[];

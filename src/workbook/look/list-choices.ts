@@ -16,7 +16,7 @@ const mostSourceCells = 1000;
 const longestChoice = 32767; // UTF-16 code units
 
 /** `error` is empty when the list is available. */
-export type ListChoices = { items: string[]; error: string };
+type ListChoices = { items: string[]; error: string };
 
 export function dependentListItems(
   rule: ListValidation,

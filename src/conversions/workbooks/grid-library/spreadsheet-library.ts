@@ -47,7 +47,7 @@ export function decodeCodePage(codePage: number, bytes: Uint8Array): string {
 }
 
 /** The formats that the library writes for us. Reading, it finds out by itself. */
-export type GridFileFormat = "xls" | "xlsb";
+type GridFileFormat = "xls" | "xlsb";
 
 const mostSheets = 50;
 

@@ -217,7 +217,7 @@ function furtherMerges(merges: GridSheet["merges"]): Buffer[] {
 const longestResult = 4_000;
 
 /** The library's record with this result, and the text when it is one. */
-export function cachedFormula(payload: Buffer, result: GridValue): Buffer[] {
+function cachedFormula(payload: Buffer, result: GridValue): Buffer[] {
   if (payload.length < 23 || payload.readUInt16LE(20) !== payload.length - 22)
     throw new Error("Invalid generated XLS formula.");
   const record = (value: Uint8Array) =>

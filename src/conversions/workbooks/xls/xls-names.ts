@@ -61,7 +61,7 @@ export function nameRecord(
   );
 }
 
-export function commentRecord(name: string, comment: string): Buffer {
+function commentRecord(name: string, comment: string): Buffer {
   return xlsRecord(
     ids.nameComment,
     Buffer.concat([

@@ -67,7 +67,7 @@ type NameOptions = {
   comment?: string | undefined;
 };
 
-export function nameRecord(
+function nameRecord(
   name: string,
   formula: Uint8Array,
   { scope = wholeBook, future = false, hidden = false, comment }: NameOptions = {},

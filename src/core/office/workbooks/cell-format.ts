@@ -65,10 +65,6 @@ export function cellFormats(styles: XmlDocument | undefined): (cell: XmlElement)
   };
 }
 
-export function cellFormat(styles: XmlDocument | undefined, cell: XmlElement): StatedFormat {
-  return cellFormats(styles)(cell);
-}
-
 function readFormat(
   format: XmlElement | undefined,
   fonts: XmlElement[],

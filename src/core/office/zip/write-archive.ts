@@ -5,7 +5,7 @@
 import { crc32, deflateRawSync, type ZlibOptions } from "node:zlib";
 import { deflateAside, worthAThread } from "./aside";
 
-export type EntryOptions = {
+type EntryOptions = {
   mtime?: Date; // now, unless given
   level?: number; // of compression, 0 to 9; 0 stores the part as it is
 };
@@ -14,7 +14,7 @@ export type EntryOptions = {
 export type WritablePart = Uint8Array | [Uint8Array, EntryOptions];
 export type WritableFiles = ReadonlyMap<string, WritablePart>;
 
-export type PackedEntry = {
+type PackedEntry = {
   name: Buffer;
   packed: Uint8Array;
   shared: Buffer; // the fields that both headers have, from the needed version to the sizes

@@ -26,7 +26,7 @@ import { readSection } from "./page/section";
 import type { WordReading } from "./reading";
 import { readSettings } from "./settings";
 
-export type WordImportResult = {
+type WordImportResult = {
   model: RichDocument; // not validated yet
   issues: string[]; // in the order of their finding, each once
 };

@@ -39,7 +39,7 @@ import {
 } from "lucide-react";
 
 /** The first that matches holds, so "Footnote" comes before "note". */
-export const ribbonIconRules: readonly (readonly [RegExp, LucideIcon])[] = [
+const ribbonIconRules: readonly (readonly [RegExp, LucideIcon])[] = [
   [/table of contents/i, TableOfContents],
   [/footnote/i, Asterisk],
   [/endnote/i, ListEnd],

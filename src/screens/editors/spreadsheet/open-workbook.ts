@@ -77,6 +77,7 @@ export class OpenWorkbook {
   readonly #known = new WeakSet<object>();
   #place: Place = { sheetIndex: 0, activeCell: "A1", selection: "A1" };
   #cellEdit: CellEdit | null = null;
+  #entered: { address: string; place: Place } | undefined; // the place after the latest entry
   #refusedEntry: CellEdit | null = null; // the latest
   #draftedEdit: WorkbookEdit | null = null;
   #view = firstView;
@@ -229,14 +230,9 @@ export class OpenWorkbook {
   readonly undo = () => this.#travel(undone);
   readonly redo = () => this.#travel(redone);
 
-  /** Brings the text being typed into its cell. Fails when it is refused. */
-  async commitCellEdit(): Promise<void> {
-    await this.#enterCellEdit();
-  }
-
   /**
-   * The same for keys and clicks, which go on at once: false when the text is refused right
-   * away. Then it stays in its editor, which keeps the keyboard.
+   * Brings the text being typed into its cell; keys and clicks go on at once. False when the
+   * text is refused right away: then it stays in its editor, which keeps the keyboard.
    */
   leaveCellEdit(): boolean {
     try {
@@ -269,8 +265,8 @@ export class OpenWorkbook {
   }
 
   /** The text with which a cell is opened: typed again, it gives the same content. */
-  inputText(address = this.activeCell): string {
-    return cellInputText(this.sheet.cells[address]);
+  inputText(): string {
+    return cellInputText(this.sheet.cells[this.activeCell]);
   }
 
   cancelCellEdit() {
@@ -306,6 +302,21 @@ export class OpenWorkbook {
     const target = moveToShownCell(sheet, from, key, values.value);
     this.selectCell(target, extend);
     this.scrollCellIntoView(target);
+  }
+
+  /** Brings the text being typed into its cell and moves on, unless it is refused right away. */
+  enterAndMove(key: string, extend: boolean): boolean {
+    const address = this.#cellEdit?.address;
+    if (!this.leaveCellEdit()) return false;
+    this.moveSelection(key, extend);
+    if (address) this.#entered = { address, place: this.#place };
+    this.#tell();
+    return true;
+  }
+
+  /** The cell that Enter or Tab has just left, until the selection changes again. */
+  get enteredCell(): string | undefined {
+    return this.#entered?.place === this.#place ? this.#entered.address : undefined;
   }
 
   /** The corner that moves while a selection is extended. */

@@ -30,7 +30,7 @@ type PublicRequest = {
   maxBytes?: number;
 };
 
-export type PublicFetchReply = {
+type PublicFetchReply = {
   status: number;
   headers: IncomingHttpHeaders;
   body: string | Buffer;

@@ -114,7 +114,7 @@ export function usedRange(run: WorkbookRun, sheet: number): RangeObject {
 }
 
 /** Everything that is stored, if only a format. */
-export function usedArea(run: WorkbookRun, sheet: number): CellRectangle {
+function usedArea(run: WorkbookRun, sheet: number): CellRectangle {
   const start = { row: Infinity, col: Infinity };
   const end = { row: 0, col: 0 };
   for (const address in run.sheet(sheet)!.cells) {

@@ -33,7 +33,7 @@ function protectionValues(text: string): Map<string, string> {
 }
 
 /** Decrypts a value. Each byte was mixed with those around it, beginning with a random one. */
-export function protectionData(value: string, projectId: string): Buffer {
+function protectionData(value: string, projectId: string): Buffer {
   if (!/^([\da-f]{2}){8,80}$/i.test(value)) throw new Error("VBA protection metadata is invalid.");
   const [seed, version, key, ...rest] = Buffer.from(value, "hex");
   const projectKey = Buffer.from(projectId).reduce((sum, byte) => (sum + byte) & 0xff, 0);

@@ -19,7 +19,7 @@ import { meaningOf, procedureReference } from "./meaning";
 export type Use = "value" | "callee" | "argument" | "statement";
 
 /** Whether properties and the clock are read at once. */
-export function readsAtOnce(use: Use): boolean {
+function readsAtOnce(use: Use): boolean {
   return use === "value" || use === "statement";
 }
 

@@ -48,7 +48,8 @@ function linearDate(days: number): VbaFloat {
 }
 
 /** The local date and time. */
-export function clockDate(clock = new Date()): VbaFloat {
+export function clockDate(): VbaFloat {
+  const clock = new Date();
   const day = daySerial(clock.getFullYear(), clock.getMonth() + 1, clock.getDate());
   const seconds = clock.getHours() * 3_600 + clock.getMinutes() * 60 + clock.getSeconds();
   return dateAt(day, (seconds + clock.getMilliseconds() / 1_000) / 86_400);

@@ -140,7 +140,7 @@ function styleRecord(styles: XmlDocument, cell: XmlElement): XmlElement | undefi
 }
 
 /** Programs take a file for damaged whose fonts have their properties in another order. */
-export function orderChangedWorkbookFont(styles: XmlDocument, cell: XmlElement): void {
+function orderChangedWorkbookFont(styles: XmlDocument, cell: XmlElement): void {
   const fonts = elements(child(styles.root, NS.sheet, "fonts"));
   const font = fonts[Number(attribute(styleRecord(styles, cell), "", "fontId"))];
   if (!font) throw new Error("Worksheet font is missing.");

@@ -28,7 +28,7 @@ export type CalendarPattern = {
 };
 
 /** Reads day 0 of the 1900 system, which times without a date have, as day 0 of January. */
-export function dateParts3(serial: number, date1904: boolean): WorksheetDateParts {
+function dateParts3(serial: number, date1904: boolean): WorksheetDateParts {
   return !date1904 && serial >= 0 && serial < 1
     ? { year: 1900, month: 1, day: 0, whole: 0, fraction: serial }
     : dateParts2(serial, date1904, autoFillDateOptions);
@@ -99,8 +99,8 @@ export function dateAutoFill(
   cells: SeedCells,
   type: DateFillType,
   date1904: boolean,
-  pattern = calendarPattern(cells, date1904, { ignoreTime: true }),
 ): LaneGenerator {
+  const pattern = calendarPattern(cells, date1904, { ignoreTime: true });
   const dateAt = pattern && dateSeries(pattern, type, date1904);
   return withinCalendar(cells, (position) => {
     const cell = cells[seedPlace(position, cells.length).phase];

@@ -52,7 +52,7 @@ export function laneGenerator(
   });
 }
 
-export function rawLaneGenerator(
+function rawLaneGenerator(
   cells: SeedCells,
   type: AutoFillType,
   date1904: boolean,

@@ -77,8 +77,8 @@ export function readOdtRuns(
 }
 
 /** The text alone, with a line feed for each line break. */
-export function readOdtParagraph(paragraph: XmlElement, budget?: OdtImportBudget): string {
-  return readOdtRuns(paragraph, budget)
+export function readOdtParagraph(paragraph: XmlElement): string {
+  return readOdtRuns(paragraph)
     .map((node) => (node.type === "text" ? node.text : "\n"))
     .join("");
 }

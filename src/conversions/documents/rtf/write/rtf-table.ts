@@ -11,8 +11,9 @@ import { sum } from "../../../../documents/tables/table-format";
 import { sameValue } from "../../../../core/model/same-value";
 import { cellBody } from "./rtf-text";
 
-/** Percentages refer to the available width, in twips (1/1440 inch). */
-export function rtfTable(table: TableNode, { availableTwips = 9_360 } = {}): string {
+const availableTwips = 9_360; // 6.5 inches, to which percentages refer
+
+export function rtfTable(table: TableNode): string {
   const { attrs = {}, content = [] } = table;
   const { columns, rows } = documentTableGridLayout(table);
   const widths = documentTableWidthsWithin(table, availableTwips);

@@ -111,7 +111,7 @@ function single(value: string, at: number): Name | undefined {
 }
 
 /** A defined name. Behind "$$" it may stand in quotes. */
-export function simpleName(value: string, at: number): Name | undefined {
+function simpleName(value: string, at: number): Name | undefined {
   const isMarked = value.startsWith("$$", at);
   const start = isMarked ? at + 2 : at;
   const inQuotes = isMarked ? single(value, start) : undefined;

@@ -127,7 +127,7 @@ function checkCellFormat(
 }
 
 /** The model takes the widths of cells from the table's grid. */
-export function checkWordTableCellWidth(
+function checkWordTableCellWidth(
   properties: XmlElement | undefined,
   { wordTableGrid: grid }: TableAttributes,
   { column, span, issues }: { column: number; span: number; issues: ImportIssues },

@@ -16,7 +16,7 @@ type InsertLinkDialogProps = {
   onClose: () => void;
 };
 
-export function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
+function InsertLinkDialog({ onInsert, onClose }: InsertLinkDialogProps) {
   const [address, setAddress] = useState(usualStart);
   return (
     <FormDialog

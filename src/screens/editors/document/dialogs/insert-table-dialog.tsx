@@ -17,7 +17,7 @@ type InsertTableDialogProps = {
   onClose: () => void;
 };
 
-export function InsertTableDialog({ onInsert, onClose }: InsertTableDialogProps) {
+function InsertTableDialog({ onInsert, onClose }: InsertTableDialogProps) {
   const [rows, setRows] = useState(3);
   const [columns, setColumns] = useState(3);
   const isCount = (value: number, most: number) =>

@@ -36,7 +36,7 @@ type PageSetupDialogProps = {
   onClose: () => void;
 };
 
-export function PageSetupDialog({ value, onWrite, onApply, onClose }: PageSetupDialogProps) {
+function PageSetupDialog({ value, onWrite, onApply, onClose }: PageSetupDialogProps) {
   const [before] = useState(() => documentLayout(value));
   const [layout, setLayout] = useState(before);
   const edit = (changes: DocumentLayout) => setLayout((layout) => ({ ...layout, ...changes }));

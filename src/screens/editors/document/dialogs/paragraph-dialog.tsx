@@ -51,7 +51,7 @@ type ParagraphDialogProps = {
   onClose: () => void;
 };
 
-export function ParagraphDialog({ value, onApply, onClose }: ParagraphDialogProps) {
+function ParagraphDialog({ value, onApply, onClose }: ParagraphDialogProps) {
   const [line, setLine] = useState(() => lineOf(value));
   const [settings, setSettings] = useState(() => settingsOf(value));
   const edit = (changes: Settings) => setSettings((settings) => ({ ...settings, ...changes }));

@@ -32,7 +32,7 @@ type PicturePropertiesDialogProps = {
   onClose: () => void;
 };
 
-export function PicturePropertiesDialog(props: PicturePropertiesDialogProps) {
+function PicturePropertiesDialog(props: PicturePropertiesDialogProps) {
   const { picture, onApply, onClose } = props;
   const start = sizeOf(picture);
   const [chosen, setChosen] = useState<Size>(); // a picture without a size keeps its own

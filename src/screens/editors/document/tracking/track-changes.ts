@@ -25,7 +25,7 @@ export const TamwickReview = Extension.create<{ report: (message: string) => voi
   },
 });
 
-export function trackChangesPlugin(report: (message: string) => void): Plugin {
+function trackChangesPlugin(report: (message: string) => void): Plugin {
   let deletesForwards = false;
   return new Plugin({
     key: tamwickTrackChanges,

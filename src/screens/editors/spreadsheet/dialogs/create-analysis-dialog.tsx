@@ -48,7 +48,7 @@ const calculations: Choices<PivotAggregate> = (
   ["sum", "count", "average", "min", "max"] as const
 ).map((name) => [name, name]);
 
-export function CreateAnalysisDialog(props: CreateAnalysisDialogProps) {
+function CreateAnalysisDialog(props: CreateAnalysisDialogProps) {
   const { mode, model, sheetIndex, range, onApply, onClose } = props;
   const text = texts[mode];
   const [name, setName] = useState(text.firstName);

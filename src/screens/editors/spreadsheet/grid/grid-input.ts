@@ -30,7 +30,7 @@ export function gridInput(workbook: OpenWorkbook) {
 
 const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter", "Tab"]);
 
-export function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
+function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
   const { key, shiftKey, ctrlKey, metaKey } = event;
   const command = ctrlKey || metaKey ? shortcutKey(event) : "";

@@ -22,12 +22,8 @@ import {
 export const longestText = 100_000; // UTF-16 units
 
 /** Puts text in place of the range, which then covers it. Gives the length of the text. */
-export function replaceText(
-  run: DocumentRun,
-  range: TextRange,
-  text: string,
-  span: Span = boundsOf(run, range),
-): number {
+export function replaceText(run: DocumentRun, range: TextRange, text: string): number {
+  const span = boundsOf(run, range);
   const typingMarks = isPlaced(range) ? range.typingMarks : undefined;
   const length = replaceSpan(run, span, text, typingMarks);
   if (isPlaced(range)) {

@@ -15,15 +15,10 @@ import { isIntegerWithin } from "../../../model/checks";
 
 export const lastFormatId = 65_535;
 
-/** Fails for a style or a code that the application does not know. */
-export function readCellNumberFormat(
-  styles: XmlDocument | undefined,
-  cell: XmlElement | undefined,
-): NumberFormatFields {
-  return cellNumberFormats(styles)(cell);
-}
-
-/** The same for many cells: the lists of the styles part are gone through once. */
+/**
+ * The number format of each cell. Fails for a style or a code that the application does not
+ * know. The lists of the styles part are gone through once, however many cells there are.
+ */
 export function cellNumberFormats(
   styles: XmlDocument | undefined,
 ): (cell: XmlElement | undefined) => NumberFormatFields {

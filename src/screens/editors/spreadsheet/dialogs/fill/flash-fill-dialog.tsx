@@ -31,7 +31,7 @@ type FlashFillDialogProps = {
 
 const mostShown = 100;
 
-export function FlashFillDialog({ range, onPreview, onApply, onClose }: FlashFillDialogProps) {
+function FlashFillDialog({ range, onPreview, onApply, onClose }: FlashFillDialogProps) {
   const work = useDialogWork();
   const [request, setRequest] = useState<FlashFillRequest>({
     ref: range,
