@@ -54,7 +54,9 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       role="gridcell"
       aria-label={label}
       aria-description={
-        [text, isCut && "cut", values.refusal(address)].filter(Boolean).join(": ") || undefined
+        [text, isCut && "cut", values.refusal(address), id && values.leftOut(address)]
+          .filter(Boolean)
+          .join(": ") || undefined
       }
       aria-selected={isSelected}
       aria-colindex={column + 1}

@@ -57,8 +57,7 @@ export function CellText({ text, origin, takesFocus = false, ...rest }: CellText
       document.execCommand("insertText", false, "\n"); // can be undone while one types
     } else if (event.key === "Enter" || event.key === "Tab") {
       event.preventDefault();
-      if (!workbook.leaveCellEdit()) return;
-      workbook.moveSelection(event.key, event.shiftKey);
+      if (!workbook.enterAndMove(event.key, event.shiftKey)) return;
       workbook.focusGrid();
     }
   }

@@ -1,7 +1,9 @@
 // Shows and edits the content of the active cell as it is typed, never as it looks.
 
+import { sameValue } from "../../../../core/model/same-value";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useWorkbook } from "../use-workbook";
+import type { SheetValues } from "../values/sheet-values";
 import { AllowedValues } from "./allowed-values";
 import { CellText } from "./cell-editor";
 
@@ -17,20 +19,30 @@ export function FormulaBar() {
       </span>
       <CellText aria-label="Formula bar" text={text} origin="formula" disabled={!isEditable} />
       <AllowedValues />
-      <Refusal />
+      <Remark />
     </div>
   );
 }
 
-function Refusal() {
-  const reason = useWorkbook(({ cellEdit, values, activeCell }) =>
-    cellEdit ? "" : values.refusal(activeCell),
-  );
+/** Says why a formula can't be calculated, and which amounts are texts that sums leave out. */
+function Remark() {
+  const remark = useWorkbook(({ cellEdit, values, activeCell, enteredCell }) => {
+    if (cellEdit) return undefined;
+    const ofEntry = enteredCell && remarkOn(values, enteredCell);
+    if (!ofEntry) return remarkOn(values, activeCell);
+    return { ...ofEntry, text: `${enteredCell}: ${ofEntry.text}` };
+  }, sameValue);
   return (
-    reason && (
-      <span className="formula-refusal" title={reason}>
-        {reason}
+    remark && (
+      <span className={remark.isError ? "cell-remark error" : "cell-remark"} title={remark.text}>
+        {remark.text}
       </span>
     )
   );
+}
+
+function remarkOn(values: SheetValues, address: string) {
+  const refusal = values.refusal(address);
+  const text = refusal || values.leftOut(address);
+  return text ? { text, isError: refusal !== "" } : undefined;
 }

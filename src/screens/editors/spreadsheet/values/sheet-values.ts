@@ -23,6 +23,7 @@ import type {
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
 import { calculatesAlike } from "./calculates-alike";
+import { leftOutReason, textAmountReason } from "./left-out-texts";
 import { refusalReason } from "./refusal-reason";
 
 /** Whether formulas are calculated, or show what was stored. */
@@ -34,6 +35,7 @@ export class SheetValues {
   readonly engine: WorkbookEngine;
   readonly #asideBudget = new CalculationBudget();
   #aside: WorkbookEngine | undefined;
+  readonly #leftOut = new Map<string, string>(); // by address
   #pauseListener: (() => void) | undefined;
 
   constructor(
@@ -94,6 +96,18 @@ export class SheetValues {
   readonly refusal = (address: string): string => {
     const { formula } = this.cell(address) ?? {};
     return formula ? refusalReason(this.engine, formula, address) : "";
+  };
+
+  /** Which amounts are texts, so that sums leave them out: this one, or those it should add up. */
+  readonly leftOut = (address: string): string => {
+    let reason = this.#leftOut.get(address);
+    if (reason === undefined) {
+      const { formula, value, type } = this.cell(address) ?? {};
+      if (formula) reason = leftOutReason(this, this.#fresh(), formula, address);
+      else reason = type === "text" ? textAmountReason(String(value)) : "";
+      this.#leftOut.set(address, reason);
+    }
+    return reason;
   };
 
   /** What a formula would give if it were typed into the cell, or why it gives nothing. */
