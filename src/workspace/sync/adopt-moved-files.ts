@@ -12,7 +12,6 @@ import { validBase } from "./local-operations";
 import { asFileAction, isAboutOneEntry } from "./one-entry";
 import type { ServerFileRow } from "./server-rows";
 import type { FileBase } from "./sync-state";
-import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 type MovedFile = { source: string; base: FileBase; row: ServerFileRow };
@@ -38,15 +37,14 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
     if (modeFor(source) !== "two-way" || modeFor(row.path) !== "two-way") continue;
     if (memory.files.has(row.path)) continue;
     try {
-      await adopt(client, sides, { source, base, row });
+      await adopt({ source, base, row });
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       client.waiting.addInDoubt(source, (error as Error).message, [row.path]);
-      hideWaiting(client, sides);
     }
   }
 
-  async function adopt(client: WorkspaceSync, sides: BothSides, { source, base, row }: MovedFile) {
+  async function adopt({ source, base, row }: MovedFile) {
     const destination = row.path;
     const entry = local.get(source);
     const isOnlyCase = caseOnly(source, destination);
@@ -58,8 +56,7 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
       const isFree = isOnlyCase ? !local.has(destination) : !entryAt(place);
       if (!isFree || !entryAt(folder) || !mayChange(folder)) return; // it comes as a new file
       if (client.options.isOpen?.(safePath(client.root, source))) {
-        client.waiting.addOpen(source, [destination]);
-        return hideWaiting(client, sides);
+        return client.waiting.addOpen(source, [destination]);
       }
       const { localCaseRename, localFileMove } = client.options;
       const move = isOnlyCase ? localCaseRename : localFileMove;
@@ -70,9 +67,7 @@ export async function adoptMovedFiles(client: WorkspaceSync, sides: BothSides): 
       local.set(destination, entry);
     }
     const isOnlyMoved = hasOnlyMoved(row, base, local.get(destination));
-    memory.files.delete(source);
-    memory.files.set(destination, isOnlyMoved ? { ...base, revision: row.revision } : base);
-    memory.localOperations.delete(source);
+    memory.follow(source, destination, isOnlyMoved ? row.revision : undefined);
     memory.save();
   }
 }

@@ -75,16 +75,13 @@ type Notes = {
 /** Notes what a file action did. It is done, so this takes it as it is. */
 export function rememberLocalOperation(notes: Notes, change: LocalSyncChange): void {
   checkChange(notes.root, change);
-  const { files, localOperations } = notes.memory;
+  const { localOperations } = notes.memory;
   for (const [source, { receipt }] of receiptsAfter(notes, change)) {
     if (!receipt) localOperations.delete(source);
     else if (receipt.destination === null || isTwoWay(notes, receipt.destination))
       localOperations.set(source, receipt);
-    else {
-      // It has left sync, and the server's copy comes back to its old place.
-      localOperations.delete(source);
-      files.delete(source);
-    }
+    // It has left sync, and the server's copy comes back to its old place.
+    else notes.memory.forget(source);
   }
   notes.memory.save({ mustLast: true });
 }

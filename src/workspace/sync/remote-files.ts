@@ -3,7 +3,6 @@ import { modeFor } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { Spellings } from "./spellings";
 import type { ServerFileRow } from "./server-rows";
-import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 /**
@@ -38,5 +37,4 @@ export async function listFilesAnew(client: WorkspaceSync, sides: BothSides): Pr
   client.assertLocalCommit();
   sides.remote.clear();
   for (const [path, row] of files) sides.remote.set(path, row);
-  hideWaiting(client, sides);
 }

@@ -46,24 +46,21 @@ export function takeOverDoneMoves({ memory }: WorkspaceSync, sides: BothSides): 
 }
 
 function takeOverDoneMove(
-  { files, localOperations }: SyncMemory,
+  memory: SyncMemory,
   { local, remote }: BothSides,
   source: string,
   { destination, base }: LocalOperationReceipt,
 ): boolean {
-  const known = files.get(source);
   const row = destination === null ? undefined : remote.get(destination);
   const isDone =
-    isSameBase(known, base) &&
+    isSameBase(memory.files.get(source), base) &&
     remote.get(source)?.id !== base.id &&
     row?.id === base.id &&
     local.has(destination!);
   if (!isDone) return false;
   // One revision more is the move itself.
   const isOnlyMoved = row.revision === base.revision + 1;
-  files.delete(source);
-  files.set(destination!, isOnlyMoved ? { ...known!, revision: row.revision } : known!);
-  localOperations.delete(source);
+  memory.follow(source, destination!, isOnlyMoved ? row.revision : undefined);
   return true;
 }
 
@@ -76,7 +73,8 @@ async function replay(
 ): Promise<void> {
   if (takeOverDoneMove(client.memory, sides, source, operation)) return;
   const { local, remote } = sides;
-  const { files, localOperations } = client.memory;
+  const { memory } = client;
+  const { files, localOperations } = memory;
   const { kind, destination, base } = operation;
   const known = files.get(source);
   const row = remote.get(source);
@@ -110,9 +108,7 @@ async function replay(
   }
   if (taken && staysOnServer(destination)) {
     // Nobody could compare the two films: the one at the old place stays, too.
-    localOperations.delete(source);
-    files.delete(source);
-    return;
+    return memory.forget(source);
   }
   if (isTaken(remote, source, destination)) {
     // The moved file is compared with what is there, as if it had been made there.
@@ -126,9 +122,7 @@ async function replay(
     );
     remote.delete(source);
     remote.set(destination, { ...row, path: destination, revision });
-    files.delete(source);
-    files.set(destination, { ...known!, revision });
-    localOperations.delete(source);
+    memory.follow(source, destination, revision);
   } catch (error) {
     const isAsNewFile = isMissingRoute(error);
     if (!isAsNewFile && !isRefusedFile(error)) throw error;
@@ -141,10 +135,7 @@ async function replay(
     // follows tells the user, and the server's copy returns to its old place.
     if (isAsNewFile && (await isSentAsNew(client, remote, destination, moved)))
       replayed.authorized.add(source);
-    else {
-      localOperations.delete(source);
-      files.delete(source);
-    }
+    else memory.forget(source);
   }
 }
 

@@ -53,10 +53,7 @@ export async function followReturnedServer(
   // All at once: when some files have their revisions again, nothing tells of the others.
   client.assertLocalCommit();
   const operations = new Map(memory.localOperations);
-  for (const path of [...lost, ...older.map(({ path }) => path)]) {
-    memory.files.delete(path);
-    memory.localOperations.delete(path);
-  }
+  for (const path of [...lost, ...older.map(({ path }) => path)]) memory.forget(path);
   for (const [{ path, base, row }, hash] of contents) {
     const { id, revision } = row;
     const now = { ...base, id, revision, hash };

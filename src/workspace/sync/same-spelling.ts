@@ -4,14 +4,16 @@
 import { validBase } from "./local-operations";
 import { isAboutOneEntry } from "./one-entry";
 import { giveOtherName } from "./put-aside";
-import { hideWaiting } from "./waiting-places";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 export async function settleSpellings(client: WorkspaceSync, sides: BothSides): Promise<void> {
   const { local, remote } = sides;
-  const onlyHere = [...local.keys()].filter((path) => !remote.has(path));
+  const takesPart = (path: string) => client.modeFor(path) !== "off";
+  const onlyHere = [...local.keys()].filter((path) => !remote.has(path) && takesPart(path));
   if (onlyHere.length === 0) return;
-  const spellings = new Map([...remote.keys()].map((path) => [path.toLowerCase(), path]));
+  const spellings = new Map(
+    [...remote.keys()].filter(takesPart).map((path) => [path.toLowerCase(), path]),
+  );
   const { files, localOperations } = client.memory;
   const others = onlyHere.filter((path) => {
     const there = spellings.get(path.toLowerCase());
@@ -47,5 +49,4 @@ export async function settleSpellings(client: WorkspaceSync, sides: BothSides): 
     }
   }
   client.memory.save();
-  hideWaiting(client, sides);
 }

@@ -30,7 +30,7 @@ import { scanFiles } from "./scan-files";
 import type { ServerFileRow } from "./server-rows";
 import { isTimeout } from "./sync-requests";
 import type { FileBase } from "./sync-state";
-import { hideWaiting, passByLongNames, WaitingPlaces } from "./waiting-places";
+import { passByLongNames, waitAtBothEnds, WaitingPlaces } from "./waiting-places";
 import { discardRequest, isRefusedFile, upload } from "./upload";
 import type { BothSides, CycleResult, LocalEntry, WorkspaceSync } from "./workspace-sync";
 
@@ -148,10 +148,11 @@ async function bringSidesTogether(
   sides: BothSides,
   here: LocalFolders,
 ): Promise<SyncIssue[]> {
-  hideWaiting(client, sides);
+  waitAtBothEnds(client, sides);
   takeOverDoneMoves(client, sides);
   const folders = await prepareWorkspaceFolders(client, sides, here);
   passByLongNames(client, sides);
+  waitAtBothEnds(client, sides);
   const { authorized, issues: replayIssues } = await applyLocalOperations(client, sides);
   const syncsFolders = folders !== undefined && canChangeFolders(client);
   if (syncsFolders) await synchronizeWorkspaceFolders(folders);
@@ -160,6 +161,7 @@ async function bringSidesTogether(
   if (syncsFolders) await trashRemovedFolders(folders);
   const moveIssues = await moveCycle(client, sides);
   passByMassDeletion(client, sides, authorized);
+  waitAtBothEnds(client, sides);
   const issues = [...client.waiting.issues, ...moveIssues, ...replayIssues];
   await bringFilesTogether(client, sides, issues);
   if (syncsFolders) await finishWorkspaceFolders(folders);
@@ -205,7 +207,6 @@ function passByMassDeletion(client: WorkspaceSync, sides: BothSides, authorized:
     `Mass deletion paused. Another program has removed ${count} files here, such as this one, and the server still has them. Restore local files or trash the intended files in the web app. To get them all from the server, pair this computer again.`,
     missing,
   );
-  hideWaiting(client, sides);
 }
 
 async function bringFilesTogether(
@@ -279,13 +280,13 @@ async function decide(
   const { memory } = client;
   const base = memory.files.get(path);
   if (!remote) {
-    if (!local) forget(client, path);
+    if (!local) memory.forget(path);
     else if (!base) memory.agree(path, await send(client, path, local));
     else {
       // What was written here since then stays as a copy.
       if (local.hash === base.hash) await takeAway(client, path);
       else await giveOtherName(client, path, removedMeanwhile);
-      forget(client, path);
+      memory.forget(path);
     }
     return;
   }
@@ -300,15 +301,10 @@ async function decide(
     const { id, revision } = remote;
     const removed = { revision, path: client.serverPath(path) };
     await client.transferring(path, () => discardRequest(client, `/files/${id}`, removed));
-    return forget(client, path);
+    return memory.forget(path);
   }
   if (isChanged) return receive(client, remote, base);
   if (local.hash !== base.hash) memory.agree(path, await send(client, path, local, remote));
-}
-
-function forget({ memory }: WorkspaceSync, path: string) {
-  if (memory.files.has(path)) memory.files.delete(path);
-  if (memory.localOperations.has(path)) memory.localOperations.delete(path);
 }
 
 /** What is saved while it is sent goes once more, as it is then. */

@@ -126,6 +126,19 @@ export class SyncMemory {
     this.files.set(path, { ...base, ...(earlier.length > 0 && { earlier }) });
   }
 
+  /** Both sides have a file at another place now. With `revision`, it is still what both agreed on. */
+  follow(source: string, destination: string, revision?: number): void {
+    const base = this.files.get(source)!;
+    this.forget(source);
+    this.files.set(destination, revision === undefined ? base : { ...base, revision });
+  }
+
+  /** Neither what both sides had at this place counts any more, nor what was done with it here. */
+  forget(path: string): void {
+    if (this.files.has(path)) this.files.delete(path);
+    if (this.localOperations.has(path)) this.localOperations.delete(path);
+  }
+
   tell(sentence: string): void {
     const [latest] = [...this.news].slice(-1);
     if (latest?.[1] === sentence) this.news.delete(latest[0]);

@@ -96,21 +96,17 @@ function* withFoldersAround(path: string): Generator<string> {
 }
 
 /** A file that the server has given such a name stays here under its earlier one. */
-export function passByLongNames(client: WorkspaceSync, sides: BothSides): void {
-  const { waiting, modeFor } = client;
-  const isMeant = (path: string) => isTooLongHere(path) && modeFor(path) === "two-way";
-  const long = [...sides.remote.keys()].filter(isMeant);
-  for (const path of long) waiting.addTooLong(path);
-  if (long.length > 0) hideWaiting(client, sides);
+export function passByLongNames({ waiting, modeFor }: WorkspaceSync, { remote }: BothSides): void {
+  for (const path of remote.keys())
+    if (isTooLongHere(path) && modeFor(path) === "two-way") waiting.addTooLong(path);
 }
 
-/** Takes what waits out of the sight of the steps that follow. */
-export function hideWaiting(
+/** A file that was moved into a place that waits, or out of one, on either side, waits at both ends. */
+export function waitAtBothEnds(
   { waiting, memory }: WorkspaceSync,
-  { local, remote }: BothSides,
+  { remote }: Pick<BothSides, "remote">,
 ): void {
   if (waiting.isEmpty) return;
-  // A file that was moved into such a place, or out of it, on either side, waits at both ends.
   const moves = [...memory.localOperations].flatMap(([source, { destination }]) =>
     destination === null ? [] : [[source, destination]],
   );
@@ -120,6 +116,4 @@ export function hideWaiting(
     if (there !== undefined && there !== path) moves.push([path, there]);
   }
   while (moves.some((ends) => waiting.join(ends)));
-  for (const files of [local, remote])
-    for (const path of [...files.keys()]) if (waiting.has(path)) files.delete(path);
 }

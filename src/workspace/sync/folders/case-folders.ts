@@ -4,15 +4,13 @@
 
 import { isRecord } from "../../../core/model/is-record";
 import { syncReply } from "../../connection/sync-replies";
-import { isAtOrBelow } from "../../sync-rules";
 import { isServerId } from "../file-list";
 import { validBase, isSameBase } from "../local-operations";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import type { ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
-import { hideWaiting } from "../waiting-places";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
-import { isWithin, rebased } from "./folder-context";
+import { isWithin, moveAlong, rebased } from "./folder-context";
 import { caseOnly, isMissingRoute } from "./folder-rows";
 
 const mostFiles = 10_000;
@@ -115,7 +113,6 @@ export async function applyLocalCaseFolders(
       );
     else await renameFolderThere(client, sides, { source, destination });
   }
-  hideWaiting(client, sides);
 }
 
 async function renameFolderThere(
@@ -123,7 +120,7 @@ async function renameFolderThere(
   { remote }: BothSides,
   { source, destination }: FolderChange,
 ): Promise<void> {
-  const { files, folders, localOperations } = client.memory;
+  const { memory } = client;
   const rows = [...remote.values()].filter(({ path }) => isWithin(path, source));
   const request = {
     source: client.serverPath(source),
@@ -163,17 +160,10 @@ async function renameFolderThere(
     const revision = row.revision + 1;
     remote.delete(row.path);
     remote.set(target, { ...row, path: target, revision });
-    const base = files.get(row.path)!;
-    files.delete(row.path);
-    files.set(target, { ...base, revision });
-    localOperations.delete(row.path);
+    memory.follow(row.path, target, revision);
   }
-  for (const [folder, receipt] of [...folders])
-    if (isAtOrBelow(folder, source)) {
-      folders.delete(folder);
-      folders.set(rebased(folder, source, destination), receipt);
-    }
-  client.memory.save({ mustLast: true });
+  moveAlong(source, destination, memory.folders);
+  memory.save({ mustLast: true });
 }
 
 function renamedFiles(files: unknown[]): Map<string, Record<string, unknown>> {
@@ -209,7 +199,6 @@ export async function reconcileRemoteCaseFolders(
       const { message } = error as Error;
       const sentence = `Your server calls this folder “${change.destination}”. ${message}`;
       client.waiting.addInDoubt(change.source, sentence, [change.destination]);
-      hideWaiting(client, sides);
     }
   }
 }
@@ -272,15 +261,6 @@ async function adoptCaseFolder(
       "This client cannot safely adopt a case-only server folder rename. Local files are preserved.",
     );
   await asFileAction(client, (check) => localCaseDirectoryRename(source, destination, check));
-  for (const [file, base] of files) {
-    const target = rebased(file, source, destination);
-    const entry = local.get(file);
-    if (entry) {
-      local.delete(file);
-      local.set(target, entry);
-    }
-    memory.files.delete(file);
-    memory.files.set(target, base);
-  }
+  moveAlong(source, destination, local, client.fingerprints, memory.files);
   memory.save();
 }

@@ -1,5 +1,6 @@
 // What the folder steps of one cycle share.
 
+import { isAtOrBelow } from "../../sync-rules";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
@@ -82,6 +83,20 @@ export function parentPaths(relative: string): string[] {
 /** Whether a path lies in a folder, at any depth. */
 export function isWithin(relative: string, folder: string): boolean {
   return relative.startsWith(`${folder}/`);
+}
+
+/** A folder has moved: what these tables know of it, and of all that is in it, goes along. */
+export function moveAlong(
+  source: string,
+  destination: string,
+  ...tables: Map<string, unknown>[]
+): void {
+  for (const table of tables)
+    for (const [path, entry] of [...table])
+      if (isAtOrBelow(path, source)) {
+        table.delete(path);
+        table.set(rebased(path, source, destination), entry);
+      }
 }
 
 export function rebased(relative: string, source: string, destination: string): string {

@@ -17,11 +17,12 @@ import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
 import { listFilesAnew } from "../remote-files";
 import type { FolderMoveRequest, ServerFileRow } from "../server-rows";
 import type { FileBase, LocalOperationReceipt } from "../sync-state";
-import { hideWaiting, WaitingPlaces } from "../waiting-places";
+import { WaitingPlaces } from "../waiting-places";
 import type { LocalEntry, WorkspaceSync } from "../workspace-sync";
 import { isWholeCaseRename, type FolderChange } from "./case-folders";
 import {
   isWithin,
+  moveAlong,
   parentPaths,
   placesByProof,
   placesById,
@@ -63,9 +64,8 @@ export async function prepareWorkspaceFolderMoves(cycle: FolderContext): Promise
     await step();
     cycle.client.memory.save();
   }
-  const { client, sides, here, there } = cycle;
+  const { client, here, there } = cycle;
   client.waiting = waitingFolders(cycle, movedFolders(cycle));
-  hideWaiting(client, sides);
   for (const folders of [here, there])
     for (const folder of [...folders.keys()])
       if (client.waiting.has(folder)) folders.delete(folder);
@@ -398,12 +398,7 @@ async function renameHere(
       "This client cannot safely adopt a server folder move. Local folders are preserved.",
     );
   await asFileAction(client, (check) => move(source, destination, check));
-  for (const table of [sides.local, client.fingerprints] as Map<string, unknown>[])
-    for (const [file, entry] of [...table])
-      if (isWithin(file, source)) {
-        table.delete(file);
-        table.set(rebased(file, source, destination), entry);
-      }
+  moveAlong(source, destination, sides.local, client.fingerprints);
   const { localOperations } = client.memory;
   for (const [file, operation] of localOperations)
     if (operation.destination && isWithin(operation.destination, source)) {
@@ -446,20 +441,17 @@ function settle(
 ): void {
   const { client, sides, there } = cycle;
   const { files, folders, localOperations } = client.memory;
-  const isMoved = ([path]: [string, unknown]) => isAtOrBelow(path, source);
-
   const bases: [string, FileBase][] = [];
   const operations: [string, LocalOperationReceipt][] = [];
   const left = isServerMove ? filesLeftThere(cycle, source, destination) : new Set<string>();
-  for (const [file, known] of [...files].filter(isMoved)) {
-    if (left.has(file)) continue;
+  for (const [file, known] of [...files]) {
+    if (!isWithin(file, source) || left.has(file)) continue;
     const target = rebased(file, source, destination);
     const row = sides.remote.get(target);
     const isOnlyMoved = row !== undefined && hasOnlyMoved(row, known, sides.local.get(target));
     const base = isOnlyMoved ? { ...known, revision: row.revision } : known;
     const operation = localOperations.get(file);
-    files.delete(file);
-    localOperations.delete(file);
+    client.memory.forget(file);
     const isDone =
       !operation || !isSameBase(operation.base, known) || operation.destination === target;
     if (!isDone && !isServerMove) operations.push([target, { ...operation, base }]);
@@ -469,13 +461,10 @@ function settle(
   for (const [target, base] of bases) files.set(target, base);
   for (const [target, operation] of operations) localOperations.set(target, operation);
 
-  const receipts = [...folders].filter(isMoved);
-  for (const [folder] of receipts) folders.delete(folder);
-  for (const [folder, receipt] of receipts) {
-    const parentId = folder === source ? there.get(destination)?.parentId : undefined;
-    const moved = { ...receipt, parentId: parentId ?? receipt.parentId };
-    folders.set(rebased(folder, source, destination), moved);
-  }
+  moveAlong(source, destination, folders);
+  const receipt = folders.get(destination);
+  const parentId = there.get(destination)?.parentId;
+  if (receipt && parentId) folders.set(destination, { ...receipt, parentId });
 }
 
 /**

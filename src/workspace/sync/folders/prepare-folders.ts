@@ -14,7 +14,6 @@ import { listFilesAnew } from "../remote-files";
 import { folderStateNeedsAttention, type SyncMemory } from "../sync-memory";
 import type { FolderRow } from "../server-rows";
 import type { DirectoryProof, FolderReceipt } from "../sync-state";
-import { hideWaiting } from "../waiting-places";
 import type { BothSides, WorkspaceSync } from "../workspace-sync";
 import {
   assertWorkspaceRoot,
@@ -78,7 +77,6 @@ export async function prepareWorkspaceFolders(
   const root = selectedRoot(client, rows);
   const listed = workspaceRows(client, rows);
   client.passByOddRules(listed.keys());
-  hideWaiting(client, sides);
   // Another computer may have moved a folder since the files were listed.
   const isListed = (folder: string) => folder === "" || listed.has(folder);
   if (![...sides.remote.keys()].map(parentOf).every(isListed)) await listFilesAnew(client, sides);
@@ -95,9 +93,10 @@ export async function prepareWorkspaceFolders(
   passByStrays(client, sides);
   passBySharedNames(client, sides, here, there);
   const generation = await prepareWorkspaceGeneration(client, { sides, here });
-  if (head?.identityOnly && missingFiles(memory, sides).next().value)
+  const missing = head?.identityOnly && missingFiles(client, sides).next().value;
+  if (missing)
     throw generationAttention(
-      `Your server has learnt to sync folders while “${missingFiles(memory, sides).next().value}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
+      `Your server has learnt to sync folders while “${missing}” is missing on this computer. Put it back, or pair this computer again to get it from the server.`,
     );
   if (head?.identityOnly) memory.folders.clear();
   if (head && root)
@@ -237,7 +236,6 @@ async function prepareWorkspaceGeneration(
         folder,
         "This folder lies on another disk, which sync can’t follow safely. Keep its files in an ordinary folder, or choose “Keep on this computer” for it in the connection settings.",
       );
-  hideWaiting(client, sides);
   return proof;
 }
 
@@ -250,11 +248,8 @@ function completeOlderReceipts({ folders }: SyncMemory, here: LocalFolders) {
 }
 
 /** Before the root was ever proven, missing files could mean that another folder is in its place. */
-function assertLegacyCopies(
-  { memory, modeFor }: WorkspaceSync,
-  sides: BothSides,
-  here: LocalFolders,
-) {
+function assertLegacyCopies(client: WorkspaceSync, sides: BothSides, here: LocalFolders) {
+  const { memory, modeFor } = client;
   const places = placesByProof(here);
   const isRelocated = (file: string) =>
     parentPaths(file).some((folder) => {
@@ -262,9 +257,9 @@ function assertLegacyCopies(
       const place = receipt && places.get(proofKey(receipt));
       if (!place || place === folder) return false;
       const now = rebased(file, folder, place);
-      return sides.local.has(now) && modeFor(file) === "two-way" && modeFor(now) === "two-way";
+      return sides.local.has(now) && modeFor(now) === "two-way";
     });
-  for (const file of missingFiles(memory, sides))
+  for (const file of missingFiles(client, sides))
     if (!isRelocated(file))
       throw generationAttention(
         `“${file}” was synced and is missing on this computer, while this older connection is being verified. Put it back, or remove it in server Files, too.`,
@@ -273,11 +268,13 @@ function assertLegacyCopies(
 
 /** Files that are gone here without a file action, while the server still has them. */
 function* missingFiles(
-  { files, localOperations }: SyncMemory,
+  { memory, modeFor }: WorkspaceSync,
   { local, remote }: BothSides,
 ): Generator<string, undefined> {
+  const { files, localOperations } = memory;
   for (const [file, base] of files) {
-    if (local.has(file) || remote.get(file)?.id !== base.id) continue;
+    const isThere = remote.get(file)?.id === base.id && modeFor(file) === "two-way";
+    if (local.has(file) || !isThere) continue;
     const operation = localOperations.get(file);
     if (!operation || !validBase(base) || !isSameBase(operation.base, base)) yield file;
   }
@@ -293,9 +290,9 @@ function passByMissingFolders({ client, sides, here, there }: FolderContext) {
   const places = placesByProof(here);
   const gone = new Map([...memory.folders].filter(([, receipt]) => !places.has(proofKey(receipt))));
   if (gone.size === 0) return;
-  for (const file of [...missingFiles(memory, sides)]) {
+  for (const file of [...missingFiles(client, sides)]) {
     const folder = parentPaths(file).find((parent) => gone.has(parent));
-    if (folder === undefined || waiting.has(folder)) continue;
+    if (folder === undefined) continue;
     if (here.has(folder)) memory.files.delete(file);
     else if (there.get(folder)?.id === gone.get(folder)!.id)
       waiting.addInDoubt(
@@ -304,7 +301,6 @@ function passByMissingFolders({ client, sides, here, there }: FolderContext) {
       );
   }
   for (const folder of gone.keys()) if (here.has(folder)) memory.folders.delete(folder);
-  hideWaiting(client, sides);
 }
 
 const moveBack = "Put it into the Trash here, or move it back on the server.";
@@ -334,12 +330,8 @@ function passByStrays(client: WorkspaceSync, sides: BothSides) {
     if (waiting.has(file) || !memory.files.has(file)) continue;
     const error = `This was moved to “${now}” on the server, which isn’t synced with this computer. ${moveBack}`;
     if (sides.local.has(file)) waiting.addInDoubt(file, error);
-    else {
-      memory.files.delete(file);
-      memory.localOperations.delete(file);
-    }
+    else memory.forget(file);
   }
-  hideWaiting(client, sides);
 }
 
 /** A file and a folder with one name can't both be on both sides. */
@@ -363,7 +355,6 @@ function passBySharedNames(
   };
   pass(sides.local.keys(), there.keys(), "on the server");
   pass(sides.remote.keys(), here.keys(), "on this computer");
-  hideWaiting(client, sides);
 }
 
 /**
@@ -378,10 +369,10 @@ async function rememberLocalFolders(
   const { memory, config } = client;
   const root = await prepareWorkspaceGeneration(client, { sides, here });
   const places = placesByProof(here);
-  for (const file of [...missingFiles(memory, sides)])
+  for (const file of [...missingFiles(client, sides)])
     for (const folder of parentPaths(file)) {
       const receipt = memory.folders.get(folder);
-      if (!receipt || client.waiting.has(folder)) continue;
+      if (!receipt) continue;
       const place = places.get(proofKey(receipt));
       if (!here.has(folder) || (place !== undefined && place !== folder))
         client.waiting.addInDoubt(
@@ -390,7 +381,6 @@ async function rememberLocalFolders(
           place === undefined ? [] : [place],
         );
     }
-  hideWaiting(client, sides);
 
   const idOf = (folder: string) => (folder ? `local-${sha256(folder)}` : "local-root");
   const receipts = [...here].map(([folder, { identity, birthNs }]) => {

@@ -12,7 +12,6 @@ import { isAtOrBelow } from "../../sync-rules";
 import { isStill } from "../hashed-file";
 import { asFileAction, isAboutOneEntry } from "../one-entry";
 import type { FolderRow } from "../server-rows";
-import { hideWaiting } from "../waiting-places";
 import { directoryStamp } from "./directory-generation";
 import { isWithin, selectedRoot, selectedRows, type FolderContext } from "./folder-context";
 import { deleteFolderThere, readSyncFolders } from "./folder-rows";
@@ -49,7 +48,6 @@ export async function trashRemovedFolders(cycle: FolderContext): Promise<void> {
     } catch (error) {
       if (!isAboutOneEntry(error)) throw error;
       waiting.addInDoubt(folder, (error as Error).message);
-      hideWaiting(client, sides);
       continue;
     }
     client.takenAway.push(folder);

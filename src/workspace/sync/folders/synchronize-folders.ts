@@ -8,10 +8,10 @@ import { safePath } from "../../../core/files/safe-path";
 import { isAtOrBelow } from "../../sync-rules";
 import { aboutOneEntry, isAboutOneEntry } from "../one-entry";
 import type { FolderReceipt } from "../sync-state";
-import { hideWaiting } from "../waiting-places";
 import type { LocalEntry } from "../workspace-sync";
 import { directoryStamp, type DirectoryStamp } from "./directory-generation";
 import {
+  moveAlong,
   parentOf,
   parentPaths,
   placesById,
@@ -153,17 +153,12 @@ async function moveEmptyThere(
   for (const [path] of tree) there.delete(path);
   const start = client.serverPath("").length + 1;
   for (const row of rows) there.set(row.path.slice(start), row);
-  const { folders } = client.memory;
-  for (const [path, receipt] of [...folders].filter(([path]) => isMoved(path))) {
-    folders.delete(path);
-    folders.set(rebased(path, source, destination), receipt);
-  }
+  moveAlong(source, destination, client.memory.folders);
   return true;
 }
 
 async function makeFoldersHere({
   client,
-  sides,
   here,
   there,
   dissolved,
@@ -186,7 +181,6 @@ async function makeFoldersHere({
         client.waiting.addInDoubt(relative, (error as Error).message);
       }
   }
-  hideWaiting(client, sides);
 }
 
 async function madeHere(

@@ -237,8 +237,11 @@ export class Computer {
     if (issues.length > 0) throw new Error(`The Trash can't show ${issues.join(", ")}.`);
     const trashed = items.flatMap(({ id }) => {
       const folder = `.tamwick-fileop-${id}`;
-      const texts = this.#tree(this.#place(folder), () => true).flatMap(({ text }) => text ?? []);
-      return [...texts, ...this.earlierVersions(`${folder}/payload`)];
+      const files = this.#tree(this.#place(folder), () => true).filter(({ text }) => text !== null);
+      return files.flatMap(({ relative, text }) => [
+        text!,
+        ...this.earlierVersions(`${folder}/${relative}`),
+      ]);
     });
     const earlier = files.flatMap(([place]) => this.earlierVersions(place));
     return [...files.map(([, text]) => text!), ...earlier, ...trashed, ...this.versions];
