@@ -1,20 +1,24 @@
 // A balance of thousands of rows that is asked for its last cell first would begin
 // every one of its formulas twice: once on the way down, until the call stack is full,
-// and once when the cells above are known. The scout reads from the formulas' text
-// where such a chain leads and calculates it from its far end.
+// and once when the cells above are known. The scout sees in the formulas where such a
+// chain leads and calculates it from its far end.
 //
 // It may meet cells that nobody will ask for. So it has a budget of its own, and its
 // results are charged to the calculation only as they are read.
 
 import { isCalculationLimit } from "../formula/calculation-budget";
+import { cellName } from "../formula/cell-address";
+import { calculatedTree } from "../formula/formula-tree";
+import type { CellPoint, FormulaAstNode } from "../formula/types";
 import type { SharedCalculation } from "./sheet-engine";
 import type { FormulaCell, FormulaSheet } from "./work";
 
 type Step = {
   cell: FormulaCell;
-  mentions: readonly string[]; // cells that the formula seems to mention
-  followed: number; // of them
+  mentions: Mention[]; // that are still to be followed
 };
+
+type Mention = { sheet?: string | undefined; point: CellPoint };
 
 /** `open` gives a calculator of the same workbook that shares its finished cells. */
 export function chainScout(open: () => SharedCalculation): (cell: FormulaCell) => void {
@@ -24,24 +28,23 @@ export function chainScout(open: () => SharedCalculation): (cell: FormulaCell) =
     const cell = engine?.storedFormula(address);
     if (!cell || cell.isScouted) return undefined;
     cell.isScouted = true;
-    return { cell, mentions: cell.formula.match(cellMention) ?? [], followed: 0 };
+    return { cell, mentions: mentionedCells(cell.formula) };
   }
 
   /** The next formula that nobody has led to before. */
-  function stepFrom(last: Step): Step | undefined {
-    while (last.followed < last.mentions.length) {
-      const mention = last.mentions[last.followed++]!;
-      const address = mention.lastIndexOf("!") + 1;
-      const engine = address > 0 ? sheetNamed(mention.slice(0, address - 1)) : last.cell.engine;
-      const next = newStep(engine, plainAddress(mention.slice(address)));
+  function stepFrom({ cell, mentions }: Step): Step | undefined {
+    for (let mention = mentions.pop(); mention; mention = mentions.pop()) {
+      const { sheet, point } = mention;
+      const engine = sheet === undefined ? cell.engine : sheetNamed(sheet);
+      const next = newStep(engine, cellName(point.row, point.col));
       if (next) return next;
     }
     return undefined;
   }
 
-  function sheetNamed(written: string): FormulaSheet | undefined {
+  function sheetNamed(name: string): FormulaSheet | undefined {
     try {
-      return calculator!.engine(written.replaceAll("'", ""));
+      return calculator!.engine(name);
     } catch {
       return undefined;
     }
@@ -66,14 +69,36 @@ export function chainScout(open: () => SharedCalculation): (cell: FormulaCell) =
   };
 }
 
-function plainAddress(written: string): string {
-  return written.includes("$") ? written.replaceAll("$", "") : written;
+/** The cells and the ends of ranges that a formula names. What it misses costs time and nothing else. */
+function mentionedCells(formula: string): Mention[] {
+  const found: Mention[] = [];
+  const waiting: FormulaAstNode[] = [];
+  try {
+    waiting.push(calculatedTree(formula));
+  } catch {
+    return []; // what can't be read leads nowhere
+  }
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    switch (node.kind) {
+      case "cell":
+        found.push(node);
+        break;
+      case "range":
+        found.push(
+          { sheet: node.sheet, point: node.first },
+          { sheet: node.sheet, point: node.last },
+        );
+        break;
+      case "group":
+      case "unary":
+        waiting.push(node.value);
+        break;
+      case "binary":
+        waiting.push(node.left, node.right);
+        break;
+      case "call":
+        waiting.push(...node.args);
+    }
+  }
+  return found;
 }
-
-const separator = String.raw`\s"!(),:=*/+&<>^-`;
-
-// Only a hint: what it finds in a text, or misses in a name, costs time and nothing else.
-const cellMention = new RegExp(
-  String.raw`(?<![^${separator}])(?:(?:'[^']+'|[^'${separator}]+)!)?\$?[A-Z]{1,3}\$?[1-9][0-9]{0,6}(?![\w.(])`,
-  "g",
-);

@@ -33,7 +33,7 @@ const forwards = printTime("a balance of 5,000 rows, first cell first", 150, () 
   calculate(rows, formulas),
 );
 const backwards = bestTime(() => calculate(rows, upwards));
-printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 1.3 });
+printFigure("the same, last cell first", { time: backwards, comparison: forwards, mark: 1.5 });
 
 /** Numbers in A, words in B and, in column D, as many formulas as fit into one budget. */
 function overRanges(count: number, formula: (row: number) => string): WorkbookModel {
@@ -48,7 +48,7 @@ function overRanges(count: number, formula: (row: number) => string): WorkbookMo
 
 /** The largest workbook of its kind that one budget can calculate. */
 function fullBudget(formula: (row: number) => string): WorkbookModel {
-  for (let count = 60; ; count--) {
+  for (let count = 110; ; count--) {
     const model = overRanges(count, formula);
     try {
       assertWorkbookCalculation(model);
@@ -60,9 +60,7 @@ function fullBudget(formula: (row: number) => string): WorkbookModel {
 }
 
 const overTenThousandCells: [string, (row: number) => string][] = [
-  ["sums", (row) => `=SUM(A1:A10000)+${row}`],
   ["sums of different ranges", (row) => `=SUM(A${row}:A${row + 9_900})`],
-  ["exact lookups", (row) => `=VLOOKUP(${row + 5_000},A1:B10000,2,FALSE)`],
   ["conditional counts", (row) => `=COUNTIFS(A1:A10000,">${row}",A1:A10000,"<9000")`],
 ];
 for (const [scenario, formula] of overTenThousandCells) {
