@@ -21,6 +21,7 @@ for (let seed = first; seed < first + count; seed += 1) {
     });
     await server.close();
   } catch (error) {
+    await server.close().catch(() => {}); // what went wrong is told already
     failed += 1;
     console.log(`\nDay ${seed}: ${(error as Error).message}\n  ${happened.join("\n  ")}`);
   }
