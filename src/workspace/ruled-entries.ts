@@ -33,8 +33,6 @@ export class RuledEntries {
   readonly #workspace: string;
   #saved: string;
   #book: RuleBook;
-  /** Private entries that were sought in vain: proofs. Where one shows up again, nothing is sent. */
-  readonly #lost = new Set<string>();
 
   constructor(dataDirectory: string, workspace: string, chosen: readonly SyncRule[]) {
     this.#file = path.join(dataDirectory, "sync-rule-entries.json");
@@ -47,7 +45,7 @@ export class RuledEntries {
     return this.#book;
   }
 
-  /** To be kept before the settings are. */
+  /** Run before the settings are saved. */
   keep(book: RuleBook): void {
     this.#book = this.#noted(book);
     const text = textOf(this.#book);
@@ -57,10 +55,9 @@ export class RuledEntries {
 
   /** Where something stands that may be private, and nobody has said so. */
   questions(): string[] {
-    const { held, chosen, proofs } = this.#book;
-    const byPeople = { rules: chosen };
+    const { held, chosen } = this.#book;
     return held
-      .filter(({ path, mode }) => mode === "off" && proofs.has(path) && !isPrivate(byPeople, path))
+      .filter(({ path, mode }) => mode === "off" && !isPrivate({ rules: chosen }, path))
       .map((rule) => rule.path)
       .filter((place) => this.isThere(place));
   }
@@ -103,7 +100,6 @@ export class RuledEntries {
     // Where it is tells nothing before the folder around it is found.
     const isAstray = (folder: string) => this.#proofAt(folder) !== book.proofs.get(folder);
     if (foldersAround(place).some(isAstray)) return book;
-    if (found === undefined && isPrivate(book, place)) this.#lost.add(proof);
     const now = this.#proofAt(place);
     const isFolder = found !== undefined && statusAt(this.#workspace, found)?.isDirectory();
     if (!now || isFolder) {
@@ -147,28 +143,19 @@ export class RuledEntries {
     return exposed.reduce((book, place) => withAnswer(book, place, answer === "keep"), after);
   }
 
-  /** What sync must not touch before its rule has followed it, if anything. */
-  astray(): string | undefined {
-    const { proofs } = this.#book;
-    for (const place of proofs.keys())
-      if (isPrivate(this.#book, place) && !this.isThere(place)) return place;
-    return undefined;
+  /** A private entry that has just left its place, if any has. */
+  missing(): string | undefined {
+    return this.#private().find(([place]) => !this.isThere(place))?.[0];
   }
 
   /** Whether a file, or a folder around it, is a private entry that has just come there. */
   isStray(place: string): boolean {
-    const { proofs } = this.#book;
-    const kept = [...proofs].filter(([at]) => isPrivate(this.#book, at)).map(([, proof]) => proof);
-    for (const at of [place, ...foldersAround(place)]) {
-      const proof = this.#proofAt(at);
-      if (proof === undefined) continue;
-      if (kept.includes(proof)) return true;
-      if (!this.#lost.delete(proof)) continue;
-      const held = withHeld(this.#book, [at]);
-      this.#book = bookOf({ ...held, proofs: new Map(held.proofs).set(at, proof) });
-      return true;
-    }
-    return false;
+    const proofs = new Set(this.#private().map(([, proof]) => proof));
+    return [place, ...foldersAround(place)].some((at) => proofs.has(this.#proofAt(at) ?? ""));
+  }
+
+  #private(): [place: string, proof: string][] {
+    return [...this.#book.proofs].filter(([place]) => isPrivate(this.#book, place));
   }
 
   isThere(place: string): boolean {

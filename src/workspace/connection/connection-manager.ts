@@ -583,10 +583,10 @@ export class ConnectionManager implements ConnectionService {
   /** Before anything is sent: another program may just have moved something away from its rule. */
   #assertRulesHold(sent?: string) {
     const entries = this.#ruledEntries;
-    const astray = sent === undefined ? entries.astray() : entries.isStray(sent) && sent;
-    if (astray)
+    const moved = sent === undefined ? entries.missing() : entries.isStray(sent) && sent;
+    if (moved)
       throw new Error(
-        `Another program has just moved something that stays on this computer: “${astray}”. Its sync rule goes along, and sync goes on in a moment.`,
+        `Another program has just moved something that stays on this computer: “${moved}”. Its sync rule goes along, and sync goes on in a moment.`,
       );
   }
 

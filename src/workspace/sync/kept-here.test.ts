@@ -56,6 +56,18 @@ test.each<Ways[number]>([
   expect(one.texts()).toContain("private");
 });
 
+test("when something private moves, no other file is read again", async () => {
+  const one = new Computer(await serverForTest(), scratchFolder(), { selections });
+  one.write("Home/Private/a.txt", "private");
+  one.write("Home/b.txt", "shared");
+  await one.sync();
+  const read = one.client.fingerprints.get("Home/b.txt");
+  await one.move("Home/Private", "Secret");
+  await one.sync();
+  expect(read).toBeDefined();
+  expect(one.client.fingerprints.get("Home/b.txt")).toBe(read);
+});
+
 test.each([true, false])(
   "another computer renames the folder around it, with a file in it: %s",
   async (hasFile) => {
