@@ -2,6 +2,7 @@
 // nothing of a source that changes meanwhile is taken for whole. Each new folder is entered from
 // the one around it, so that nobody who puts a link in its place can lead the files elsewhere.
 
+import { createHash } from "node:crypto";
 import { constants, type BigIntStats } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
@@ -21,12 +22,14 @@ type CopyOptions = {
   check: Check;
   /** Called as soon as the top entry of the copy exists, before it has any content. */
   onBegin: () => Promise<void>;
+  /** The SHA-256 that a single file must have. */
+  hash?: string | undefined;
 };
 
 export async function copyTree(
   { top, entries }: EntryTree,
   target: string,
-  { check, onBegin }: CopyOptions,
+  { check, onBegin, hash }: CopyOptions,
 ): Promise<void> {
   const chunk = Buffer.allocUnsafeSlow(chunkSize);
   /** The new folders around the next entry. */
@@ -48,7 +51,7 @@ export async function copyTree(
       if (directory) {
         around.push({ below, folder: makeOwnFolder(place) });
         await created();
-      } else await copyFile(top, place, entry, { check, created, chunk });
+      } else await copyFile(top, place, entry, { check, created, chunk, hash });
     }
     leaveUntil(() => false);
   } finally {
@@ -56,13 +59,16 @@ export async function copyTree(
   }
 }
 
-type FileCopyOptions = { check: Check; created: () => Promise<void>; chunk: Buffer };
+type FileCopyOptions = Pick<CopyOptions, "check" | "hash"> & {
+  created: () => Promise<void>;
+  chunk: Buffer;
+};
 
 async function copyFile(
   top: string,
   target: string,
   { below, stamp }: TreeEntry,
-  { check, created, chunk }: FileCopyOptions,
+  { check, created, chunk, hash }: FileCopyOptions,
 ): Promise<void> {
   const from = await open(top + below, readFlags).catch((error: unknown) => {
     throw explainedRead(error, path.basename(top + below));
@@ -74,10 +80,12 @@ async function copyFile(
     try {
       await created();
       let copied = 0n;
+      const digest = hash === undefined ? undefined : createHash("sha256");
       for (;;) {
         await check();
         const { bytesRead } = await from.read(chunk, 0, chunk.length, null);
         if (bytesRead === 0) break;
+        digest?.update(chunk.subarray(0, bytesRead));
         for (let written = 0; written < bytesRead;) {
           const { bytesWritten } = await to.write(chunk, written, bytesRead - written, null);
           if (bytesWritten === 0)
@@ -87,6 +95,8 @@ async function copyFile(
         copied += BigInt(bytesRead);
       }
       if (copied !== opened.size) throw sourceChanged();
+      if (digest && digest.digest("hex") !== hash)
+        throw new Error("This earlier version changed. The current file is unchanged.");
       assertUnchanged(await from.stat({ bigint: true }), stamp);
       await to.sync();
     } finally {

@@ -62,12 +62,15 @@ test("an earlier version is copied to a file of its own", async () => {
   const { at, save, start } = workFolder();
   await save("a.txt", "earlier", "now");
   const { store, perform } = start({ move: moveInProcess });
-  const version = readVersionEntries(store, at("a.txt"))[0]!.id;
+  const { id: version, previous } = readVersionEntries(store, at("a.txt"))[0]!;
   await perform("copy", "a.txt", { name: "b.txt", version });
   const texts = ["a.txt", "b.txt"].map((file) => readFileSync(at(file), "utf8"));
   expect(texts).toEqual(["now", "earlier"]);
   const other = { name: "c.txt", version: crypto.randomUUID() };
   await expect(perform("copy", "a.txt", other)).rejects.toThrow("version is unavailable.");
+  writeFileSync(previous, "EARLIER");
+  const damaged = perform("copy", "a.txt", { name: "c.txt", version });
+  await expect(damaged).rejects.toThrow("This earlier version changed.");
 });
 
 type Refusal = [

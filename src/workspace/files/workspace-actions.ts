@@ -27,7 +27,7 @@ import type {
   WorkspaceActions as WorkspaceActionsService,
   WorkspaceMutation,
 } from "../../core/services/workspace";
-import { readVersionEntries } from "../../core/store/version-history";
+import { readVersionEntries, type VersionEntry } from "../../core/store/version-history";
 import { entryIdentity, entryStamp, workspaceSelection } from "../entry-identity";
 import { moveWorkspaceEntry, type MoveEntry } from "../helpers/move-entry";
 import { isAtOrBelow } from "../sync-rules";
@@ -331,8 +331,9 @@ export class WorkspaceActions implements WorkspaceActionsService {
     const destination = await freePlace(workspace, folder, name);
     if (isAtOrBelow(destination, source))
       throw new Error("Choose a copy destination outside the selected folder.");
-    const from =
-      version === undefined ? safePath(workspace, source) : this.#versionOf(source, version);
+    const earlier = version === undefined ? undefined : this.#versionOf(source, version);
+    const from = earlier?.previous ?? safePath(workspace, source);
+    const hash = earlier && "sha256" in earlier ? earlier.sha256 : undefined;
     const status = selectedEntry(from);
     const make = async (place: string, onBegin: () => Promise<void>) => {
       const tree = await walkTree(from, { paths: [source, destination], check });
@@ -342,7 +343,7 @@ export class WorkspaceActions implements WorkspaceActionsService {
         await check();
         this.#moves.journal.guard();
       };
-      await copyTree(tree, place, { check: guarded, onBegin });
+      await copyTree(tree, place, { check: guarded, onBegin, hash });
       await assertTree(tree, check);
     };
     const directory = status.isDirectory();
@@ -351,11 +352,10 @@ export class WorkspaceActions implements WorkspaceActionsService {
     );
   }
 
-  /** Where the bytes of an earlier version are. */
-  #versionOf(source: string, id: string): string {
+  #versionOf(source: string, id: string): VersionEntry {
     const file = safePath(this.#documents.workspace, source);
     const version = readVersionEntries(this.#documents, file).find((entry) => entry.id === id);
-    if (version) return version.previous;
+    if (version) return version;
     throw new Error("This earlier version is unavailable. The current file is unchanged.");
   }
 
