@@ -34,7 +34,7 @@ async function measureText(script: string, line: string) {
   const [file, bareFile] = ["saved", "bare"].map((name) => path.join(scratch, `${name}.txt`));
   writeFileSync(file, text);
   writeFileSync(bareFile, text);
-  const { id } = store.open(file);
+  const { id } = await store.open(file);
   let edits = 0;
   const edited = (): TextModel => ({ kind: "text", text: flat(`${(edits += 1)} ${text}`) });
 

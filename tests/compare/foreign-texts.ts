@@ -48,7 +48,7 @@ async function compareAll(folder: string) {
     );
     const texts = textsOf(sources, extension);
     for (const [name, bytes] of sources) {
-      const model = open(name, bytes);
+      const model = await open(name, bytes);
       if (!model) continue;
       opened.set(name, model);
       const text = documentTextCopy(model, { maxCharacters: longestText });
@@ -77,9 +77,9 @@ async function compareAll(folder: string) {
   }
 }
 
-function open(name: string, bytes: Uint8Array): RichDocument | undefined {
+async function open(name: string, bytes: Uint8Array): Promise<RichDocument | undefined> {
   try {
-    const { model } = readDocument(name, { bytes, options: {}, formats }).result;
+    const { model } = (await readDocument(name, { bytes, options: {}, formats })).result;
     return model as RichDocument;
   } catch {
     return undefined; // refused, which foreign-documents tells

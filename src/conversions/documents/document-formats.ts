@@ -121,7 +121,7 @@ async function writeStrict(model: RichDocument): Promise<Uint8Array> {
 }
 
 async function writeStrictTemplate(model: RichDocument): Promise<Uint8Array> {
-  return officeTemplateKind(await writeStrict(model), "document", true);
+  return officeTemplateKind(await writeStrict(model), "document", true).bytes;
 }
 
 function writeWordText(model: RichDocument): Uint8Array {

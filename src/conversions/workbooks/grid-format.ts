@@ -2,6 +2,7 @@
 // spreadsheet library moves the cells of the binary ones; names, formulas and whatever else it
 // leaves out or gets wrong is up to the format's own folder.
 
+import type { OfficeFiles } from "../../core/office/office-files";
 import type { WorkbookModel } from "../../workbook/model/workbook-model";
 import type { GridWorkbook } from "./grid-workbook";
 
@@ -9,9 +10,9 @@ export type GridFormat = {
   /**
    * Everything that a file holds: cells, formulas, names, number formats. Refuses with a sentence
    * for the user. The cells become the model's afterwards, where formulas that can't be
-   * calculated are dropped.
+   * calculated are dropped. `files` are the parts of a package, where they are unpacked already.
    */
-  read(bytes: Uint8Array): GridWorkbook;
+  read(bytes: Uint8Array, files?: OfficeFiles): GridWorkbook;
   /** Makes the whole file. Refuses with a sentence before anything is written anywhere. */
   write(copy: WorkbookCopy): Uint8Array;
 };

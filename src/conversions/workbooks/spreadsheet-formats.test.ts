@@ -66,7 +66,7 @@ test("a Strict template opens again with the exact workbook", () => {
   expect(Buffer.from(types!).toString()).toContain("spreadsheetml.template.main+xml");
   const { bytes, strict } = normalizeStrictOffice(template, "workbook");
   expect(strict).toBe(true);
-  expect(readWorkbook(officeTemplateKind(bytes, "workbook", false)).model).toEqual(
+  expect(readWorkbook(officeTemplateKind(bytes, "workbook", false).bytes).model).toEqual(
     sampleWorkbook(),
   );
 });

@@ -7,7 +7,7 @@
 import { spreadsheetFormats, type SpreadsheetFormat } from "../../core/model/export-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
-import { handOver } from "../../core/office/zip/read-archive";
+import type { OfficeFiles } from "../../core/office/office-files";
 import { spreadsheetImportFormats } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import { writeWorkbook } from "../../workbook/files/own/write-workbook";
@@ -48,7 +48,8 @@ const gridFormats = {
     write: (copy) => writeXls(copy, (book) => writeGrid(book, "xls")),
   },
   xlsb: {
-    read: (bytes) => completed(bytes, completeXlsb),
+    read: (bytes, files = readWorkbookPackage(bytes)) =>
+      completed(bytes, (book) => completeXlsb(book, files)),
     write: (copy) => writeXlsb(copy, (book) => writeGrid(book, "xlsb")),
   },
   ods: { read: readOds, write: writeOds },
@@ -101,20 +102,24 @@ function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
   if (!isKnown || !(bytes instanceof Uint8Array) || bytes.length > largestFile)
     throw new Error("Unsupported spreadsheet format or file size.");
   const isPackage = latin(bytes.subarray(0, 4)) === "PK\x03\x04"; // texts may begin with "PK", too
-  const kind = isPackage ? checkedPackage(bytes) : contentKind(bytes, extension);
+  const files = isPackage ? checkedPackage(bytes) : undefined;
+  const kind = files ? kindOfPackage(files) : contentKind(bytes, extension);
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")
     throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
-  return importGrid(readers[kind](bytes), extension);
+  return importGrid(readers[kind](bytes, files), extension);
 }
 
-function checkedPackage(bytes: Uint8Array): ContentKind {
+function checkedPackage(bytes: Uint8Array): OfficeFiles {
   const files = readWorkbookPackage(bytes);
   for (const [name, part] of files)
     if (/\.xml$/i.test(name) && /<!(?:DOCTYPE|ENTITY)/i.test(latin(part))) failOverEntities();
+  return files;
+}
+
+function kindOfPackage(files: OfficeFiles): ContentKind {
   const kind = packageKind(files);
   if (!kind) throw new Error("This package holds no workbook. The original file is unchanged.");
-  handOver(bytes, files);
   return kind;
 }
 
@@ -134,7 +139,7 @@ function latin(bytes: Uint8Array): string {
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
 }
 
-const readers: Record<ContentKind, (bytes: Uint8Array) => GridWorkbook> = {
+const readers: Record<ContentKind, GridFormat["read"]> = {
   xls: gridFormats.xls.read,
   xlsb: gridFormats.xlsb.read,
   ods: gridFormats.ods.read,
@@ -169,7 +174,7 @@ type Writer = (model: WorkbookModel, sheetIndex: number) => Uint8Array;
 
 const writers: Record<SpreadsheetFormat, Writer> = {
   strictxlsx: strictWorkbook,
-  strictxltx: (model) => officeTemplateKind(strictWorkbook(model), "workbook", true),
+  strictxltx: (model) => officeTemplateKind(strictWorkbook(model), "workbook", true).bytes,
   xls: bookWriter("xls"),
   xlt: (...copy) => writeXlsTemplate(writers.xls(...copy)),
   xlsb: bookWriter("xlsb"),

@@ -12,16 +12,17 @@ const keepDraft = 2;
 const cancel = 3;
 
 /** Three changed files, and a page that answers the flush as it is told. */
-function changedFiles(flushed: object | null = { ok: true }) {
+async function changedFiles(flushed: object | null = { ok: true }) {
   const parts = testZezavav();
   const { folder, shell, store, window, zezavav } = parts;
-  const files = ["one.txt", "two.txt", "three.txt"].map((name) => {
+  const files: { id: string; content(): string }[] = [];
+  for (const name of ["one.txt", "two.txt", "three.txt"]) {
     const file = path.join(folder, name);
     writeFileSync(file, "old");
-    const { id } = store.open(file);
+    const { id } = await store.open(file);
     store.draft(id, text("new"));
-    return { id, content: () => readFileSync(file, "utf8") };
-  });
+    files.push({ id, content: () => readFileSync(file, "utf8") });
+  }
   vi.spyOn(window, "send").mockImplementation((name, id) => {
     if (name !== "zezavav:flush" || !flushed) return;
     const sender = { window, address: window.address, isTopFrame: true };
@@ -36,7 +37,7 @@ function changedFiles(flushed: object | null = { ok: true }) {
 }
 
 test("every answer does what it says, and then the application ends", async () => {
-  const { answer, drafts, files, shell, store, zezavav } = changedFiles();
+  const { answer, drafts, files, shell, store, zezavav } = await changedFiles();
   answer(save, discard, keepDraft);
   await confirmWindowClose(zezavav);
   expect(files.map((file) => file.content())).toEqual(["new", "old", "old"]);
@@ -46,7 +47,7 @@ test("every answer does what it says, and then the application ends", async () =
 });
 
 test("a draft that could not be written is written before the window closes on it", async () => {
-  const { answer, drafts, files, store, zezavav } = changedFiles();
+  const { answer, drafts, files, store, zezavav } = await changedFiles();
   for (const name of readdirSync(store.recoveryDirectory))
     if (name.endsWith(".json")) rmSync(path.join(store.recoveryDirectory, name));
   answer(keepDraft, keepDraft, keepDraft);
@@ -55,7 +56,7 @@ test("a draft that could not be written is written before the window closes on i
 });
 
 test("a cancel halfway keeps every file open and every draft", async () => {
-  const { answer, drafts, files, shell, window, zezavav } = changedFiles();
+  const { answer, drafts, files, shell, window, zezavav } = await changedFiles();
   answer(discard, cancel);
   await confirmWindowClose(zezavav);
   expect(drafts()).toBe(files.length);
@@ -64,7 +65,7 @@ test("a cancel halfway keeps every file open and every draft", async () => {
 });
 
 test("two wishes to close ask once", async () => {
-  const { answer, shell, zezavav } = changedFiles();
+  const { answer, shell, zezavav } = await changedFiles();
   answer(cancel);
   await Promise.all([confirmWindowClose(zezavav), confirmWindowClose(zezavav)]);
   expect(shell.shownDialogs).toHaveLength(1);
@@ -80,7 +81,7 @@ test.each([
 ])("the window stays open when %s", async (_, flushed, message) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   try {
-    const { drafts, files, shell, zezavav } = changedFiles(flushed);
+    const { drafts, files, shell, zezavav } = await changedFiles(flushed);
     shell.answerDialog("showError", undefined);
     const closed = confirmWindowClose(zezavav);
     await vi.advanceTimersByTimeAsync(8_000);
@@ -97,7 +98,7 @@ test.each([
 });
 
 test("a dialog that could not be shown is no answer", async () => {
-  const { drafts, files, shell, zezavav } = changedFiles();
+  const { drafts, files, shell, zezavav } = await changedFiles();
   shell.answerDialog("ask", new Error("No dialog program."));
   shell.answerDialog("showError", new Error("No dialog program."));
   vi.spyOn(console, "error").mockImplementation(() => {});
@@ -107,7 +108,7 @@ test("a dialog that could not be shown is no answer", async () => {
 });
 
 test("a question that ends with the application brings no other dialog", async () => {
-  const { drafts, files, shell, zezavav } = changedFiles();
+  const { drafts, files, shell, zezavav } = await changedFiles();
   shell.answerDialog("ask", async () => {
     await quit(zezavav);
     throw new Error("The dialog was taken away.");
@@ -118,7 +119,7 @@ test("a question that ends with the application brings no other dialog", async (
 });
 
 test("a file that can't be saved keeps the window open", async () => {
-  const { answer, files, folder, shell, zezavav } = changedFiles();
+  const { answer, files, folder, shell, zezavav } = await changedFiles();
   writeFileSync(path.join(folder, "one.txt"), "someone else's");
   answer(save);
   shell.answerDialog("showError", undefined);
@@ -128,7 +129,7 @@ test("a file that can't be saved keeps the window open", async () => {
 });
 
 test("a service that fails to close stops neither the others nor the end", async () => {
-  const { answer, shell, zezavav } = changedFiles();
+  const { answer, shell, zezavav } = await changedFiles();
   const close = vi.fn();
   Object.assign(zezavav.services, {
     organizer: fake({ close: () => Promise.reject(new Error("The disk is gone.")) }),
@@ -142,7 +143,7 @@ test("a service that fails to close stops neither the others nor the end", async
 });
 
 test("a late draft brings no discarded text back", async () => {
-  const { answer, drafts, files, run, zezavav } = changedFiles();
+  const { answer, drafts, files, run, zezavav } = await changedFiles();
   answer(discard, discard, discard);
   const closed = confirmWindowClose(zezavav);
   await closed;

@@ -186,7 +186,9 @@ test("a build without a web address says so", async () => {
 
 test("an Office template goes to the templates folder", async () => {
   const { id, run, shell, store } = openFile(letter, {
-    officePackages: fake<OfficePackages>({ officeTemplateKind: (bytes) => bytes }),
+    officePackages: fake<OfficePackages>({
+      officeTemplateKind: (bytes) => ({ bytes, files: new Map() }),
+    }),
     documentTools: fake({ writeRichDocument: () => Buffer.from("package") }),
   });
   shell.answerDialog("chooseTarget", ({ path: proposed }) => proposed);

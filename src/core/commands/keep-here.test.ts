@@ -85,7 +85,7 @@ test("a template made of a private file is a copy, too", async () => {
   const { zezavav, at, shell } = withPrivateFolder();
   for (const folder of ["Private", "Templates"]) mkdirSync(at(folder));
   writeFileSync(at("Private/a.txt"), "private");
-  const { id, model } = zezavav.store.open(at("Private/a.txt"));
+  const { id, model } = await zezavav.store.open(at("Private/a.txt"));
   zezavav.services.templateLibrary = new TemplateLibrary(zezavav.store.workspace, () => {});
   shell.answerDialog("ask", 2);
   expect(await templateCommands.saveTemplate(zezavav, { id, model, name: "Letter" })).toBeNull();

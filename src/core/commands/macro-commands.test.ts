@@ -45,10 +45,10 @@ test("what was typed in the macros panel is there when its file opens again", as
   const file = path.join(folder, "Letter.docx");
   writeFileSync(file, JSON.stringify(documentOf("text")));
   const typed = { custom: "Sub Mine()" };
-  const { id } = store.open(file);
+  const { id } = await store.open(file);
   await run("vbaKeepTyped", { id, typed });
   await run("closeDocument", { id });
-  const again = { id: store.open(file).id, mode: "custom" as const };
+  const again = { id: (await store.open(file)).id, mode: "custom" as const };
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
 
   const folderOfTyped = path.join(store.dataDirectory, "macros");
@@ -74,12 +74,12 @@ test("what was typed for a new file follows it to its place, and to another name
   await run("closeDocument", { id });
   const renamed = path.join(path.dirname(saved!.path), "Letter.docx");
   renameSync(saved!.path, renamed);
-  const again = { id: store.open(renamed).id, mode: "custom" as const };
+  const again = { id: (await store.open(renamed)).id, mode: "custom" as const };
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
 
   const copy = path.join(path.dirname(renamed), "Copy.docx");
   copyFileSync(renamed, copy); // which is not the file that was renamed
-  const other = { ...again, id: store.open(copy).id };
+  const other = { ...again, id: (await store.open(copy)).id };
   expect(await run("vbaInspect", other)).toEqual({ entries: [] });
   expect(await run("vbaInspect", again)).toEqual({ entries: [], typed });
   expect(readdirSync(path.join(store.dataDirectory, "macros"))).toHaveLength(1);
@@ -95,7 +95,9 @@ test("a file is saved also where what was typed for it can't follow", async () =
   expect(await run("save", { id, model })).toMatchObject({ path: target, dirty: false });
 });
 
-function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {}) {
+async function projectCopy(
+  assertSourceCopyCurrent: VbaController["assertSourceCopyCurrent"] = () => {},
+) {
   const model = documentOf("edited");
   const vba = fake<VbaController>({
     prepareSourceCopy: async () => ({ archive: Buffer.from("project"), snapshot: 1, model }),
@@ -104,13 +106,13 @@ function projectCopy(assertSourceCopyCurrent: VbaController["assertSourceCopyCur
   const parts = testZezavav({ services: { vba } });
   const file = path.join(parts.folder, "Letter.docx");
   writeFileSync(file, JSON.stringify(documentOf("original")));
-  const { id } = parts.store.open(file);
+  const { id } = await parts.store.open(file);
   vi.spyOn(parts.store, "serialize").mockResolvedValue(Buffer.from(JSON.stringify(model)));
   return { ...parts, file, id, model };
 }
 
 test("a copy with edited macros opens beside the original", async () => {
-  const { folder, id, model, run, shell } = projectCopy();
+  const { folder, id, model, run, shell } = await projectCopy();
   shell.answerDialog("chooseTarget", ({ path: proposed }) => {
     expect(proposed).toBe(path.join(folder, "Letter - VBA copy.docx"));
     return proposed;
@@ -135,7 +137,7 @@ test.each([
     /The file changed/,
   ],
 ])("no copy is written %s", async (_, target, assertCurrent, sentence) => {
-  const { file, id, run, shell } = projectCopy(assertCurrent);
+  const { file, id, run, shell } = await projectCopy(assertCurrent);
   const before = readFileSync(file, "utf8");
   shell.answerDialog("chooseTarget", target(file));
   await expect(run("vbaProjectSaveCopy", { id, changes: [] })).rejects.toThrow(sentence);

@@ -105,7 +105,7 @@ async function saveProjectCopy(
   const bytes = await store.serialize(id, model, { macroArchive: archive });
   vba.assertSourceCopyCurrent(id, snapshot);
   store.commitCopy(target, bytes, { expectedHash });
-  const copy = store.open(target);
+  const copy = await store.open(target);
   broadcast(zezavav);
   return copy;
 }

@@ -1,7 +1,6 @@
 // Opens any file that the application can edit. The text of a PDF opens as a new
 // document, because the PDF itself can't be changed.
 
-import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { Zezavav } from "../app/zezavav";
 import { explainedRead } from "../files/explained";
@@ -17,29 +16,17 @@ type OpenOptions = {
   preferredKind?: "document" | "workbook";
 };
 
-/** Nothing when the window began to close while the file was being read. */
+/** Nothing when the window began to close while a PDF was being read. */
 export async function openLocal(
   zezavav: Zezavav,
   file: string,
   options: OpenOptions = {},
 ): Promise<DocumentView | null> {
-  const { store } = zezavav;
-  const id = randomUUID();
-  let view: DocumentView | null = null;
   try {
-    if (path.extname(file).toLowerCase() === ".pdf") view = await openPdfText(zezavav, file);
-    else {
-      await store.prepare(file, id, options);
-      if (!zezavav.closing && !zezavav.closePending) view = store.open(file, options, id);
-    }
-    return view;
+    if (path.extname(file).toLowerCase() === ".pdf") return await openPdfText(zezavav, file);
+    return await zezavav.store.open(file, options);
   } catch (error) {
     throw explainedRead(error, path.basename(file));
-  } finally {
-    if (!view) {
-      store.forgetPrepared(id);
-      store.firstLook?.end(id);
-    }
   }
 }
 

@@ -1,6 +1,5 @@
 // New files from templates, and templates from open files.
 
-import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { TemplateCommands } from "../bridge/commands";
 import { atomicFile } from "../files/atomic-file";
@@ -19,11 +18,7 @@ export const templateCommands: Handlers<TemplateCommands> = {
 
   async newTemplate({ services, store }, { id }) {
     const templates = services.templateLibrary;
-    if (id.startsWith("file:")) {
-      const [file, opened] = [templates.fileTemplatePath(id), randomUUID()];
-      await store.prepare(file, opened);
-      return store.open(file, {}, opened);
-    }
+    if (id.startsWith("file:")) return store.open(templates.fileTemplatePath(id));
     const { model, name } = templates.get(id);
     return store.createFromModel(model, name);
   },
@@ -90,11 +85,11 @@ async function writeOfficeTemplate(services: Services, model: DocumentModel): Pr
   switch (model.kind) {
     case "document": {
       const { writeRichDocument } = services.documentTools;
-      return officeTemplateKind(await writeRichDocument(model), "document", true);
+      return officeTemplateKind(await writeRichDocument(model), "document", true).bytes;
     }
     case "workbook": {
       const { writeWorkbook } = services.workbookTools;
-      return officeTemplateKind(writeWorkbook(model), "workbook", true);
+      return officeTemplateKind(writeWorkbook(model), "workbook", true).bytes;
     }
     case "text":
       throw new Error("Choose a document or spreadsheet template.");

@@ -4,5 +4,8 @@
 
 export type OfficeFiles = Map<string, Uint8Array>;
 
+/** A whole file with its parts, which are unpacked once for all who read them. */
+export type OfficePackage = { bytes: Uint8Array; files: OfficeFiles };
+
 /** The kinds of files that Office packages hold here. */
 export type OfficeKind = "document" | "workbook";

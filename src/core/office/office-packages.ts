@@ -4,10 +4,10 @@
 import { normalizeMacroOffice, restoreMacroOffice } from "./macros/macro-office";
 import { normalizeStrictOffice } from "./strict/strict-office";
 import { officeTemplateKind } from "./template-kind";
-import { unpackAhead } from "./zip/read-archive";
+import { readAside } from "./zip/read-archive";
 
 export const officePackages = {
-  unpackAhead,
+  readAside,
   normalizeMacroOffice,
   restoreMacroOffice,
   normalizeStrictOffice,

@@ -8,11 +8,11 @@ import { writeOfficeArchive } from "./zip/write-archive";
 
 test("an own file becomes a template and back without losing its exact model", () => {
   const own = ownPackage(wordFiles(), "document");
-  const template = officeTemplateKind(own, "document", true);
+  const template = officeTemplateKind(own, "document", true).bytes;
   const files = readOfficeArchive(template);
   expect(partText(files, "[Content_Types].xml")).toContain("wordprocessingml.template.main+xml");
   expect(zezavavState(files, "document")).toBeDefined();
-  const back = readOfficeArchive(officeTemplateKind(template, "document", false));
+  const back = readOfficeArchive(officeTemplateKind(template, "document", false).bytes);
   expect(partText(back, "[Content_Types].xml")).toContain(documentType);
   expect(zezavavState(back, "document")).toBeDefined();
 });

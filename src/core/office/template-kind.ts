@@ -2,25 +2,26 @@
 // content type of their main part alone.
 
 import { contentTypesPart } from "./content-types";
-import type { OfficeKind } from "./office-files";
+import type { OfficeFiles, OfficeKind, OfficePackage } from "./office-files";
 import { officeKinds, stateParts } from "./office-kinds";
 import { parseOfficeXml } from "./office-xml";
 import { assertPassiveOfficeArchive } from "./passive-archive";
 import { findState, rebindState } from "./state-part";
 import { packXml } from "./xml/write-xml";
 import { attribute, elements, setAttribute } from "./xml/xml-tree";
-import { handOver, validateOfficeArchive } from "./zip/read-archive";
+import { validateOfficeArchive } from "./zip/read-archive";
 import { writeOfficeArchive } from "./zip/write-archive";
 
 export function officeTemplateKind(
   bytes: Uint8Array,
   kind: OfficeKind,
   asTemplate: boolean,
-): Uint8Array {
+  parts?: OfficeFiles,
+): OfficePackage {
   if (!Object.hasOwn(officeKinds, kind))
     throw new Error("Choose a document or spreadsheet template.");
   const { mainPart, type, templateType } = officeKinds[kind];
-  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const files = assertPassiveOfficeArchive(parts ?? validateOfficeArchive(bytes));
   const types = parseOfficeXml(files.get(contentTypesPart), "Office content types");
   const [main, ...others] = elements(types.root).filter(
     (entry) => entry.local === "Override" && attribute(entry, "", "PartName") === `/${mainPart}`,
@@ -36,7 +37,5 @@ export function officeTemplateKind(
   setAttribute(main, "", "ContentType", asTemplate ? templateType : type);
   files.set(contentTypesPart, packXml(types));
   for (const state of states) rebindState(files, state);
-  const switched = writeOfficeArchive(files);
-  handOver(switched, files);
-  return switched;
+  return { bytes: writeOfficeArchive(files), files };
 }

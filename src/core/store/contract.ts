@@ -10,7 +10,7 @@ import type {
 } from "../model/document-model";
 import type { ReadAhead } from "../model/first-look";
 import type { PassiveOfficeCopy } from "../office/macros/macro-office";
-import type { OfficeKind } from "../office/office-files";
+import type { OfficeFiles, OfficeKind, OfficePackage } from "../office/office-files";
 
 /** The package that a file was opened from, or last saved to, with the model read from it. */
 export type SourcePackage<Model> = {
@@ -38,14 +38,13 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   checkGrowth?(before: Model, after: Model): void;
   /** Whether a user would see no difference: then a save gives the source package back as it was. */
   isUnchanged(source: Model, edited: Model): boolean;
-  /**
-   * Does the long part of a reading in steps, between which the process answers others.
-   * `read` then takes what this has left for the same bytes, nearly always the very model
-   * that `ahead` was given.
-   */
-  prepare?(archive: Uint8Array, ahead?: ReadAhead<Model>): Promise<void>;
   /** Reads the kind's own package format. Checks the model that it gives. */
-  read(archive: Uint8Array): ModelReadResult<Model>;
+  read(archive: Uint8Array, files?: OfficeFiles): ModelReadResult<Model>;
+  /**
+   * The same in steps, between which the process answers others. Nearly always it gives the very
+   * model that `ahead` was given.
+   */
+  readInSteps?(opened: OfficePackage, ahead?: ReadAhead<Model>): Promise<ModelReadResult<Model>>;
   /** Writes a new package, or patches the source package where there is one. */
   write(model: Model, source?: SourcePackage<Model>): Uint8Array | Promise<Uint8Array>;
   /**
@@ -55,10 +54,13 @@ export type KindFormat<Model extends DocumentModel = DocumentModel> = {
   renewsSource: boolean;
 };
 
-/** What the store does to whole Office packages before it reads and after it writes them. */
+/**
+ * What the store does to whole Office packages before it reads and after it writes them. Parts
+ * that are unpacked already come as `files`, and become those of the package that is given back.
+ */
 export type OfficePackages = {
-  /** Does the long part of the next step that reads the same bytes, while others are answered. */
-  unpackAhead(bytes: Uint8Array): Promise<void>;
+  /** The parts of a package. Others are answered while large ones are unpacked. */
+  readAside(bytes: Uint8Array): Promise<OfficeFiles>;
   /** Takes the macro parts out. `extension` without its dot. */
   normalizeMacroOffice(bytes: Uint8Array, extension: string): PassiveOfficeCopy;
   /** Puts the macro parts of `original` back into a package that a writer made. */
@@ -72,9 +74,15 @@ export type OfficePackages = {
   normalizeStrictOffice(
     bytes: Uint8Array,
     kind: OfficeKind,
-  ): { bytes: Uint8Array; strict: boolean };
+    files?: OfficeFiles,
+  ): OfficePackage & { strict: boolean };
   /** Switches a package between a template and an ordinary file. */
-  officeTemplateKind(bytes: Uint8Array, kind: OfficeKind, asTemplate: boolean): Uint8Array;
+  officeTemplateKind(
+    bytes: Uint8Array,
+    kind: OfficeKind,
+    asTemplate: boolean,
+    files?: OfficeFiles,
+  ): OfficePackage;
 };
 
 /** Readers of the formats that open as converted copies. Extensions come without their dot. */

@@ -27,9 +27,9 @@ test.each([
   ["windows.txt", "\uFEFFone\r\ntwo\r\n", "one\r\ntwo\r\n"],
   ["letters.txt", "שלום 😀 e\u0301", "שלום 😀 e\u0301"],
   ["SHOUT.TXT", "loud", "loud"],
-])("%s opens as it was written", (name, content, expected) => {
+])("%s opens as it was written", async (name, content, expected) => {
   const { store, file } = openedStore();
-  const view = store.open(file(name, content));
+  const view = await store.open(file(name, content));
   expect(view).toMatchObject({ name, model: text(expected), editable: true, dirty: false });
 });
 
@@ -43,27 +43,28 @@ test.each([
     "\n".repeat(4 * mebibyte),
     "exceeds the preview editing limit.",
   ],
-])("a text file with %s is refused", (_, content, sentence) => {
+])("a text file with %s is refused", async (_, content, sentence) => {
   const { store, file } = openedStore();
-  expect(() => store.open(file("a.txt", content))).toThrow(sentence);
+  await expect(store.open(file("a.txt", content))).rejects.toThrow(sentence);
   expect(store.sessions.size).toBe(0);
 });
 
 test("a workbook of another format that is too large is refused in the same words", async () => {
   const { store, file } = openedStore();
   const large = file("a.ods", "x".repeat(10 * mebibyte + 1));
-  await store.prepare(large, "large");
-  expect(() => store.open(large, {}, "large")).toThrow("up to 10 MiB.");
+  await expect(store.open(large)).rejects.toThrow("up to 10 MiB.");
 });
 
-test("what is no file of its own is refused", () => {
+test("what is no file of its own is refused", async () => {
   const { store, file, folder } = openedStore();
   const link = path.join(folder, "link.txt");
   symlinkSync(file("a.txt", "a"), link);
-  expect(() => store.open(link)).toThrow("Choose a regular supported document");
-  expect(() => store.open(folder)).toThrow("Choose a regular supported document");
-  expect(() => store.open(path.join(folder, "none.txt"))).toThrow("ENOENT");
-  expect(() => store.open(file("a.exe", ""))).toThrow("Choose a supported document, spreadsheet,");
+  await expect(store.open(link)).rejects.toThrow("Choose a regular supported document");
+  await expect(store.open(folder)).rejects.toThrow("Choose a regular supported document");
+  await expect(store.open(path.join(folder, "none.txt"))).rejects.toThrow("ENOENT");
+  await expect(store.open(file("a.exe", ""))).rejects.toThrow(
+    "Choose a supported document, spreadsheet,",
+  );
 });
 
 const foreign: FakePackage = { kind: "document", text: "Dear", extras: "charts" };
@@ -122,8 +123,7 @@ test.each([
 ])("%s %# opens as %4$s", async (name, content, options, shown, keepsPlace, reason, extension) => {
   const { store, file } = openedStore();
   const source = file(name, content);
-  await store.prepare(source, "1", options);
-  const view = store.open(source, options, "1");
+  const view = await store.open(source, options);
   expect(view).toMatchObject({ name: shown, reason, extension, path: keepsPlace ? source : "" });
   expect(store.session(view.id).sourcePath).toBe(keepsPlace ? undefined : source);
 });
@@ -132,7 +132,7 @@ test("a write-protected file is not replaced", async () => {
   const { folder, store, file } = openedStore();
   const target = file("a.txt", "old");
   chmodSync(target, 0o444);
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   const refusal = "This file is write-protected.";
   await expect(store.save(id, text("new"))).rejects.toThrow(refusal);
   expect(() => store.commitCopy(target, Buffer.from("new"))).toThrow(refusal);
@@ -156,12 +156,12 @@ test("a ready model opens as a clean copy with a usable name", () => {
   );
 });
 
-test("an edit must fit its file", () => {
+test("an edit must fit its file", async () => {
   const { store, file } = openedStore();
-  const { id } = store.open(
+  const { id } = await store.open(
     file("a.xlsx", fakePackage({ ...foreign, kind: "workbook", text: "locked" })),
   );
-  const readOnly = store.open(file("b.docx", fakePackage({ ...foreign, readOnly: true })));
+  const readOnly = await store.open(file("b.docx", fakePackage({ ...foreign, readOnly: true })));
   expect(() => store.draft(id, text(""))).toThrow("Document type changed.");
   expect(() => store.draft(id, fakeModel("workbook", "wrong"))).toThrow("This text is wrong.");
   expect(() => store.draft(id, fakeModel("workbook", "free"))).toThrow("This text is locked.");
@@ -188,7 +188,7 @@ test("a changed file closes only with a word about its draft", () => {
 test("a save changes what was typed and nothing else", async () => {
   const { store, file } = openedStore();
   const target = file("a.txt", "one\r\ntwo 😀\r\n");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   const model = text("one\r\ntoo 😀\r\n");
   store.draft(id, model);
   const view = await store.save(id, model);
@@ -213,7 +213,7 @@ test("a save changes what was typed and nothing else", async () => {
 test("an open file that others have replaced is told of, until its text is saved elsewhere", async () => {
   const { store, file } = openedStore();
   const target = file("a.txt", "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   file("a.txt", "newer");
   expect(store.changedOutside()).toEqual([id]);
   file("a.txt", "old"); // as when somebody takes his change back
@@ -224,10 +224,25 @@ test("an open file that others have replaced is told of, until its text is saved
   expect(store.changedOutside()).toEqual([]);
 });
 
+test("a file that changes while it opens is open as it is by then, and one that is gone isn’t", async () => {
+  const { store, file } = openedStore();
+  const target = file("a.docx", fakePackage(foreign));
+  const opening = store.open(target);
+  file("a.docx", fakePackage({ ...foreign, text: "newer" }));
+  const { id, model } = await opening;
+  expect(textOf(model)).toBe("newer");
+  await store.save(id, model);
+
+  const late = store.open(target);
+  rmSync(target);
+  await expect(late).rejects.toMatchObject({ code: "ENOENT" });
+  expect([...store.sessions.keys()]).toEqual([id]);
+});
+
 test("another program’s change is not overwritten, and a removed file comes back", async () => {
   const { store, file } = openedStore();
   const target = file("a.txt", "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   appendFileSync(target, " and more");
   await expect(store.save(id, text("new"))).rejects.toMatchObject({ code: "EXTERNAL_CHANGE" });
   expect(readFileSync(target, "utf8")).toBe("old and more");
@@ -242,7 +257,7 @@ test("another program’s change is not overwritten, and a removed file comes ba
 test("what is typed during a save stays a change", async () => {
   const { store, file, restart } = openedStore();
   const target = file("a.txt", "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   const saving = store.save(id, text("saved"));
   store.draft(id, text("saved, and typed on"));
   expect(await saving).toMatchObject({ dirty: true, model: text("saved, and typed on") });
@@ -258,7 +273,7 @@ test("a foreign package keeps what only its own program understands", async () =
   const { store, file } = openedStore();
   const bytes = fakePackage(foreign);
   const target = file("a.docx", bytes);
-  const { id, model } = store.open(target);
+  const { id, model } = await store.open(target);
   await store.save(id, model);
   expect(readFileSync(target)).toEqual(bytes);
   await store.save(id, fakeModel("document", "Dear all"));
@@ -272,7 +287,7 @@ test("a document’s saves build on each other, a workbook’s on the opened fil
     ["workbook", "xlsm", "first"],
   ] as const) {
     const target = file(`a.${extension}`, fakePackage({ ...macros, kind, text: "first" }));
-    const { id } = store.open(target);
+    const { id } = await store.open(target);
     await store.save(id, fakeModel(kind, "second"));
     expect(unpacked(readFileSync(target))).toEqual({ ...macros, kind, text: "second" });
     const { sourceArchive, sourceModel, sourceMacroArchive } = store.session(id);
@@ -284,11 +299,11 @@ test("a document’s saves build on each other, a workbook’s on the opened fil
 
 test("an edited macro package fits only a file with macros", async () => {
   const { store, file } = openedStore();
-  const { id, model } = store.open(file("a.docm", fakePackage(macros)));
+  const { id, model } = await store.open(file("a.docm", fakePackage(macros)));
   const macroArchive = fakePackage({ ...macros, macros: "Function" });
   const bytes = await store.serialize(id, model, { macroArchive, macroTemplate: true });
   expect(unpacked(bytes)).toEqual({ ...foreign, macros: "Function", template: true });
-  const plain = store.open(file("a.docx", fakePackage(foreign)));
+  const plain = await store.open(file("a.docx", fakePackage(foreign)));
   await expect(store.serialize(plain.id, model, { macroArchive })).rejects.toThrow(
     "Invalid edited macro archive.",
   );
@@ -297,7 +312,7 @@ test("an edited macro package fits only a file with macros", async () => {
 test("no copy overwrites its original", async () => {
   const { store, file, folder } = openedStore();
   const original = file("a.docx", fakePackage({ ...foreign, strict: true }));
-  const { id, model } = store.open(original);
+  const { id, model } = await store.open(original);
   const link = path.join(folder, "link.docx");
   symlinkSync(original, link);
   for (const target of [original, link])

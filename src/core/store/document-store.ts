@@ -7,7 +7,7 @@
 // save may wait; a draft that arrives meanwhile is newer than what is saved.
 
 import { randomUUID } from "node:crypto";
-import { realpathSync } from "node:fs";
+import { lstatSync, realpathSync } from "node:fs";
 import path from "node:path";
 import {
   assertCopyDestination,
@@ -34,19 +34,12 @@ import type { FirstLook } from "../model/first-look";
 import { safeName } from "../model/text/safe-name";
 import type { RecoveryItem } from "../model/zezavav-status";
 import { checkedJson } from "./checked-json";
-import type { OfficePackages, StoreFormats } from "./contract";
+import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
 import { OutsideChanges } from "./outside-changes";
 import { SpareRoom } from "./spare-room";
 import { publishFile, standingFile, stillStands, type StandingFile } from "./publish-file";
-import {
-  convertAhead,
-  mayBeConverted,
-  readDocument,
-  shownName,
-  type Converted,
-  type OpenOptions,
-} from "./read-document";
+import { readDocument, shownName, type LookAhead, type OpenOptions } from "./read-document";
 import { recoveredSession } from "./recovered-session";
 import { RecoveryDrafts } from "./recovery-drafts";
 import { finishSaves, forgetSave, type SaveNote } from "./unfinished-saves";
@@ -79,11 +72,6 @@ export class DocumentStore {
   readonly #drafts: RecoveryDrafts;
   readonly #outsideChanges = new OutsideChanges();
   #isEnding = false;
-  /** The latest workbook that was prepared, and the ordinary package that it is or became. */
-  #prepared:
-    { bytes: Buffer; ordinary: ReturnType<OfficePackages["normalizeStrictOffice"]> } | undefined;
-  /** Those of other formats, by the id under which they open. */
-  readonly #converted = new Map<string, { bytes: Buffer; converted: Converted | undefined }>();
   /** Models never change, so each is checked once. */
   readonly #checked = new WeakSet<DocumentModel>();
 
@@ -156,70 +144,65 @@ export class DocumentStore {
   }
 
   /**
-   * To be awaited before a file is opened under the same id. Workbooks of other formats open in
-   * no other way. For large ones, nobody would get an answer meanwhile; they can then be looked
-   * at long before they are open.
+   * Others are answered while a file is read, and a large workbook can be looked at long before
+   * it is open.
    */
-  async prepare(filename: string, id: string, options: OpenOptions = {}): Promise<void> {
-    const { packages, workbook } = this.#formats;
+  async open(filename: string, options: OpenOptions = {}): Promise<DocumentView> {
+    const file = path.resolve(filename);
+    const id = randomUUID();
     try {
-      if (mayBeConverted(filename)) return await this.#convert(filename, id, options);
-      if (!workbook.prepare || path.extname(filename).toLowerCase() !== ".xlsx") return;
-      const file = path.resolve(filename);
-      const bytes = readRegularFile(file);
-      if (bytes.length < largeWorkbook) return;
-      await packages.unpackAhead(bytes);
-      const ordinary = packages.normalizeStrictOffice(bytes, "workbook");
-      const view = (model: DocumentModel) => {
-        const place = { path: ordinary.strict ? undefined : file, name: path.basename(file) };
-        const session = { id, ...place, model, editable: false, dirty: false };
-        this.firstLook?.view({ ...this.view(session), isOpening: true });
-      };
-      await workbook.prepare(
-        ordinary.bytes,
-        this.firstLook && { cells: this.firstLook.cells, model: view },
-      );
-      this.#prepared = { bytes, ordinary };
-    } catch {
-      // `open` meets the same failure, and tells it.
+      const lookAhead = this.firstLook && this.#lookingAhead(this.firstLook, id, file);
+      return this.#add({ id, ...(await this.#read(file, options, lookAhead)) });
+    } catch (error) {
+      this.firstLook?.end(id);
+      throw error;
     }
   }
 
-  async #convert(filename: string, id: string, options: OpenOptions): Promise<void> {
-    const bytes = readRegularFile(path.resolve(filename));
-    const file = { bytes, options, formats: this.#formats };
-    this.#converted.set(id, { bytes, converted: await convertAhead(filename, file) });
+  #lookingAhead(firstLook: FirstLook, id: string, file: string): LookAhead {
+    return (place) => ({
+      cells: firstLook.cells,
+      model: (model) => {
+        const view = this.view({
+          id,
+          path: place.isCopy ? undefined : file,
+          name: shownName(file, place, model.kind),
+          extension: place.macroExtension,
+          model,
+          editable: false,
+          dirty: false,
+        });
+        firstLook.view({ ...view, isOpening: true });
+      },
+    });
   }
 
-  /** What was prepared under this id won't be opened any more. */
-  forgetPrepared(id: string): void {
-    this.#converted.delete(id);
-  }
-
-  open(filename: string, options: OpenOptions = {}, id: string = randomUUID()): DocumentView {
-    const file = path.resolve(filename);
+  async #read(
+    file: string,
+    options: OpenOptions = {},
+    lookAhead?: LookAhead,
+  ): Promise<Omit<DocumentSession, "id">> {
     const status = entryAt(file);
     if (status && (!status.isFile() || status.size > defaultMaxBytes))
       throw new Error("Choose a regular supported document or spreadsheet up to 10 MiB.");
     const bytes = readRegularFile(file, { expected: status });
-    const ahead = this.#converted.get(id);
-    this.forgetPrepared(id);
-    const read = readDocument(file, {
+    const read = await readDocument(file, {
       bytes,
       options,
-      formats: this.#formatsFor(bytes),
-      converted: ahead?.bytes.equals(bytes) ? ahead.converted : undefined,
+      formats: this.#formats,
+      lookAhead: bytes.length < largeWorkbook ? undefined : lookAhead,
     });
     const { result, isCopy, macroExtension } = read;
+    // It opens as it is by now, and not at all where it was moved away.
+    if (!isSameFile(status!, lstatSync(file))) return this.#read(file, options, lookAhead);
     const hash = sha256(bytes);
-    return this.#add({
-      id,
+    return {
       ...(isCopy ? { sourcePath: file } : { path: file, hash, folder: folderIdentity(file) }),
       // What was made from a template is no newer template.
       newerDraft: /\.(dot|xlt)\w?$/i.test(file)
         ? undefined
         : this.#drafts.newerThan(file, { hash, modified: status!.mtimeMs }),
-      name: shownName(file, read),
+      name: shownName(file, read, result.model.kind),
       model: result.model,
       editable: result.editable,
       reason: read.reason,
@@ -230,17 +213,7 @@ export class DocumentStore {
         sourceMacroExtension: path.extname(file).slice(1).toLowerCase(),
       }),
       ...(result.preserveArchive && { sourceArchive: read.archive, sourceModel: result.model }),
-    });
-  }
-
-  /** What was prepared is not translated again. */
-  #formatsFor(bytes: Buffer): StoreFormats {
-    const prepared = this.#prepared;
-    this.#prepared = undefined;
-    const { packages } = this.#formats;
-    if (!prepared?.bytes.equals(bytes)) return this.#formats;
-    const normalizeStrictOffice = () => prepared.ordinary;
-    return { ...this.#formats, packages: { ...packages, normalizeStrictOffice } };
+    };
   }
 
   close(
@@ -488,7 +461,7 @@ export class DocumentStore {
   }
 
   /** Opens an earlier version as a file of its own, which can't overwrite the current one. */
-  openVersion(id: string, versionId: string): DocumentView {
+  async openVersion(id: string, versionId: string): Promise<DocumentView> {
     if (!/^[0-9a-f-]{36}$/.test(versionId))
       throw new Error("Choose an earlier version from this file.");
     const entry = this.versionEntries(id).find((version) => version.id === versionId);
@@ -499,30 +472,31 @@ export class DocumentStore {
     if ("sha256" in entry && hashRegularFile(entry.previous) !== entry.sha256)
       throw new Error("This earlier version changed. The current file is unchanged.");
 
-    const version = this.session(this.open(entry.previous).id);
-    try {
-      const now = entryAt(entry.previous);
-      if (!status || !now || !isSameFile(status, now))
-        throw new Error("This earlier version is still changing. Wait and try again.");
-      const { name, ext } = path.parse(this.session(id).name);
-      const unsavedNotice = version.editable
+    const { name, ext } = path.parse(this.session(id).name);
+    const version = await this.#read(entry.previous);
+    const now = entryAt(entry.previous);
+    if (!status || !now || !isSameFile(status, now))
+      throw new Error("This earlier version is still changing. Wait and try again.");
+    const view = this.#add({
+      ...version,
+      path: undefined,
+      folder: undefined,
+      sourcePath: undefined,
+      hash: undefined,
+      copySources: snapshotCopySources(originals),
+      name: `${name} - recovered version${ext}`,
+      unsavedNotice: version.editable
         ? "Earlier version opened as a separate file. Save a copy to keep it."
-        : "Earlier version opened read-only. The original version and current file are unchanged.";
-      Object.assign(version, {
-        path: undefined,
-        folder: undefined,
-        sourcePath: undefined,
-        hash: undefined,
-        copySources: snapshotCopySources(originals),
-        name: `${name} - recovered version${ext}`,
-        unsavedNotice,
-      });
-      if (version.editable) this.draft(version.id, version.model);
-      return this.view(version);
+        : "Earlier version opened read-only. The original version and current file are unchanged.",
+    });
+    if (!version.editable) return view;
+    try {
+      this.draft(view.id, view.model);
     } catch (error) {
-      this.sessions.delete(version.id);
+      this.sessions.delete(view.id);
       throw error;
     }
+    return this.view(this.session(view.id));
   }
 
   #add(session: Omit<DocumentSession, "id"> & { id?: string }): DocumentView {

@@ -5,12 +5,14 @@
 import path from "node:path";
 import {
   kindSuffix,
+  type DocumentKind,
   type DocumentModel,
   type ModelReadResult,
   type TextModel,
   type WorkbookContent,
 } from "../model/document-model";
-import type { OfficeKind } from "../office/office-files";
+import type { ReadAhead } from "../model/first-look";
+import type { OfficeKind, OfficePackage } from "../office/office-files";
 import { checkedJson } from "./checked-json";
 import { spreadsheetImportFormats, type StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
@@ -22,21 +24,25 @@ export type OpenOptions = {
   preferredKind?: string | undefined;
 };
 
-type ReadDocument = {
-  result: ModelReadResult;
+/** Where a file goes on. */
+export type SavePlace = {
   /** The file stays as it is; what is edited needs a place of its own. */
   isCopy: boolean;
-  reason: string | undefined;
-  /** What the reader was given, which saves may patch. */
-  archive: Uint8Array;
   /** For macro-bearing packages, with its dot. */
   macroExtension?: string;
 };
 
+type ReadDocument = SavePlace & {
+  result: ModelReadResult;
+  reason: string | undefined;
+  /** What the reader was given, which saves may patch. */
+  archive: Uint8Array;
+};
+
 export const macrosPreserved = "Macros are preserved. Supported macros run only when selected.";
 
-/** A workbook that was converted before its file opens: the result, or the failure. */
-export type Converted = () => ModelReadResult<WorkbookContent>;
+/** Takes a workbook that can be looked at while it is still being read. */
+export type LookAhead = (place: SavePlace) => ReadAhead<WorkbookContent>;
 
 type OpenedFile = {
   bytes: Uint8Array;
@@ -44,13 +50,13 @@ type OpenedFile = {
   extension: string;
   options: OpenOptions;
   formats: StoreFormats;
-  converted?: Converted | undefined;
+  lookAhead?: LookAhead | undefined;
 };
 
 type Row = {
   extensions: readonly string[];
   when?: (file: OpenedFile) => boolean;
-  read: (file: OpenedFile) => ReadDocument;
+  read: (file: OpenedFile) => ReadDocument | Promise<ReadDocument>;
 };
 
 const opensAsDocument = ({ options }: OpenedFile) => options.preferredKind !== "workbook";
@@ -76,105 +82,78 @@ const table: Row[] = [
     when: ({ bytes, formats }) => formats.readers.looksLikeWordXml(bytes),
     read: readDocumentFormat,
   },
-  { extensions: [...spreadsheetImportFormats, "htm"], read: takeConverted },
+  { extensions: [...spreadsheetImportFormats, "htm"], read: readSpreadsheetFormat },
   { extensions: ["docx", "xlsx"], read: readPackage },
   { extensions: ["txt"], read: readText },
 ];
 
-/** What `convertAhead` gave for the same bytes comes as `converted`. */
-export function readDocument(filename: string, file: Omit<OpenedFile, "extension">): ReadDocument {
-  const opened = { ...file, extension: extensionOf(filename) };
-  const row = rowOf(opened);
+export async function readDocument(
+  filename: string,
+  file: Omit<OpenedFile, "extension">,
+): Promise<ReadDocument> {
+  const opened = { ...file, extension: path.extname(filename).slice(1).toLowerCase() };
+  const isFitting = ({ extensions, when }: Row) =>
+    extensions.includes(opened.extension) && (when?.(opened) ?? true);
+  const row = table.find(isFitting);
   if (!row)
     throw new Error("Choose a supported document, spreadsheet, template or UTF-8 text file.");
   return row.read(opened);
 }
 
-const extensionOf = (filename: string) => path.extname(filename).slice(1).toLowerCase();
-
-function rowOf(file: OpenedFile): Row | undefined {
-  const isFitting = ({ extensions, when }: Row) =>
-    extensions.includes(file.extension) && (when?.(file) ?? true);
-  return table.find(isFitting);
-}
-
-/** Whether `convertAhead` may have work to do for a file. */
-export function mayBeConverted(filename: string): boolean {
-  const extension = extensionOf(filename);
-  return table.some(
-    ({ extensions, read }) => read === takeConverted && extensions.includes(extension),
-  );
-}
-
-/** Nothing for a file that `readDocument` reads itself. */
-export async function convertAhead(
-  filename: string,
-  file: Omit<OpenedFile, "extension">,
-): Promise<Converted | undefined> {
-  const opened = { ...file, extension: extensionOf(filename) };
-  if (rowOf(opened)?.read !== takeConverted) return undefined;
-  const { bytes, extension, formats } = opened;
-  try {
-    // The readers know web pages under their long extension only.
-    const known = extension === "htm" ? "html" : extension;
-    const result = await formats.readers.readSpreadsheetFormat(bytes, known);
-    return () => result;
-  } catch (error) {
-    return () => {
-      throw error;
-    };
-  }
-}
-
 /** The name in the tab: a copy gets the extension that it will be saved with. */
 export function shownName(
   filename: string,
-  { isCopy, macroExtension, result }: ReadDocument,
+  { isCopy, macroExtension }: SavePlace,
+  kind: DocumentKind,
 ): string {
   if (!isCopy) return path.basename(filename);
-  return path.parse(filename).name + (macroExtension ?? kindSuffix(result.model.kind));
+  return path.parse(filename).name + (macroExtension ?? kindSuffix(kind));
 }
 
-function readMacroPackage(file: OpenedFile): ReadDocument {
+async function readMacroPackage(file: OpenedFile): Promise<ReadDocument> {
   const passive = file.formats.packages.normalizeMacroOffice(file.bytes, file.extension);
-  const result = kindFormat(file.formats, passive.kind).read(passive.bytes);
-  const notice = result.editable
+  const place = { isCopy: passive.template, macroExtension: passive.extension };
+  const read = await readAs(passive.kind, passive, file, place);
+  const notice = read.result.editable
     ? macrosPreserved
     : "VBA code is preserved in the unchanged source file.";
-  return {
-    result,
-    isCopy: passive.template,
-    reason: result.reason ? `${result.reason} ${notice}` : notice,
-    archive: passive.bytes,
-    macroExtension: passive.extension,
-  };
+  return { ...read, reason: read.reason ? `${read.reason} ${notice}` : notice };
 }
 
-function readTemplate(file: OpenedFile): ReadDocument {
+async function readTemplate(file: OpenedFile): Promise<ReadDocument> {
   const kind = file.extension === "dotx" ? "document" : "workbook";
-  const { normalizeStrictOffice, officeTemplateKind } = file.formats.packages;
-  const ordinary = normalizeStrictOffice(file.bytes, kind).bytes;
-  return readAs(kind, officeTemplateKind(ordinary, kind, false), file.formats, true);
+  const { bytes, files } = await ordinaryPackage(file, kind);
+  const opened = file.formats.packages.officeTemplateKind(bytes, kind, false, files);
+  return readAs(kind, opened, file, { isCopy: true });
 }
 
-function readPackage(file: OpenedFile): ReadDocument {
+async function readPackage(file: OpenedFile): Promise<ReadDocument> {
   const kind = file.extension === "docx" ? "document" : "workbook";
-  const { bytes, strict } = file.formats.packages.normalizeStrictOffice(file.bytes, kind);
-  const read = readAs(kind, bytes, file.formats, strict);
+  const { strict, ...opened } = await ordinaryPackage(file, kind);
+  const read = await readAs(kind, opened, file, { isCopy: strict });
   if (!strict) return read;
   const notice =
     "Converted Strict Open XML copy. Saves use standard Open XML. The original file is unchanged.";
   return { ...read, reason: read.reason ? `${notice} ${read.reason}` : notice };
 }
 
-function readAs(
+async function ordinaryPackage({ bytes, formats }: OpenedFile, kind: OfficeKind) {
+  const { normalizeStrictOffice, readAside } = formats.packages;
+  return normalizeStrictOffice(bytes, kind, await readAside(bytes));
+}
+
+async function readAs(
   kind: OfficeKind,
-  archive: Uint8Array,
-  formats: StoreFormats,
-  isCopy: boolean,
-): ReadDocument {
-  const result = kindFormat(formats, kind).read(archive);
-  return { result, isCopy, reason: result.reason, archive };
+  opened: OfficePackage,
+  { formats, lookAhead }: OpenedFile,
+  place: SavePlace,
+): Promise<ReadDocument> {
+  const { bytes, files } = opened;
+  const format = kindFormat(formats, kind);
+  const result = format.readInSteps
+    ? await format.readInSteps(opened, lookAhead?.(place))
+    : format.read(bytes, files);
+  return { ...place, result, reason: result.reason, archive: bytes };
 }
 
 function readLegacyWord(file: OpenedFile): ReadDocument {
@@ -193,9 +172,11 @@ function readDocumentFormat(file: OpenedFile): ReadDocument {
   return convertedCopy(file, formats.readers.readDocumentFormat(bytes, extension));
 }
 
-function takeConverted(file: OpenedFile): ReadDocument {
-  if (!file.converted) throw new Error("This file changed while it was opened. Open it again.");
-  return convertedCopy(file, file.converted());
+async function readSpreadsheetFormat(file: OpenedFile): Promise<ReadDocument> {
+  const { bytes, extension, formats } = file;
+  // The readers know web pages under their long extension only.
+  const known = extension === "htm" ? "html" : extension;
+  return convertedCopy(file, await formats.readers.readSpreadsheetFormat(bytes, known));
 }
 
 function convertedCopy(

@@ -54,10 +54,10 @@ const kinds = [
 
 type Kind = (typeof kinds)[number];
 
-function openedFile(kind: Kind) {
+async function openedFile(kind: Kind) {
   const opened = openedStore();
   const target = opened.file(kind.name, kind.content("old"));
-  const { id } = opened.store.open(target);
+  const { id } = await opened.store.open(target);
   opened.store.draft(id, kind.model("typed"));
 
   async function typeOn() {
@@ -81,10 +81,10 @@ function leftovers(store: DocumentStore): string[] {
 }
 
 test.each(kinds)("$name: a process that ends at any step of a save loses nothing", async (kind) => {
-  const steps = await countSteps(openedFile(kind).save, changes);
+  const steps = await countSteps((await openedFile(kind)).save, changes);
   const found = new Set<string>();
   for (let at = 1; at <= steps; at += 1) {
-    const { id, target, save, read, restart } = openedFile(kind);
+    const { id, target, save, read, restart } = await openedFile(kind);
     await atEachStep(failing(at, "killed", true), save, changes).catch(() => undefined);
 
     const store = restart();
@@ -117,9 +117,9 @@ const saysWhatIsSafe =
 const growing = changes.filter((call) => !call.startsWith("rm"));
 
 test.each(kinds)("$name: a disk that is full at any step of a save loses nothing", async (kind) => {
-  const steps = await countSteps(openedFile(kind).save, growing);
+  const steps = await countSteps((await openedFile(kind)).save, growing);
   for (let at = 1; at <= steps; at += 1) {
-    const { id, save, read, store, restart } = openedFile(kind);
+    const { id, save, read, store, restart } = await openedFile(kind);
     const failure = await atEachStep(failing(at, "ENOSPC"), save, growing).catch((error) => error);
     if (failure) expect(failure.message, `full at step ${at}`).toMatch(saysWhatIsSafe);
     expect(["old", "saved"]).toContain(read());
@@ -176,10 +176,10 @@ test("a file that is open is newer than its draft", () => {
   expect(store.sessions.size).toBe(1);
 });
 
-test("a draft whose packages changed is refused and kept", () => {
+test("a draft whose packages changed is refused and kept", async () => {
   const { store, file, restart } = openedStore();
   const content = { kind: "document", text: "old", extras: "charts", macros: "Sub" } as const;
-  const { id } = store.open(file("a.docm", fakePackage(content)));
+  const { id } = await store.open(file("a.docm", fakePackage(content)));
   store.draft(id, fakeModel("document", "typed"));
   const kept = (kind: string) => path.join(store.recoveryDirectory, `${id}.source.${kind}`);
 
@@ -208,7 +208,7 @@ test("a save to a drive that is gone waits for the drive", async () => {
   mkdirSync(drive);
   const target = path.join(drive, "a.txt");
   writeFileSync(target, "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   await atEachStep(
     (_, call) => {
       // Ends while nothing stands at the file's path.
@@ -242,7 +242,7 @@ test.each([
   const target = path.join(drive, "a.txt");
   mkdirSync(drive);
   writeFileSync(target, "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   renameSync(drive, `${drive}-elsewhere`);
   leaveBehind(drive);
   const before = readdirSync(folder, { recursive: true }).filter((name) => !/data/.test(`${name}`));
@@ -272,12 +272,12 @@ test("a draft is offered, and saved, where its folder is since it was renamed", 
   const [before, after] = ["before", "after"].map((name) => path.join(folder, name, "a.txt"));
   mkdirSync(path.dirname(before));
   writeFileSync(before, "old");
-  const { id } = store.open(before);
+  const { id } = await store.open(before);
   store.draft(id, text("typed"));
   renameSync(path.dirname(before), path.dirname(after));
 
   const later = restart();
-  expect(later.open(after).newerDraft).toBe(id);
+  expect((await later.open(after)).newerDraft).toBe(id);
   await later.save(id, later.recover(id).model);
   expect(readFileSync(after, "utf8")).toBe("typed");
   expect(existsSync(before)).toBe(false);
@@ -300,7 +300,7 @@ const folderBehind = (file: unknown) => realpathSync(path.dirname(`${file}`));
 test("a full data disk stops no save, and takes no version", async () => {
   const { folder, store, file } = openedStore();
   const target = file("a.txt", "old");
-  const { id } = store.open(target);
+  const { id } = await store.open(target);
   const save = (content: string, place?: string) =>
     whileDataDiskIsFull(store, () => store.save(id, text(content), place));
 
@@ -345,25 +345,25 @@ test("the name of a draft is on the disk when its bytes are", async () => {
 test("a file says that a draft holds more of it", async () => {
   const { store, file, restart } = openedStore();
   const target = file("a.txt", "old");
-  const { id } = store.open(target);
-  expect(store.open(target).newerDraft).toBeUndefined();
+  const { id } = await store.open(target);
+  expect((await store.open(target)).newerDraft).toBeUndefined();
   store.draft(id, text("typed"));
   const later = restart();
-  expect(later.open(target).newerDraft).toBe(id);
+  expect((await later.open(target)).newerDraft).toBe(id);
   // A converted copy has no place of its own yet, but the file that it came from.
   const table = file("a.csv", "1,2");
-  const copy = store.open(table);
+  const copy = await store.open(table);
   store.draft(copy.id, fakeModel("workbook", "3"));
-  expect(later.open(table).newerDraft).toBe(copy.id);
+  expect((await later.open(table)).newerDraft).toBe(copy.id);
   // Somebody went on with the file after the draft.
   writeFileSync(target, "later");
   utimesSync(target, new Date(), new Date(Date.now() + 60_000));
-  expect(later.open(target).newerDraft).toBeUndefined();
+  expect((await later.open(target)).newerDraft).toBeUndefined();
 });
 
-test("input that is not entered yet is drafted beside the open file", () => {
+test("input that is not entered yet is drafted beside the open file", async () => {
   const { store, file, restart } = openedStore();
-  const { id } = store.open(file("a.txt", "old"));
+  const { id } = await store.open(file("a.txt", "old"));
   store.draftUnfinished(id, text("old, half a comm"));
   expect(store.view(store.session(id))).toMatchObject({ dirty: false, model: text("old") });
   expect(textOf(restart().recover(id).model)).toBe("old, half a comm");

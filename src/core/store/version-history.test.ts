@@ -20,7 +20,7 @@ const text = (text: string): DocumentModel => ({ kind: "text", text });
 async function savedThrice() {
   const opened = openedStore();
   const target = opened.file("a.txt", "one");
-  const { id } = opened.store.open(target);
+  const { id } = await opened.store.open(target);
   await opened.store.save(id, text("two"));
   await opened.store.save(id, text("three"));
   const history = path.join(opened.store.recoveryDirectory, "versions", historyKey(target));
@@ -41,7 +41,7 @@ test("a file that can't become an earlier version stays, with no empty folder be
 test("an earlier version opens as a file of its own", async () => {
   const { file, store, id, target } = await savedThrice();
   const [newest, oldest] = store.versions(id);
-  const view = store.openVersion(id, oldest!.id);
+  const view = await store.openVersion(id, oldest!.id);
   expect(view).toMatchObject({ name: "a - recovered version.txt", path: "", dirty: true });
   expect(view.reason).toBe("Earlier version opened as a separate file. Save a copy to keep it.");
   expect(textOf(view.model)).toBe("one");
@@ -56,9 +56,11 @@ test("an earlier version opens as a file of its own", async () => {
   expect(saved.reason).toBe("");
 
   writeFileSync(kept[0]!, "TWO");
-  expect(() => store.openVersion(id, newest!.id)).toThrow("This earlier version changed.");
-  expect(() => store.openVersion(id, "../a")).toThrow("Choose an earlier version from this file.");
-  expect(() => store.openVersion(id, crypto.randomUUID())).toThrow("is unavailable.");
+  await expect(store.openVersion(id, newest!.id)).rejects.toThrow("This earlier version changed.");
+  await expect(store.openVersion(id, "../a")).rejects.toThrow(
+    "Choose an earlier version from this file.",
+  );
+  await expect(store.openVersion(id, crypto.randomUUID())).rejects.toThrow("is unavailable.");
   expect(store.sessions.size).toBe(2);
 });
 
@@ -100,7 +102,7 @@ test("copies kept before there were records are versions, too, wherever they wer
   writeFileSync(path.join(history, `0000000000007-${first}.txt`), "old");
   writeFileSync(path.join(history, `0000000000007-${second}.docx`), "another kind");
   expect(store.versions(id).at(-1)).toEqual({ id: first, created: 7, bytes: 3 });
-  expect(textOf(store.openVersion(id, first!).model)).toBe("old");
+  expect(textOf((await store.openVersion(id, first!)).model)).toBe("old");
 
   const owner = historyKey("/former.txt");
   const archive = path.join(store.recoveryDirectory, "history-relocations", relocation!, owner);

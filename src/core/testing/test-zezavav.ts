@@ -100,7 +100,8 @@ const fakeFormats: StoreFormats = {
   document: jsonFormat(documentOf("")),
   workbook: jsonFormat(workbook),
   packages: fake<OfficePackages>({
-    normalizeStrictOffice: (bytes) => ({ bytes, strict: false }),
+    readAside: async () => new Map(),
+    normalizeStrictOffice: (bytes) => ({ bytes, files: new Map(), strict: false }),
   }),
   readers: fake({}),
 };

@@ -36,16 +36,17 @@ beforeEach(() => {
   });
 });
 
-function openFile(name: string, content: Uint8Array) {
+async function openFile(name: string, content: Uint8Array) {
   const file = path.join(folder, name);
   writeFileSync(file, content);
-  const view = store.open(file);
+  const view = await store.open(file);
   return { ...view, file, model: view.model as RichDocument };
 }
 
 const fixture = (name: string) => readFileSync(path.join(fixtures, name));
 const parts = (file: string) => readOfficeArchive(readFileSync(file), { allowMacros: true });
-const reopened = (file: string) => store.session(store.open(file).id).model as RichDocument;
+const reopened = async (file: string) =>
+  store.session((await store.open(file)).id).model as RichDocument;
 const textOf = ({ doc }: RichDocument) =>
   documentTextRuns(doc)
     .map(({ text }) => text)
@@ -64,17 +65,17 @@ test("an own document opens as it was saved", async () => {
   const { id } = store.create("document");
   const file = path.join(folder, "own.docx");
   await store.save(id, everything, file);
-  expect(reopened(file)).toEqual(everything);
+  expect(await reopened(file)).toEqual(everything);
 });
 
 test("an unchanged file is saved byte for byte", async () => {
-  const { id, file, model } = openFile("a.docx", fixture("python-docx.docx"));
+  const { id, file, model } = await openFile("a.docx", fixture("python-docx.docx"));
   await store.save(id, editorCopy(model));
   expect(readFileSync(file).equals(fixture("python-docx.docx"))).toBe(true);
 });
 
 test("after changed words, only the body of the file differs, save after save", async () => {
-  const { id, file, model, editable } = openFile("a.docx", fixture("python-docx.docx"));
+  const { id, file, model, editable } = await openFile("a.docx", fixture("python-docx.docx"));
   expect(editable).toBe(true);
   const original = parts(file);
   const first = editorCopy(model, { Monday: "Tuesday" });
@@ -82,11 +83,11 @@ test("after changed words, only the body of the file differs, save after save", 
   const second = editorCopy(first, { "meet again": "dance" });
   await store.save(id, second);
   expect(differences(original, parts(file))).toEqual(["word/document.xml"]);
-  expect(textOf(reopened(file))).toContain("We agreed to dance on Tuesday.");
+  expect(textOf(await reopened(file))).toContain("We agreed to dance on Tuesday.");
 });
 
 test("after larger edits, what other programs keep in the file is still there", async () => {
-  const { id, file, model } = openFile("a.docx", fixture("python-docx.docx"));
+  const { id, file, model } = await openFile("a.docx", fixture("python-docx.docx"));
   const original = parts(file);
   let edited = model;
   for (const words of ["one", "two", "three"]) {
@@ -97,28 +98,28 @@ test("after larger edits, what other programs keep in the file is still there", 
     await store.save(id, edited);
     const outside = differences(original, parts(file)).filter((name) => !name.startsWith("word/"));
     expect(outside).toEqual(["customXml/tamwick-zezavav.xml"]);
-    expect(reopened(file)).toEqual(edited);
+    expect(await reopened(file)).toEqual(edited);
   }
 });
 
-test("a file that the model can't hold opens as text, and says why", () => {
+test("a file that the model can't hold opens as text, and says why", async () => {
   const text = "<w:p><w:r><w:t>We agreed to meet again.</w:t></w:r></w:p><w:sdt/>";
-  const { editable, reason, model } = openFile("a.docx", writeOfficeArchive(wordFiles(text)));
+  const { editable, reason, model } = await openFile("a.docx", writeOfficeArchive(wordFiles(text)));
   expect(editable).toBe(false);
   expect(reason).toMatch(/^This Word file stays read-only to preserve [a-z].*[^.]\.$/);
   expect(textOf(model)).toContain("We agreed to meet again.");
 });
 
-test("a long file that opens as text says that its end isn't shown", () => {
+test("a long file that opens as text says that its end isn't shown", async () => {
   const text = `${"<w:p/>".repeat(2_001)}<w:sdt/>`;
-  const { reason, model } = openFile("a.docx", writeOfficeArchive(wordFiles(text)));
+  const { reason, model } = await openFile("a.docx", writeOfficeArchive(wordFiles(text)));
   expect(reason).toMatch(/\. Only its first 2,000 paragraphs are shown here\.$/);
   expect(model.doc.content).toHaveLength(2_000);
 });
 
 test("a Strict file opens as a copy that loses nothing", async () => {
   const strict = createStrictOffice(await writeRichDocument(everything), "document");
-  const { id, model } = openFile("a.docx", strict);
+  const { id, model } = await openFile("a.docx", strict);
   expect(model).toEqual(everything);
   expect(store.session(id).path).toBeUndefined();
 });
@@ -132,16 +133,19 @@ test("macros stay with the file through every save", async () => {
     "word/_rels/document.xml.rels": relationships({ rId1: ["vbaProject", "vbaProject.bin"] }),
     "word/vbaProject.bin": "the project",
   });
-  const { id, file, model } = openFile("a.docm", writeOfficeArchive(macroFile));
+  const { id, file, model } = await openFile("a.docm", writeOfficeArchive(macroFile));
   let edited = editorCopy(model, { Run: "Walk" });
   await store.save(id, edited);
   edited = { ...edited, doc: documentOf(paragraph("Walk me."), paragraph("Twice.")).doc };
   await store.save(id, edited);
   expect(partText(parts(file), "word/vbaProject.bin")).toBe("the project");
-  expect(sameDocument(reopened(file), edited)).toBe(true);
+  expect(sameDocument(await reopened(file), edited)).toBe(true);
 });
 
 test("a template opens as a new document", async () => {
   const template = officeTemplateKind(await writeRichDocument(everything), "document", true);
-  expect(openFile("a.dotx", template)).toMatchObject({ model: everything, name: "a.docx" });
+  expect(await openFile("a.dotx", template.bytes)).toMatchObject({
+    model: everything,
+    name: "a.docx",
+  });
 });

@@ -25,8 +25,11 @@ type Unsupported = { features: string }; // what a save would lose
 const mostReasons = 5;
 const mostParagraphs = 2_000; // of a read-only text
 
-export function readRichDocument(bytes: Uint8Array): DocumentReadResult {
-  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+export function readRichDocument(
+  bytes: Uint8Array,
+  parts = validateOfficeArchive(bytes),
+): DocumentReadResult {
+  const files = assertPassiveOfficeArchive(parts);
   const read = savedModel(files) ?? importedModel(files, bytes);
   if ("model" in read) return read;
   const { model, isCut } = plainText(files);

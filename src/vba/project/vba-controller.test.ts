@@ -84,11 +84,11 @@ function controlled(options: { maxProjectSessions?: number } = {}) {
   const store = new DocumentStore(path.join(place, "data"), workspace, formats);
   const vba = new VbaController(store, { program: path.join(folder, "worker.mjs"), ...options });
   onTestFinished(() => vba.close());
-  function open(name: string): string {
+  async function open(name: string): Promise<string> {
     const file = path.join(workspace, name);
     const extension = path.extname(name).slice(1) as "docm";
     writeFileSync(file, makeMacroFile(extension, project));
-    return store.open(file).id;
+    return (await store.open(file)).id;
   }
   const run = (id: string, entry: string, retainProject = true) =>
     vba.run(id, { mode: "embedded", entry, retainProject });
@@ -99,7 +99,7 @@ const titleOf = ({ model }: { model: unknown }) => (model as DocumentContent).ti
 
 test("a result waits until it is applied, and the project goes on", async () => {
   const { store, vba, open, run } = controlled();
-  const id = open("a.docm");
+  const id = await open("a.docm");
   const first = await run(id, "edits");
   expect(first).toMatchObject({ changed: 1, projectState: "initialized" });
   expect(store.session(id)).toMatchObject({ dirty: false });
@@ -137,7 +137,7 @@ test.each([
   ["spoils", "Document body is missing."],
 ])("a macro that %s leaves the file alone, and the next one runs", async (entry, sentence) => {
   const { store, open, run } = controlled();
-  const id = open("a.docm");
+  const id = await open("a.docm");
   if (entry === "loops") endTimeOfLoops();
   const { model } = store.session(id);
   await expect(run(id, entry, false)).rejects.toThrow(sentence);
@@ -148,7 +148,7 @@ test.each([
 
 test("an edit during the run or after it keeps the result away", async () => {
   const { store, vba, open, run } = controlled();
-  const id = open("a.docm");
+  const id = await open("a.docm");
   const typed = (title: string) => ({ ...store.session(id).model, title }) as DocumentContent;
   const running = run(id, "edits");
   store.draft(id, typed("Typed"));
@@ -161,7 +161,7 @@ test("an edit during the run or after it keeps the result away", async () => {
 
 test("files run side by side within limits, and stop when asked", async () => {
   const { vba, open, run } = controlled({ maxProjectSessions: 2 });
-  const [a, b, c] = ["a.docm", "b.docm", "c.docm"].map(open) as [string, string, string];
+  const [a, b, c] = [await open("a.docm"), await open("b.docm"), await open("c.docm")];
   const running = [run(a, "loops"), run(b, "loops")];
   await expect(run(a, "counts")).rejects.toThrow("already running for this file");
   await expect(run(c, "counts")).rejects.toThrow("Finish another macro before running this one.");
@@ -176,7 +176,7 @@ test("files run side by side within limits, and stop when asked", async () => {
 
 test("each worksheet keeps its module when names change places", async () => {
   const { store, open, run } = controlled();
-  const id = open("a.xlsm");
+  const id = await open("a.xlsm");
   const rename = (at: number, name: string) =>
     store.draft(id, renameWorksheet(store.session(id).model as WorkbookModel, at, name));
   rename(0, "Archive");
@@ -189,7 +189,7 @@ test("each worksheet keeps its module when names change places", async () => {
 
 test("an edited project comes as a copy, unless the file changes meanwhile", async () => {
   const { store, vba, open } = controlled();
-  const id = open("a.docm");
+  const id = await open("a.docm");
   const changes = [{ operation: "add", name: "Fresh", source: "Sub New2()\r\nEnd Sub" }];
   const { archive, snapshot } = await vba.prepareSourceCopy(id, changes);
   expect(readVbaProject(archive, "docm").modules.map(({ name }) => name)).toContain("Fresh");
@@ -218,5 +218,5 @@ test.each<[string, MacroSource]>([
   ["VBA module changes", { mode: "embedded", changes: [] }],
 ])("refuses before any thread starts: %s", async (sentence, source) => {
   const { vba, open } = controlled();
-  await expect(vba.inspect(open("a.docm"), source)).rejects.toThrow(sentence);
+  await expect(vba.inspect(await open("a.docm"), source)).rejects.toThrow(sentence);
 });

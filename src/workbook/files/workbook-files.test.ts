@@ -8,12 +8,13 @@ import { macroFormats } from "../../core/office/macros/macro-formats";
 import { createStrictOffice } from "../../core/office/strict/strict-office";
 import { officeTemplateKind } from "../../core/office/template-kind";
 import { partText } from "../../core/office/testing/package-of";
+import { workbookStatePart } from "../../core/office/state-part";
 import { readOfficeArchive } from "../../core/office/zip/read-archive";
+import { writeOfficeArchive } from "../../core/office/zip/write-archive";
 import { blankWorkbook, type WorkbookModel, type WorksheetCell } from "../model/workbook-model";
 import { foreignWorkbook } from "../testing/foreign-workbook";
 import { largeWorkbook, sampleWorkbook } from "../testing/sample-workbook";
 import { workbookStore } from "../testing/workbook-store";
-import { readWorkbook } from "./own/read-workbook";
 import { writeWorkbook } from "./own/write-workbook";
 import { workbookFiles } from "./workbook-files";
 import { addWorkbookState, packWorkbook } from "./workbook-state";
@@ -25,14 +26,14 @@ beforeEach(() => {
   store = workbookStore(folder);
 });
 
-function openFile(name: string, content: Uint8Array) {
+async function openFile(name: string, content: Uint8Array) {
   const file = path.join(folder, name);
   writeFileSync(file, content);
-  const view = store.open(file);
+  const view = await store.open(file);
   return { ...view, file, model: view.model as WorkbookModel };
 }
 
-const reopened = (file: string) => store.session(store.open(file).id).model;
+const reopened = async (file: string) => store.session((await store.open(file)).id).model;
 
 /** The model with another cell on its first worksheet. */
 function withCell(model: WorkbookModel, address: string, cell: WorksheetCell): WorkbookModel {
@@ -48,10 +49,10 @@ test("a new workbook is saved and opens as it was", async () => {
   const file = path.join(folder, "own.xlsx");
   const model = sampleWorkbook();
   await store.save(id, model, file);
-  expect(reopened(file)).toEqual(model);
+  expect(await reopened(file)).toEqual(model);
   const edited = withCell(model, "A9", { value: "", type: "number" });
   await store.save(id, edited);
-  expect(reopened(file)).toEqual(edited);
+  expect(await reopened(file)).toEqual(edited);
 });
 
 test("a workbook stays open to its owner on the day that its formulas cost too much", async () => {
@@ -71,7 +72,7 @@ test("a workbook stays open to its owner on the day that its formulas cost too m
   vi.setSystemTime(new Date(2025, 1, 1));
   store = workbookStore(folder);
   expect(store.recover(id).editable).toBe(true);
-  expect(workbookStore(folder).open(file)).toMatchObject({ editable: true, model });
+  expect(await workbookStore(folder).open(file)).toMatchObject({ editable: true, model });
   const edited = withCell(model, "A2", { value: 2 });
   expect(() => store.draft(id, edited)).toThrow("exceeds the local calculation limit");
   store.draft(id, withCell(blankWorkbook(), "A1", { value: 1 }));
@@ -92,7 +93,7 @@ test("an edit is refused that gives the cells more looks than a file holds", () 
 
 test("an unchanged workbook of another program is saved byte for byte, also after an undo", async () => {
   const archive = foreignWorkbook();
-  const { id, file, model, editable } = openFile("a.xlsx", archive);
+  const { id, file, model, editable } = await openFile("a.xlsx", archive);
   expect(editable).toBe(true);
   await store.save(id, withCell(model, "D4", { value: "typed", type: "text" }));
   expect(readFileSync(file).equals(archive)).toBe(false);
@@ -101,7 +102,7 @@ test("an unchanged workbook of another program is saved byte for byte, also afte
 });
 
 test("after a crash the draft of an imported workbook can be saved into its package", async () => {
-  const { id, file, model } = openFile("a.xlsx", foreignWorkbook());
+  const { id, file, model } = await openFile("a.xlsx", foreignWorkbook());
   const edited = withCell(model, "D4", { value: 12.5, type: "number" });
   store.draft(id, edited);
   store = workbookStore(folder);
@@ -111,13 +112,17 @@ test("after a crash the draft of an imported workbook can be saved into its pack
   expect(sheet).toMatch(/<c r="D5"[^>]*><f>D4\*2<\/f><v>25<\/v>/);
 });
 
-test("templates and Strict files open as copies that lose nothing", () => {
+test("templates and Strict files open as copies that lose nothing", async () => {
   const model = sampleWorkbook();
   const file = writeWorkbook(model);
   const template = officeTemplateKind(file, "workbook", true);
-  expect(openFile("a.xltx", template)).toMatchObject({ model, path: "", name: "a.xlsx" });
+  expect(await openFile("a.xltx", template.bytes)).toMatchObject({
+    model,
+    path: "",
+    name: "a.xlsx",
+  });
   const strict = createStrictOffice(file, "workbook");
-  expect(openFile("b.xlsx", strict)).toMatchObject({ model, path: "", editable: true });
+  expect(await openFile("b.xlsx", strict)).toMatchObject({ model, path: "", editable: true });
 });
 
 test("macros stay with the workbook through every save", async () => {
@@ -128,25 +133,25 @@ test("macros stay with the workbook through every save", async () => {
       "xl/vbaProject.bin": "application/vnd.ms-office.vbaProject",
     },
   });
-  const { id, file, model, macrosPreserved } = openFile("a.xlsm", macroFile);
+  const { id, file, model, macrosPreserved } = await openFile("a.xlsm", macroFile);
   expect(macrosPreserved).toBe(true);
   const edited = withCell(model, "D4", { value: 1, type: "number" });
   await store.save(id, edited);
   await store.save(id, withCell(edited, "D5", { value: 2, type: "number" }));
   const files = readOfficeArchive(readFileSync(file), { allowMacros: true });
   expect(partText(files, "xl/vbaProject.bin")).toBe("the project");
-  expect(reopened(file)).toMatchObject({
+  expect(await reopened(file)).toMatchObject({
     sheets: [{ cells: { D4: { value: 1 }, D5: { value: 2 } } }, {}, {}],
   });
 });
 
-test("a stored model that doesn't fit its package is not believed", () => {
+test("a stored model that doesn't fit its package is not believed", async () => {
   const archive = foreignWorkbook();
   const files = readOfficeArchive(archive);
-  const { model } = openFile("a.xlsx", archive);
+  const { model } = await openFile("a.xlsx", archive);
   const forged = { ...model, sheets: [...model.sheets, { name: "Nowhere", cells: {} }] };
   addWorkbookState(files, forged, { preserveArchive: true });
-  expect(openFile("b.xlsx", packWorkbook(files)).model).toEqual(model);
+  expect((await openFile("b.xlsx", packWorkbook(files))).model).toEqual(model);
 });
 
 test("a stored model is never shown before its checks", async () => {
@@ -154,28 +159,34 @@ test("a stored model is never shown before its checks", async () => {
   const forged = { kind: "workbook", sheets: [{ name: "Forged", cells: { A1: { value: {} } } }] };
   addWorkbookState(files, forged as unknown as WorkbookModel);
   const shown: string[] = [];
-  await workbookFiles.prepare!(packWorkbook(files), {
-    cells: () => {},
-    model: ({ sheets }) => void shown.push(sheets[0]!.name),
-  });
+  await workbookFiles.readInSteps!(
+    { bytes: packWorkbook(files), files },
+    {
+      cells: () => {},
+      model: ({ sheets }) => void shown.push(sheets[0]!.name),
+    },
+  );
   expect(shown).toEqual(["Data"]);
 });
 
 test("a stored model with too many worksheets sends none of them ahead", async () => {
   const files = readOfficeArchive(foreignWorkbook());
-  const { model } = openFile("a.xlsx", packWorkbook(files));
+  const { model } = await openFile("a.xlsx", packWorkbook(files));
   const sheets = Array.from({ length: 51 }, (_, at) => ({ name: `Forged ${at}`, cells: {} }));
   addWorkbookState(files, { ...model, sheets });
   const sent: object[] = [];
-  await workbookFiles.prepare!(packWorkbook(files), {
-    cells: (cells) => void sent.push(cells),
-    model: () => {},
-  });
+  await workbookFiles.readInSteps!(
+    { bytes: packWorkbook(files), files },
+    {
+      cells: (cells) => void sent.push(cells),
+      model: () => {},
+    },
+  );
   expect(sent).toEqual(model.sheets.map(({ cells }) => cells));
 });
 
 test("a result that changes and changes back is stored each time", async () => {
-  const first = openFile("a.xlsx", foreignWorkbook());
+  const first = await openFile("a.xlsx", foreignWorkbook());
   const original = first.model.sheets[0]!.cells.B1!;
   const storedResult = () =>
     /<f>Data!B1<\/f><v>([^<]*)/.exec(
@@ -185,31 +196,31 @@ test("a result that changes and changes back is stored each time", async () => {
   await store.save(first.id, withCell(first.model, "B1", { ...original, value: 0.5 }));
   expect(storedResult()).toBe("0.5");
 
-  const { id, model } = store.open(first.file);
+  const { id, model } = await store.open(first.file);
   await store.save(id, withCell(model as WorkbookModel, "B1", original));
   expect(storedResult()).toBe(before);
 });
 
-test("a workbook that was read in steps is given for its own bytes only", async () => {
-  const [one, other] = [foreignWorkbook(), writeWorkbook(sampleWorkbook())];
-  await workbookFiles.prepare!(one);
-  expect(workbookFiles.read(other).model).toEqual(sampleWorkbook());
-  await workbookFiles.prepare!(one);
-  expect(workbookFiles.read(Uint8Array.from(one))).toEqual(readWorkbook(one));
-});
-
-test("a large workbook opens as its file is by then, however it was when it was prepared", async () => {
+test("a large workbook can be looked at before it is open", async () => {
   const model = largeWorkbook(1, 15_000);
-  const file = path.join(folder, "large.xlsx");
-  writeFileSync(file, createStrictOffice(writeWorkbook(model), "workbook"));
-  await store.prepare(file, "1");
-  const view = store.open(file);
+  const strict = createStrictOffice(writeWorkbook(model), "workbook");
+  const looks: unknown[] = [];
+  store.firstLook = {
+    cells: (cells) => void looks.push(cells),
+    view: (view) => void looks.push(view),
+    end: (id) => void looks.push(id),
+  };
+  const view = await openFile("large.xlsx", strict);
   expect(view).toMatchObject({ path: "", reason: expect.stringContaining("Strict") as string });
   expect(view.model).toEqual(model);
+  const { id, name } = view;
+  const look = { id, name, path: "", isOpening: true, model: view.model, editable: false };
+  expect(looks).toEqual([view.model.sheets[0]!.cells, expect.objectContaining(look)]);
 
-  await store.prepare(file, "2");
-  const edited = withCell(model, "A1", { value: "later" });
-  writeFileSync(file, writeWorkbook(edited));
-  expect(store.open(file)).toMatchObject({ path: file, reason: "" });
-  expect(reopened(file)).toEqual(edited);
+  const files = readOfficeArchive(writeWorkbook(model));
+  files.delete(workbookStatePart);
+  files.set("xl/styles.xml", Buffer.from("damaged"));
+  await expect(openFile("damaged.xlsx", writeOfficeArchive(files))).rejects.toThrow();
+  expect(looks.slice(2)).toEqual([expect.any(String)]);
+  store.firstLook = undefined;
 });

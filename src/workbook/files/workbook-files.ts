@@ -1,6 +1,5 @@
 // What the store of open files needs to know of workbooks and their XLSX files.
 
-import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../core/model/steps";
 import { workbookStatePart } from "../../core/office/state-part";
@@ -8,7 +7,6 @@ import { readAside } from "../../core/office/zip/read-archive";
 import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import { checkLooks } from "../gate/count-looks";
-import type { WorkbookReadResult } from "../model/read-result";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
 import { CheckedCells, recordSteps, validationSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
@@ -21,9 +19,6 @@ import { packWithState } from "./workbook-state";
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
 const calculators = new WeakMap<WorkbookModel, WorkbookEngine>();
-
-/** The latest workbook that was read in steps, until it is asked for. */
-let prepared: { hash: string; result: WorkbookReadResult } | undefined;
 
 function* checkingSteps(model: WorkbookModel): Steps<WorkbookModel> {
   const calculated = calculators.get(model);
@@ -43,15 +38,8 @@ export const workbookFiles: KindFormat<WorkbookModel> = {
   checkEdit: validateImportedWorkbook,
   checkGrowth: checkLooks,
   isUnchanged: sameValue,
-  async prepare(archive, ahead) {
-    const result = await withPauses(readingSteps(archive, checked, ahead));
-    prepared = { hash: sha256(archive), result };
-  },
-  read(archive) {
-    const ready = prepared;
-    prepared = undefined;
-    return ready?.hash === sha256(archive) ? ready.result : readWorkbook(archive, checked);
-  },
+  read: (archive) => readWorkbook(archive, checked),
+  readInSteps: (opened, ahead) => withPauses(readingSteps(opened, checked, ahead)),
   async write(model, source) {
     const calculated = calculators.get(model);
     if (!source) {

@@ -25,7 +25,7 @@ test.each([18, 21, 37, 57])("series %i", async (seed) => {
   async function saveFile(files: string[], folders: string[]) {
     const text = `text ${saved.length}`;
     if (files.length > 0 && random() < 0.7) {
-      const { id } = store.open(at(pick(files)));
+      const { id } = await store.open(at(pick(files)));
       await store.save(id, { kind: "text", text });
       store.close(id);
     } else {

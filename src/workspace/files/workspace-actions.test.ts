@@ -162,7 +162,7 @@ test("an open file stays in its place, also where the workspace is reached by a 
   const linked = path.join(folder, "linked");
   symlinkSync(workspace, linked);
   const { store, perform } = start({ move: moveInProcess, workspace: linked });
-  const { id } = store.open(path.join(linked, "Letters/a.txt"));
+  const { id } = await store.open(path.join(linked, "Letters/a.txt"));
   await expect(perform("trash", "Letters")).rejects.toThrow("Close the affected document tabs");
   store.close(id);
   await perform("trash", "Letters");

@@ -55,8 +55,7 @@ type Block = {
   usualStyle: string; // of cells without one, as their row or column has it
 };
 
-export function readOds(bytes: Uint8Array): GridWorkbook {
-  const files = readWorkbookPackage(bytes);
+export function readOds(bytes: Uint8Array, files = readWorkbookPackage(bytes)): GridWorkbook {
   if (isLocked(files)) failLocked();
   const { content, lines, date1904 } = readContent(files);
   const found = wantedElements(content);

@@ -3,7 +3,7 @@
 
 import { contentTypesPart } from "../content-types";
 import { assertWithinLimits } from "../limits";
-import type { OfficeFiles, OfficeKind } from "../office-files";
+import type { OfficeFiles, OfficeKind, OfficePackage } from "../office-files";
 import { stateParts } from "../office-kinds";
 import { NS, parseOfficeXml } from "../office-xml";
 import { assertPassiveOfficeArchive } from "../passive-archive";
@@ -21,7 +21,7 @@ import {
   type XmlDocument,
   type XmlElement,
 } from "../xml/xml-tree";
-import { handOver, validateOfficeArchive } from "../zip/read-archive";
+import { validateOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
 import { inspect, isMacroType, largestMacroFile, type MacroInspection } from "./inspect";
 import { macroFormats, type MacroFormat } from "./macro-formats";
@@ -29,8 +29,7 @@ import { addStamp, findStamp, stamp } from "./preservation-stamp";
 
 export { macroOfficeExtensions } from "./macro-formats";
 
-export type PassiveOfficeCopy = {
-  bytes: Uint8Array;
+export type PassiveOfficeCopy = OfficePackage & {
   kind: OfficeKind;
   template: boolean; // whether the source was one; the copy never is
   extension: ".docm" | ".xlsm"; // under which it will be saved
@@ -57,9 +56,9 @@ export function normalizeMacroOffice(bytes: Uint8Array, extension: string): Pass
     }
 
   const passive = writeOfficeArchive(files);
-  handOver(passive, assertPassiveOfficeArchive(validateOfficeArchive(passive)));
   return {
     bytes: passive,
+    files: assertPassiveOfficeArchive(validateOfficeArchive(passive)),
     kind: format.kind,
     template: format.template,
     extension: format.kind === "document" ? ".docm" : ".xlsm",

@@ -23,7 +23,7 @@ const other = `<x xmlns="http://purl.oclc.org/ooxml/drawingml/main"/>`;
 test("a Strict copy of an own document comes back exactly", () => {
   const files = wordFiles(body, { "customXml/item1.xml": other });
   const own = ownPackage(files, "document");
-  expect(normalizeStrictOffice(own, "document")).toEqual({ bytes: own, strict: false });
+  expect(normalizeStrictOffice(own, "document")).toMatchObject({ bytes: own, strict: false });
 
   const strict = createStrictOffice(own, "document");
   const strictFiles = readOfficeArchive(strict);

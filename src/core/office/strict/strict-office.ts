@@ -3,7 +3,7 @@
 // is made to fit again, and so the exact model survives both ways.
 
 import { assertWithinLimits } from "../limits";
-import type { OfficeFiles, OfficeKind } from "../office-files";
+import type { OfficeFiles, OfficeKind, OfficePackage } from "../office-files";
 import { officeKinds } from "../office-kinds";
 import { assertPassiveOfficeArchive } from "../passive-archive";
 import { findState, rebindState, type StatePart } from "../state-part";
@@ -12,7 +12,7 @@ import { parseLargeXml } from "../xml/bounded-xml";
 import { rootName } from "../xml/root-name";
 import { packXml } from "../xml/write-xml";
 import { setAttribute } from "../xml/xml-tree";
-import { handOver, validateOfficeArchive } from "../zip/read-archive";
+import { validateOfficeArchive } from "../zip/read-archive";
 import { writeOfficeArchive } from "../zip/write-archive";
 import { normalizeDateCells } from "./date-cells";
 import { translate } from "./translate";
@@ -32,25 +32,23 @@ export function zezavavState(files: OfficeFiles, kind: OfficeKind): StatePart | 
 export function normalizeStrictOffice(
   bytes: Uint8Array,
   kind: OfficeKind,
-): { bytes: Uint8Array; strict: boolean } {
+  parts?: OfficeFiles,
+): OfficePackage & { strict: boolean } {
   const { mainPart, namespace: main } = kindOf(kind);
-  const original = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const original = assertPassiveOfficeArchive(parts ?? validateOfficeArchive(bytes));
   const files = kind === "document" ? withUsualNames(original) : original;
   const content = files.get(mainPart);
   if (!content) throw new Error("Required Office main part is missing.");
   if (rootName(content)?.namespace !== namespace(main, true)) {
     const ordinary = files === original ? bytes : writeOfficeArchive(files);
-    handOver(ordinary, files);
-    return { bytes: ordinary, strict: false };
+    return { bytes: ordinary, files, strict: false };
   }
   const state = zezavavState(files, kind);
   translateParts(files, false);
   if (kind === "workbook") normalizeDateCells(files);
   rebindState(files, state);
   assertWithinLimits(files);
-  const translated = writeOfficeArchive(files);
-  handOver(translated, files);
-  return { bytes: translated, strict: true };
+  return { bytes: writeOfficeArchive(files), files, strict: true };
 }
 
 /** Makes a Strict copy of a package that our own writers have just made. */

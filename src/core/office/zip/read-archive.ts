@@ -72,12 +72,16 @@ export async function readAside(
   input: Uint8Array,
   { spare, ...rules }: ArchiveRules & { spare?: string } = {},
 ): Promise<OfficeFiles> {
-  const { bytes, entries } = openArchive(input, rules);
-  const parts = entries.map(async (entry) => {
-    const part = entry.name === spare ? new Uint8Array() : await unpackAside(bytes, entry);
-    return [entry.name, part] as const;
-  });
-  return new Map(await Promise.all(parts));
+  try {
+    const { bytes, entries } = openArchive(input, rules);
+    const parts = entries.map(async (entry) => {
+      const part = entry.name === spare ? new Uint8Array() : await unpackAside(bytes, entry);
+      return [entry.name, part] as const;
+    });
+    return new Map(await Promise.all(parts));
+  } catch (error) {
+    return failUnreadable(error);
+  }
 }
 
 function openArchive(
@@ -99,30 +103,16 @@ function openArchive(
 
 /** Reads a package for editing: every refusal has a status and a sentence for the user. */
 export function validateOfficeArchive(bytes: Uint8Array, rules?: ArchiveRules): OfficeFiles {
-  const waiting = handedOver.get(bytes);
-  handedOver.delete(bytes);
-  if (waiting) return waiting;
   try {
     return readOfficeArchive(bytes, rules);
   } catch (error) {
-    if (hasStatus(error)) throw error;
-    return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
+    return failUnreadable(error);
   }
 }
 
-const handedOver = new WeakMap<Uint8Array, OfficeFiles>();
-
-/**
- * Leaves the parts of a package for the next step that reads the same bytes, so that one
- * opening unpacks a file only once. Whoever hands them over must not use them again.
- */
-export function handOver(bytes: Uint8Array, files: OfficeFiles): void {
-  handedOver.set(bytes, files);
-}
-
-/** Unpacks a package for whoever reads the same bytes next. What can't be read, this tells, too. */
-export async function unpackAhead(bytes: Uint8Array): Promise<void> {
-  handOver(bytes, await readAside(bytes));
+function failUnreadable(error: unknown): never {
+  if (hasStatus(error)) throw error;
+  return fail(400, "Cannot open this Office file. It may be encrypted, damaged or too large.");
 }
 
 /** A compound file with the real package as one stream. Names in it are in UTF-16. */

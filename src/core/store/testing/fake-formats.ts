@@ -73,12 +73,13 @@ export const fakeFormats: StoreFormats = {
   document: fakeKind("document", true),
   workbook: fakeKind("workbook", false),
   packages: {
-    unpackAhead: () => Promise.resolve(),
+    readAside: async () => new Map(),
     normalizeMacroOffice(bytes, extension) {
       const { macros, template, ...rest } = unpacked(bytes);
       if (!macros) throw new Error("There are no macros.");
       return {
         bytes: fakePackage(rest),
+        files: new Map(),
         kind: rest.kind,
         template: template === true,
         extension: extension.startsWith("do") ? ".docm" : ".xlsm",
@@ -96,11 +97,12 @@ export const fakeFormats: StoreFormats = {
     },
     normalizeStrictOffice(bytes) {
       const { strict = false, ...rest } = unpacked(bytes);
-      return { bytes: strict ? fakePackage(rest) : bytes, strict };
+      return { bytes: strict ? fakePackage(rest) : bytes, files: new Map(), strict };
     },
-    officeTemplateKind(bytes, _, template) {
-      const { template: was, ...rest } = unpacked(bytes);
-      return fakePackage(template ? { ...rest, template: was ?? true } : rest);
+    officeTemplateKind(original, _, template) {
+      const { template: was, ...rest } = unpacked(original);
+      const bytes = fakePackage(template ? { ...rest, template: was ?? true } : rest);
+      return { bytes, files: new Map() };
     },
   },
   readers: {

@@ -9,7 +9,7 @@ import { fakeFormats } from "./fake-formats";
 
 const [data, workspace, target] = process.argv.slice(2) as [string, string, string];
 const store = new DocumentStore(data, workspace, fakeFormats);
-const { id } = store.open(target);
+const { id } = await store.open(target);
 
 function haltHere() {
   process.stdout.write(id);

@@ -17,7 +17,7 @@
 import { entryNames } from "../../../core/model/entry-names";
 import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
-import type { OfficeFiles } from "../../../core/office/office-files";
+import type { OfficeFiles, OfficePackage } from "../../../core/office/office-files";
 import { NS } from "../../../core/office/office-xml";
 import { relationshipTarget } from "../../../core/office/relationships";
 import {
@@ -52,15 +52,14 @@ import { importSheet } from "./sheet/import-sheet";
 
 /** Fails only for a package that can't be read at all. */
 export function importWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
-  return allAtOnce(importSteps(bytes, checked));
+  return allAtOnce(importSteps({ bytes, files: validateOfficeArchive(bytes) }, checked));
 }
 
 export function* importSteps(
-  bytes: Uint8Array,
+  { bytes, files }: OfficePackage,
   checked = new CheckedCells(),
   ahead?: ReadAhead<WorkbookModel>,
 ): Steps<WorkbookReadResult> {
-  const files = validateOfficeArchive(bytes);
   const opened = openBook(files);
   if (opened.nodes.length === 0) throw new Error("This workbook has no worksheets.");
   const { book } = opened;

@@ -3,12 +3,12 @@
 
 import type { ReadAhead } from "../../../core/model/first-look";
 import { allAtOnce, type Steps } from "../../../core/model/steps";
-import type { OfficeFiles } from "../../../core/office/office-files";
+import type { OfficeFiles, OfficePackage } from "../../../core/office/office-files";
 import { parseOfficeXml } from "../../../core/office/office-xml";
 import { assertPassiveOfficeArchive } from "../../../core/office/passive-archive";
 import { stateSteps, workbookStatePart } from "../../../core/office/state-part";
 import { bookPart } from "../../../core/office/workbooks/open-workbook";
-import { handOver, validateOfficeArchive } from "../../../core/office/zip/read-archive";
+import { validateOfficeArchive } from "../../../core/office/zip/read-archive";
 import { isCalculationLimit } from "../../../formula/calculation-budget";
 import type { WorkbookReadResult } from "../../model/read-result";
 import type { WorkbookModel } from "../../model/workbook-model";
@@ -17,20 +17,18 @@ import { importSteps } from "../import/import-workbook";
 import { annotateNameSources } from "../import/name-sources";
 
 export function readWorkbook(bytes: Uint8Array, checked?: CheckedCells): WorkbookReadResult {
-  return allAtOnce(readingSteps(bytes, checked));
+  return allAtOnce(readingSteps({ bytes, files: validateOfficeArchive(bytes) }, checked));
 }
 
 export function* readingSteps(
-  bytes: Uint8Array,
+  opened: OfficePackage,
   checked = new CheckedCells(),
   ahead?: ReadAhead<WorkbookModel>,
 ): Steps<WorkbookReadResult> {
-  const files = assertPassiveOfficeArchive(validateOfficeArchive(bytes));
+  const files = assertPassiveOfficeArchive(opened.files);
   yield;
   const saved = yield* savedModel(files, checked, ahead);
-  if (saved) return saved;
-  handOver(bytes, files);
-  return yield* importSteps(bytes, checked, ahead);
+  return saved ?? (yield* importSteps(opened, checked, ahead));
 }
 
 /** Damage, a newer version or another program's edits only mean that the file is imported. */

@@ -164,7 +164,7 @@ async function play(steps: Step[]) {
   const file = path.join(folder, "foreign.xlsx");
   store.commitCopy(file, foreignWorkbook());
 
-  let { id, model } = store.open(file);
+  let { id, model } = await store.open(file);
   let history = [model as WorkbookModel];
   let at = 0;
   const present = () => history[at]!;
@@ -195,7 +195,7 @@ async function play(steps: Step[]) {
       }
       store = workbookStore(folder);
       const draft = store.recovery()[0];
-      ({ id, model } = draft ? store.recover(draft.id) : store.open(file));
+      ({ id, model } = draft ? store.recover(draft.id) : await store.open(file));
       expect(shown(model as WorkbookModel)).toEqual(shown(present()));
       history = [model as WorkbookModel];
       at = 0;

@@ -1,16 +1,15 @@
 // Completes what the spreadsheet library read from a binary workbook.
 
 import { isCompoundFile } from "../../../../core/office/compound/read-compound";
+import type { OfficeFiles } from "../../../../core/office/office-files";
 import { rewriteFormula } from "../../../../formula/formula-scanner";
 import type { GridWorkbook } from "../../grid-workbook";
-import { readWorkbookPackage } from "../../workbook-package";
 import { xlsWorkbookStream } from "../../xls/xls-records";
 import { binaryNames, repairFormulas } from "./binary-name-references";
 import { readXlsBook, xlsFormulas } from "./read-xls-book";
 import { readXlsbBook, xlsbFormulas } from "./read-xlsb-book";
 
-export function completeXlsb(grid: GridWorkbook, bytes: Uint8Array): void {
-  const files = readWorkbookPackage(bytes);
+export function completeXlsb(grid: GridWorkbook, files: OfficeFiles): void {
   const sheets = grid.sheets.map(({ name }) => name);
   const book = readXlsbBook(files, sheets);
   grid.names = binaryNames(book);
