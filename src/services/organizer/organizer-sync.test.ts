@@ -220,6 +220,25 @@ test("a server that returns from a backup takes nothing away that is newer here"
   expect(server.organizer.items("tasks")).toMatchObject([{ title: "Call" }]);
 });
 
+test("an edit of what a returned server has lost doesn't take its place without a question", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("contacts", { name: "Ada", phone: "1" });
+  await store.sync();
+  const returns = server.organizer.backup();
+  await store.save("contacts", { id, phone: "2" });
+  await store.sync();
+  server.organizer.save("contacts", { id, name: "Ada Winter" });
+  await store.sync();
+  expect(await store.view("contacts")).toMatchObject({ conflicts: [] }); // it knows both
+  await store.save("contacts", { id, phone: "3" });
+  await store.sync();
+  returns();
+  server.organizer.save("contacts", { id, name: "Ada Summer" });
+  await store.sync();
+  const { conflicts } = await store.view("contacts");
+  expect(conflicts).toMatchObject([{ value: { phone: "3" }, error: /another device/ }]);
+});
+
 test("of what is missing on the server, only what it has forgotten is asked about", async () => {
   const { server, store } = await office();
   const returns = server.organizer.backup();

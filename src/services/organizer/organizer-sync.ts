@@ -218,9 +218,9 @@ export class OrganizerSync {
   }
 
   /**
-   * Whether the server is an earlier one than it was, as after a backup. Where an item is missing
-   * that was saved here, somebody may have deleted it. So the save is sent again: a server that
-   * still knows it gives the answer that it gave before, and does nothing.
+   * Whether the server is an earlier one than it was, as after a backup. Where an item that was
+   * saved here is missing or another one, somebody may have changed it since. So the save is sent
+   * again: a server that still knows it gives the answer that it gave before, and does nothing.
    */
   async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
     const { cache } = account;

@@ -32,8 +32,8 @@ export function hasOlderItems(cache: OrganizerCache, lists: ServerLists): boolea
 }
 
 /**
- * The latest save whose item the server lacks: it may have forgotten the save, or somebody has
- * deleted the item since. Nothing where the server may be that of another user.
+ * The latest save whose item is another one on the server, or none: it may have forgotten the save,
+ * or somebody has changed the item since. Nothing where the server may be that of another user.
  */
 export function doubtfulSave(
   cache: OrganizerCache,
@@ -46,8 +46,11 @@ export function doubtfulSave(
     const waits = [...cache.pending, ...cache.conflicts].some(
       (change) => change.kind === kind && isIt(change),
     );
-    const isMissing = cache[kind].some(isIt) && !(lists.get(kind)?.items.some(isIt) ?? true);
-    return isMissing && !waits && Date.now() - answered < longestMemory;
+    const [known, there] = [cache[kind], lists.get(kind)?.items ?? cache[kind]].map((items) =>
+      items.find(isIt),
+    );
+    const isChanged = known !== undefined && known.updated_at !== there?.updated_at;
+    return isChanged && !waits && Date.now() - answered < longestMemory;
   });
 }
 
