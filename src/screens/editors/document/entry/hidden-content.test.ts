@@ -34,6 +34,7 @@ test.each([
     expect(editor.state.doc.textContent).toBe(left.trimStart());
 
     const html = types.get("text/html")!;
+    expect(/<(ins|del)\b/.test(html)).toBe(display === "markup");
     for (const source of [html, html.replace("data-tamwick-copy", "data-elsewhere")]) {
       const other = openEditor(documentOf(paragraph())).editor;
       paste(other, source);

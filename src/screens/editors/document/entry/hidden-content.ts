@@ -4,10 +4,14 @@
 import { Fragment, Slice, type Node } from "@tiptap/pm/model";
 import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { untracked } from "../model/review";
 import { hiddenMark } from "../tracking/hidden-text";
 
-/** For the editor's property `transformCopied`. */
+/**
+ * For the editor's property `transformCopied`. Changes that show as ordinary text are copied as
+ * such: other programs would underline them and strike them out.
+ */
 export function shownContent(slice: Slice, { state }: EditorView): Slice {
   const mark = hiddenMark(state.doc);
   if (!mark) return slice;
@@ -15,7 +19,10 @@ export function shownContent(slice: Slice, { state }: EditorView): Slice {
     Fragment.from(
       content.content
         .filter((node) => !carries(node, mark))
-        .map((node) => (node.isLeaf ? node : node.copy(shown(node)))),
+        .map((node) => {
+          const plain = node.mark(node.marks.filter(({ type }) => !revisionTypes.has(type.name)));
+          return node.isLeaf ? plain : plain.copy(shown(node));
+        }),
     );
   return new Slice(shown(slice), slice.openStart, slice.openEnd);
 }
