@@ -1,6 +1,8 @@
 // Worksheets as people make them, by chance: a list of sales with dates, money, texts and gaps,
 // and formulas of any kind over it. The same seed gives the same worksheet.
 
+import { sortingOrder } from "../../../src/formula/values/value-order";
+
 export type Chance = (below: number) => number;
 
 export function chance(seed: number): Chance {
@@ -12,9 +14,13 @@ export function chance(seed: number): Chance {
 }
 
 const rows = 8;
+const names = ["Äpfel", "Birnen", "Muller", "Müller", "nuts", "Özil", "Schmidt", "Straße"];
 const words = ["north", "South", "east", "pear", "x*y", "12", "5%", "1/5/2024", ""];
 
-/** Values by address. Column A holds texts, B money, C dates, D anything; some have gaps. */
+/**
+ * Values by address. Column A holds texts, B money, C dates, D anything; some have gaps. F is
+ * sorted, with a number for each row beside it.
+ */
 export function randomData(next: Chance): Record<string, string | number> {
   const cells: Record<string, string | number> = {};
   const text = () => words[next(words.length)]!;
@@ -24,6 +30,11 @@ export function randomData(next: Chance): Record<string, string | number> {
     if (next(6) > 0) cells[`C${row}`] = 45_000 + next(500);
     const kind = next(4);
     if (kind > 0) cells[`D${row}`] = [text(), next(9), next(100) / 1_000][kind - 1]!;
+  }
+  const sorted = Array.from({ length: rows }, () => names[next(names.length)]!).sort(sortingOrder);
+  for (const [at, name] of sorted.entries()) {
+    cells[`F${at + 1}`] = name;
+    cells[`G${at + 1}`] = at + 1;
   }
   return cells;
 }
@@ -113,6 +124,8 @@ const patterns: Record<Kind, string[]> = {
     ],
     // In the formula's own column.
     ...["INDEX(E1:E8,#n)", "INDEX(E$1:E$8,#n)+5", "VLOOKUP(#t,A1:E8,5,FALSE)", "SUM(E$1:E#)"],
+    ...["VLOOKUP(F#,F1:G8,2)", "MATCH(F#,F1:F8)", 'COUNTIF(F1:F8,"<"&F#)'],
+    ...["COUNTIF(B1:B8,B1+B2-B2)", "MATCH(B3+B4-B4,B1:B8,0)"],
     ...[
       "FV(0.01,12,#n)",
       "ROUNDUP(#n,0)",
@@ -161,6 +174,11 @@ const patterns: Record<Kind, string[]> = {
       "ISTEXT(#c)",
       "AND(#l)",
       "0.1+0.2=0.3",
+      "B1+B2+B3=SUM(B1:B3)",
+      "B#*1.19=B#+B#*0.19",
+      "(B1+B2)/3=B1/3+B2/3",
+      "SUM(B1:B8)<=SUM(B5:B8)+SUM(B1:B4)",
+      "F#<F#",
       "EXACT(#t,#t)",
     ],
   ],

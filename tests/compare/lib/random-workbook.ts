@@ -21,7 +21,7 @@ export function randomWorkbook(seed: number, { sheets, ...rest }: SmallPackage =
   for (let row = 1; row <= formulasEach; row++)
     cells.set(`E${row}`, `<c r="E${row}"><f>${escapeText(randomFormula(next))}</f></c>`);
   const rows = Array.from({ length: 8 }, (_, at) => {
-    const inRow = [..."ABCDE"].map((column) => cells.get(`${column}${at + 1}`) ?? "");
+    const inRow = [..."ABCDEFG"].map((column) => cells.get(`${column}${at + 1}`) ?? "");
     return `<row r="${at + 1}">${inRow.join("")}</row>`;
   });
   const data = `<sheetData>${rows.join("")}</sheetData>`;
