@@ -206,6 +206,7 @@ test.each([
   ['=SUMIF(A$1:A$9999,A#,B$1:B$9999)&""'],
   ['=COUNTIF(B$1:B$9999,">"&B#)+1'],
   ["=SUMIFS(B$1:B$9999,A$1:A$9999,A#,B$1:B$9999,B#)"],
+  ["=SUMIF(A$1:A#,A#,B$1:B#)"],
   ["=SUM(B$1:B#)"],
   ["=B#/SUM(B$1:B$9999)"],
   ["=MATCH(A#,A$1:A$9999,0)"],
@@ -220,7 +221,7 @@ test.each([
   const costOf = (rows: number) => {
     const cells: TypedCells = {};
     for (let row = 1; row <= rows; row++) {
-      cells[`A${row}`] = `item ${row}`;
+      cells[`A${row}`] = `item ${row % 9}`;
       cells[`B${row}`] = (row * 7) % rows;
       cells[`C${row}`] = pattern.replaceAll("9999", String(rows)).replaceAll("#", String(row));
     }

@@ -4,85 +4,99 @@
 
 import { isSameSize } from "../../formula/cell-area";
 import type { Argument, CellList, FunctionEngine, ReferenceData } from "../../formula/types";
-import { sumOf } from "../../formula/values/sums";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult } from "../../formula/values/worksheet-values";
 import { type ArgumentCount, functionFamily } from "../function-family";
 import { type Criterion, criterion } from "./criterion";
+import { Totals, totalsAt } from "./totals";
 
 type Condition = Criterion & { area: ReferenceData; list: CellList };
 
-/** `numbers` are what is added up; without them the cells are only counted. */
-type Question = { conditions: Condition[]; numbers?: CellList };
-
 type CriteriaFunction = {
   takes: ArgumentCount;
-  read: (engine: FunctionEngine, ...args: Argument[]) => Question;
-  answer: "count" | "sum" | "average";
+  compute: (engine: FunctionEngine, ...args: Argument[]) => number;
 };
 
 const criteriaFunctions = new Map<string, CriteriaFunction>([
-  ["COUNTIF", { takes: 2, read: counted, answer: "count" }],
-  ["COUNTIFS", { takes: [2, 254], read: counted, answer: "count" }],
-  ["SUMIF", { takes: [2, 3], read: addedByOne, answer: "sum" }],
-  ["SUMIFS", { takes: [3, 255], read: addedByAll, answer: "sum" }],
-  ["AVERAGEIF", { takes: [2, 3], read: addedByOne, answer: "average" }],
-  ["AVERAGEIFS", { takes: [3, 255], read: addedByAll, answer: "average" }],
+  ["COUNTIF", { takes: 2, compute: count }],
+  ["COUNTIFS", { takes: [2, 254], compute: count }],
+  ["SUMIF", { takes: [2, 3], compute: (...call) => sum(totalsByOne(...call)) }],
+  ["SUMIFS", { takes: [3, 255], compute: (...call) => sum(totalsByAll(...call)) }],
+  ["AVERAGEIF", { takes: [2, 3], compute: (...call) => average(totalsByOne(...call)) }],
+  ["AVERAGEIFS", { takes: [3, 255], compute: (...call) => average(totalsByAll(...call)) }],
 ]);
-
-const answers = {
-  count: (places: readonly number[]) => places.length,
-  sum: sumOf,
-  average: (numbers: readonly number[]) =>
-    numbers.length > 0 ? sumOf(numbers) / numbers.length : failWith("#DIV/0!"),
-};
 
 export const worksheetCriteriaFunction = functionFamily(
   criteriaFunctions,
-  ({ read, answer }, engine, args) => {
-    const { conditions, numbers } = read(engine, ...args);
-    const [only, ...others] = conditions;
-    if (!numbers && others.length === 0 && only!.count) return only!.count();
-    const lists = conditions.map(({ list }) => list);
-    const name = [answer, ...conditions.map(({ key }) => key)].join();
-    return engine.once(numbers ? [...lists, numbers] : lists, name, () => {
-      const places = matchingPlaces(engine, conditions);
-      return finiteResult(answers[answer](numbers ? numbersAt(engine, places, numbers) : places));
-    });
-  },
+  ({ compute }, engine, args) => finiteResult(compute(engine, ...args)),
 );
 
-function counted(engine: FunctionEngine, ...pairs: Argument[]): Question {
+function sum({ sum }: Totals): number {
+  return sum.total;
+}
+
+function average({ sum, numbers }: Totals): number {
+  return numbers > 0 ? sum.total / numbers : failWith("#DIV/0!");
+}
+
+function count(engine: FunctionEngine, ...pairs: Argument[]): number {
   const conditions = readConditions(engine, pairs);
-  requireSameShape(conditions[0]!.area, conditions);
-  return { conditions };
+  const [first, ...others] = conditions;
+  requireSameShape(first!.area, conditions);
+  if (others.length === 0 && first!.count) return first!.count();
+  const lists = conditions.map(({ list }) => list);
+  const matching = () => matchingPlaces(engine, conditions).length;
+  return engine.once(lists, `count ${questionOf(conditions)}`, matching);
 }
 
 /** The area of the numbers need only begin at the right cell. */
-function addedByOne(
-  engine: FunctionEngine,
-  range: Argument,
-  criterionArgument: Argument,
-  numbers?: Argument,
-): Question {
-  const conditions = readConditions(engine, [range, criterionArgument]);
+function totalsByOne(engine: FunctionEngine, ...args: Argument[]): Totals {
+  const numbers = args[2];
+  const conditions = readConditions(engine, args.slice(0, 2));
   const { area, list } = conditions[0]!;
-  if (numbers === undefined) return { conditions, numbers: list };
+  if (numbers === undefined) return totalsFor(engine, conditions, list);
   const source = engine.referenceData(numbers);
   const end = {
     row: source.start.row + area.end.row - area.start.row,
     col: source.start.col + area.end.col - area.start.col,
   };
-  return { conditions, numbers: source.part({ start: source.start, end }).list };
+  return totalsFor(engine, conditions, source.part({ start: source.start, end }).list);
 }
 
-function addedByAll(engine: FunctionEngine, numbers: Argument, ...pairs: Argument[]): Question {
+function totalsByAll(engine: FunctionEngine, ...args: Argument[]): Totals {
+  const [numbers, ...pairs] = args;
   if (pairs.length % 2 === 1) failWith("#VALUE!");
-  const source = engine.referenceData(numbers);
+  const source = engine.referenceData(numbers!);
   const { list } = source;
   const conditions = readConditions(engine, pairs);
   requireSameShape(source, conditions);
-  return { conditions, numbers: list };
+  return totalsFor(engine, conditions, list);
+}
+
+/** What stands among the numbers where the conditions are met. */
+function totalsFor(
+  engine: FunctionEngine,
+  conditions: readonly Condition[],
+  numbers: CellList,
+): Totals {
+  const [first, ...others] = conditions;
+  const question = questionOf(conditions);
+  const lists = [...conditions.map(({ list }) => list), numbers];
+  const isIndexed = others.length === 0 && first!.places && lists.every(({ id }) => id);
+  const totals = isIndexed
+    ? totalsAt(numbers, first!.places!, `${first!.list.id} ${question}`)
+    : engine.once(lists, `totals ${question}`, () => {
+        const places = matchingPlaces(engine, conditions);
+        engine.calculationBudget.charge(places.length);
+        const found = new Totals();
+        for (const place of places) found.add(numbers.items[place]!);
+        return found;
+      });
+  return totals.error ? failWith(totals.error) : totals;
+}
+
+function questionOf(conditions: readonly Condition[]): string {
+  return conditions.map(({ key }) => key).join();
 }
 
 function readConditions(engine: FunctionEngine, pairs: readonly Argument[]): Condition[] {
@@ -127,19 +141,4 @@ function fewestPlaces(conditions: readonly Condition[]) {
     if (places && (!fewest.places || places.length < fewest.places.length))
       fewest = { index, places };
   return fewest;
-}
-
-function numbersAt(
-  { calculationBudget }: FunctionEngine,
-  places: readonly number[],
-  { items }: CellList,
-): number[] {
-  const numbers: number[] = [];
-  calculationBudget.charge(places.length);
-  for (const place of places) {
-    const { error, value } = items[place]!;
-    if (error) failWith(error);
-    if (typeof value === "number") numbers.push(value);
-  }
-  return numbers;
 }

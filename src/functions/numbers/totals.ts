@@ -40,7 +40,15 @@ export class Totals {
   }
 
   copy(): Totals {
-    return Object.assign(new Totals(this.sum.copy()), { ...this, sum: this.sum.copy() });
+    const copy = new Totals(this.sum.copy());
+    copy.numbers = this.numbers;
+    copy.filled = this.filled;
+    copy.blanks = this.blanks;
+    copy.product = this.product;
+    copy.smallest = this.smallest;
+    copy.largest = this.largest;
+    copy.error = this.error;
+    return copy;
   }
 }
 
@@ -71,4 +79,34 @@ export function totalsOf(list: CellList): Totals {
 function goOn(totals: Totals, { items, count }: CellList, from = 0): Totals {
   for (let place = from; place < count; place++) totals.add(items[place]!);
   return totals;
+}
+
+/** The totals of cells that questions found among these items, up to each of them. */
+type Found = { questions: Map<string, number>; totals: Map<number, Totals> };
+
+const foundIn = new WeakMap<readonly OperandResult[], Found>();
+const mostItems = 2 ** 20;
+
+/**
+ * The totals of the cells at some places. Asked of a longer list, a question finds the same
+ * places and others behind them, and its totals go on: so does the balance of each account.
+ */
+export function totalsAt(list: CellList, places: readonly number[], question: string): Totals {
+  const { items } = list;
+  let found = foundIn.get(items);
+  if (!found) foundIn.set(items, (found = { questions: new Map(), totals: new Map() }));
+  const { questions, totals } = found;
+  let number = questions.get(question);
+  if (number === undefined) questions.set(question, (number = questions.size));
+
+  const keyOf = (at: number) => number * mostItems + places[at]!;
+  let known = places.length;
+  while (known > 0 && !totals.has(keyOf(known - 1))) known--;
+  let latest = known > 0 ? totals.get(keyOf(known - 1))! : new Totals();
+  for (; known < places.length; known++) {
+    latest = latest.copy();
+    latest.add(items[places[known]!]!);
+    totals.set(keyOf(known), latest);
+  }
+  return latest;
 }
