@@ -29,6 +29,8 @@ test.each([
   ["For Each s In Worksheets\nMsgBox s.Name\nNext", "O'Neil\nTwo"],
   ['Worksheets(1).Name = "New"\nMsgBox Worksheets(2).Range("A1").Formula', "='New'!A1+1"],
   ['Worksheets(1).Name = "two"', "1004: Use a unique worksheet name of 1–31 characters."],
+  ['ActiveCell = 8\nSelection = Selection + 1\nMsgBox Range("A1").Value', "9"],
+  ["Rows = 3\nMsgBox Rows", "3"], // a variable
   ["MsgBox ActiveSheet.Parent.Name & ActiveWorkbook.Creator", "ThisWorkbook1480803660"],
   ["ActiveSheet.Creator = 1", "450: Wrong number of arguments"],
   ["Set ActiveSheet.Parent = Nothing", "438: Application-defined or object-defined error"],
@@ -53,6 +55,7 @@ test.each([
   ["MsgBox Worksheets(1).Name", "ends: Variable not defined: worksheets"],
   ["MsgBox ActiveWorkbook.Name", "5: This macro requires a spreadsheet."],
   ["MsgBox Application.Creator", "1297307460"],
+  ['Selection = "a"\nMsgBox ActiveDocument.Range.Text', "a\r"],
 ])("in a document, %s: %s", (statements, expected) => {
   expect(outcome(statements, { model: document })).toBe(expected);
 });

@@ -62,6 +62,9 @@ const modeOf = (set: boolean): MemberMode => (set ? "set" : "let");
 
 // --- Names ----------------------------------------------------------------------
 
+/** What they stand for takes the value. Other Office names, such as Rows, may be new variables. */
+const selections = new Set(["activecell", "selection"]);
+
 function nameTarget(
   session: SessionState,
   node: NameNode,
@@ -80,6 +83,8 @@ function nameTarget(
     if (host && session.host.moduleRoot(host, name, true) !== undefined)
       return hostMemberBinding(session, host, name, frame, set, true);
     if (name === "err" && !set) return errTarget(session.err, "number");
+    const selected = !set && !create && selections.has(name) && session.host.root(name);
+    if (selected) return resultTarget(session, selected);
   }
   const cell = declared ?? variable(session, frame, name, create);
   return set || isData(cell) || !isForObjects(session, cell)
