@@ -35,12 +35,15 @@ export function isPrivate({ rules }: Pick<RuleBook, "rules">, place: string): bo
  * is private and not in it is held.
  */
 export function withChosen(book: RuleBook, chosen: readonly SyncRule[]): RuleBook {
-  const isIn = (rules: readonly SyncRule[]) => (path: string) =>
-    rules.some((rule) => rule.path === path);
-  const isOld = chosen.map((rule) => rule.path).some(isIn(book.held));
-  const missing = book.chosen.filter(({ path, mode }) => mode === "off" && !isIn(chosen)(path));
+  const isIn = (rules: readonly SyncRule[], place: string) =>
+    rules.some((rule) => rule.path === place);
   const next = bookOf({ ...book, chosen });
-  return isOld ? withHeld(next, missing.map((rule) => rule.path).filter(Boolean)) : next;
+  if (!chosen.some(({ path }) => isIn(book.held, path))) return next;
+  const missing = book.chosen.filter(({ path, mode }) => mode === "off" && !isIn(chosen, path));
+  return withHeld(
+    next,
+    missing.map((rule) => rule.path),
+  );
 }
 
 /** An entry stands at another place now, with all that is in it. */

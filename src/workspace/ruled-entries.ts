@@ -82,7 +82,7 @@ export class RuledEntries {
     const next = () => this.#astray(book).find(([, proof]) => sought.has(proof));
     for (let entry = next(); entry; entry = next()) {
       const [place, proof] = entry;
-      const after = this.#after(book, { place, proof, found: found.get(proof) });
+      const after = this.#after(book, place, found.get(proof));
       if (after === book) sought.delete(proof);
       book = after;
     }
@@ -96,7 +96,7 @@ export class RuledEntries {
       .toSorted(([one], [other]) => one.length - other.length);
   }
 
-  #after(book: RuleBook, { place, proof, found }: Astray): RuleBook {
+  #after(book: RuleBook, place: string, found: string | undefined): RuleBook {
     // Where it is tells nothing before the folder around it is found.
     const isAstray = (folder: string) => this.#proofAt(folder) !== book.proofs.get(folder);
     if (foldersAround(place).some(isAstray)) return book;
@@ -110,10 +110,9 @@ export class RuledEntries {
         : withEnded(withHeld(book, [found]), place);
     }
     // A file was saved anew, as editors do it. Some leave the earlier text beside it.
+    const renewed = bookOf({ ...book, proofs: new Map(book.proofs).set(place, now) });
     const isLeftOver = found !== undefined && isPrivate(book, place) && !isPrivate(book, found);
-    const next = isLeftOver ? withHeld(book, [found]) : book;
-    const proofs = new Map(next.proofs).set(place, now);
-    return bookOf({ ...next, proofs: isLeftOver ? proofs.set(found, proof) : proofs });
+    return isLeftOver ? withHeld(renewed, [found]) : renewed;
   }
 
   async #placesOf(proofs: readonly string[]): Promise<ReadonlyMap<string, string>> {
@@ -186,8 +185,6 @@ export class RuledEntries {
 }
 
 const mostTries = 3;
-
-type Astray = { place: string; proof: string; found: string | undefined };
 
 const lookOnce = { bigint: true, throwIfNoEntry: false } as const;
 

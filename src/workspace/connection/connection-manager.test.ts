@@ -322,6 +322,16 @@ test("an editor saves a private file by renaming: sync goes on, and the earlier 
   expect(clients.at(-1)!.selections).toEqual([usual, rule("a.txt")]);
 });
 
+test("“Keep here” for a copy leaves the rule to its original, also while that is moved", async () => {
+  const { at, manager, sync } = await ruled(["a.txt"], (at) =>
+    writeFileSync(at("a.txt"), "private"),
+  );
+  renameSync(at("a.txt"), at("b.txt"));
+  await manager.keepHere("copy.txt", true);
+  await sync();
+  expect(manager.settings.selections).toEqual([usual, rule("copy.txt"), rule("b.txt")]);
+});
+
 test("a rule ends with its file, and a new one of that name is asked about", async () => {
   const { at, manager, sync } = await ruled(["a.txt"], (at) =>
     writeFileSync(at("a.txt"), "private"),
