@@ -4,14 +4,15 @@ import type { CalculationBudget } from "../formula/calculation-budget";
 import type { TableResolver } from "../formula/table-references";
 import type {
   FormulaValue,
-  FunctionEngine,
   OperandResult,
   ReferenceLocation,
   ScalarValue,
+  WorkbookEngine,
 } from "../formula/types";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
 import type { CalculationOrder } from "./calculation-order";
+import type { FinishedCells } from "./finished-cells";
 import type { FormulaSheet } from "./work";
 
 export type CalculatedWorkbook = {
@@ -26,11 +27,13 @@ export type SharedCalculation = {
   readonly budget: CalculationBudget;
   readonly order: CalculationOrder;
   readonly tables: TableResolver;
+  readonly past: FinishedCells;
   engine(sheet: string): SheetEngine;
+  clear(): void;
 };
 
 /** The engine of a worksheet, as the rest of the calculator sees it. */
-export type SheetEngine = FunctionEngine &
+export type SheetEngine = WorkbookEngine &
   FormulaSheet & {
     readonly calculator: SharedCalculation;
     /** Whether the formula of a defined name is being calculated, which belongs to no worksheet. */

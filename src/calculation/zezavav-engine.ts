@@ -32,14 +32,13 @@ import { isBlankValue, singleValue } from "../formula/values/worksheet-values";
 import { worksheetFunctions } from "../functions/families";
 import { sheetPrefix } from "../functions/lookup/address-function";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
-import type { Calculator } from "./calculator";
 import { isBlankCell, storedValue } from "./cell-content";
 import type { ComparisonOperand } from "./comparison";
 import { definedNameValue, nameUse } from "./defined-names";
 import { failedFormula } from "./failed-formula";
 import { referencedArea } from "./references";
 import { SheetArea } from "./sheet-area";
-import type { SheetEngine } from "./sheet-engine";
+import type { SharedCalculation, SheetEngine } from "./sheet-engine";
 import { type AskedNode, type AskedWorkbook, treeValue } from "./tree-value";
 import { FormulaCell } from "./work";
 
@@ -48,13 +47,13 @@ const deepestExpression = 128; // within one formula
 const rulePrefix = "validation:";
 
 /** All that changes during a calculation is kept elsewhere, so engines may be inherited from. */
-export class ZezavavEngine implements WorkbookEngine, SheetEngine {
+export class ZezavavEngine implements SheetEngine {
   readonly sheetKey: string;
   private readonly formulas = new Map<string, FormulaCell>();
   private readonly asked: AskedWorkbook;
 
   constructor(
-    readonly calculator: Calculator,
+    readonly calculator: SharedCalculation,
     readonly sheet: WorksheetModel,
   ) {
     this.sheetKey = nameKey(sheet.name);
@@ -91,7 +90,7 @@ export class ZezavavEngine implements WorkbookEngine, SheetEngine {
     return this.calculator.order.run.place.currentCell;
   }
 
-  forSheet(name: string): ZezavavEngine {
+  forSheet(name: string): SheetEngine {
     return this.calculator.engine(name);
   }
 
