@@ -1,5 +1,6 @@
 // Ordinary lists of 5,000 rows with a formula beside each row: what calculating them takes and
-// costs, beside LibreOffice, and what they add to an entry in the real window.
+// costs, beside LibreOffice, and what they add to an entry in the real window. All marks hold
+// on a machine that does nothing else.
 
 import { spawn, spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
