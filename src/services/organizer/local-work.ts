@@ -5,7 +5,13 @@
 import { sha256 } from "../../core/files/sha256";
 import type { OrganizerItem } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
-import { organizerKinds, type CacheEdit, type OrganizerCache } from "./organizer-cache";
+import {
+  organizerKinds,
+  type CacheEdit,
+  type OrganizerCache,
+  type RefusedOperation,
+} from "./organizer-cache";
+import { sendHeldChanges } from "./unsent-work";
 import { wordingOf, type Kind, type Row } from "./wording";
 
 /**
@@ -27,7 +33,12 @@ export function takeLocalItems(cache: CacheEdit, local: OrganizerCache, server: 
     const changes = items.map((value) => {
       return { kind, id: value.id, action: "save", value, base: value.updated_at } as const;
     });
-    if (changes.length > 0) queueChanges(cache, changes);
+    if (changes.length > 0) {
+      const ids = new Set(items.map(({ id }) => id));
+      const isMeant = (other: RefusedOperation) => other.kind === kind && ids.has(other.id);
+      sendHeldChanges(cache, cache.conflicts.filter(isMeant)); // somebody has gone on with them
+      queueChanges(cache, changes);
+    }
     note(cache, server, kind, news);
   }
 }
@@ -72,7 +83,9 @@ function placed<Item extends Row>(
   const known = new Map(own.map((row) => [row.id, row]));
   const wordings = new Set(own.map((row) => wordingOf(kind, row)));
   const undecided = new Set(
-    cache.conflicts.filter((conflict) => conflict.kind === kind).map(({ id }) => id),
+    cache.conflicts
+      .filter((conflict) => conflict.kind === kind && !conflict.isHeld)
+      .map(({ id }) => id),
   );
   return rows
     .filter((row) => !wordings.has(wordingOf(kind, row)))
