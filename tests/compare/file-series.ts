@@ -1,6 +1,8 @@
 // File actions with the real helper, while another program saves, moves, removes or replaces the
-// same entry at a random moment, and the helper is killed at any line now and then. Whoever comes first, the next action works, nothing is left to
-// settle, and every text that nobody removed is in a file or in the Trash.
+// same entry at a random moment, or puts a link in the place of a hidden folder, and the helper is
+// killed at any line now and then. Whoever comes first, the next action works, nothing is left to
+// settle, no file has come where the link leads, and every text that nobody removed is in a file or
+// in the Trash.
 // `SERIES=17 npm run compare -- file-series` plays one of them.
 
 import {
@@ -13,6 +15,7 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -91,6 +94,9 @@ async function playSeries(disk: string, seed: number) {
   };
   const act = pick(Object.keys(acts) as (keyof typeof acts)[]);
 
+  const elsewhere = path.join(disk, "elsewhere");
+  mkdirSync(elsewhere);
+  let link: string | undefined;
   const removed = new Set<string>();
   const place = pick([source, source, `Archive/${name}`, name]);
   const file = () => (isFolder(at(place)) ? at(`${place}/plan.txt`) : at(place));
@@ -113,6 +119,13 @@ async function playSeries(disk: string, seed: number) {
       renameSync(path.dirname(at(place)), at("Old folder"));
       mkdirSync(path.dirname(at(place)));
     },
+    "leads away a hidden folder beside": () => {
+      const names = readdirSync(workspace, { recursive: true }).map(String);
+      link = names.find(isPrivateFolder);
+      if (!link) return;
+      renameSync(at(link), at("Aside"));
+      symlinkSync(elsewhere, at(link));
+    },
   };
   const meddle = pick(Object.keys(meddling) as (keyof typeof meddling)[]);
   const moment = random() * slowestMeddling;
@@ -124,6 +137,8 @@ async function playSeries(disk: string, seed: number) {
   const fail = (what: string) => {
     throw new Error(`${story}. ${what}`);
   };
+  if (readdirSync(elsewhere).length > 0) fail("Something has come where the link leads.");
+  if (link) rmSync(at(link), { force: true });
   death = 0;
   for (const next of [actions, start()]) {
     const folder = `Next ${next === actions}`;

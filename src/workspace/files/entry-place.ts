@@ -46,8 +46,8 @@ export async function heldPlace(
     if (!held) continue;
     if (statusAt(workspace, held)) return held;
     const container = path.posix.dirname(held);
-    const folder = path.posix.dirname(container);
-    if (folder === "." || statusAt(workspace, folder)) continue; // it is where it was, and empty
+    const isTop = path.posix.dirname(container) === ".";
+    if (isTop || statusAt(workspace, container)) continue; // it is where it was, and empty
     const name = path.posix.basename(container);
     const found = await findEntry(workspace, (_, entry) => entry.name === name);
     if (found && statusAt(workspace, `${found}/payload`)) return `${found}/payload`;

@@ -175,8 +175,12 @@ export class JournaledMoves {
     if (await moveTo(path.posix.join(folder, path.posix.basename(source))))
       return this.#cancel(record);
     if (await moveTo(destination)) return this.#finish(record, remember);
-    makeFolder(path.join(workspace, path.dirname(inTrash)));
-    if (!(await moveTo(inTrash))) throw new Error(`“${source}” is still held in ${held}.`);
+    const container = path.join(workspace, path.dirname(inTrash));
+    makeFolder(container);
+    if (!(await moveTo(inTrash))) {
+      quietly(() => rmdirSync(container));
+      throw new Error(`“${source}” is still held in ${held}.`);
+    }
     await this.#keepInTrash(id, fittingPath(source));
     this.#removeEmptyFolders(record);
     return "undone";

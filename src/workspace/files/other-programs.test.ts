@@ -138,13 +138,17 @@ function hold(at: (file: string) => string, { capture }: { capture?: string | un
   renameSync(at(source), at(capture!));
 }
 
-test("a file that a helper held goes back, also when its folder has another name by now", async () => {
-  const { at } = await planWith((at, _workspace, _source, _destination, options) => {
-    hold(at, options);
-    renameSync(at("Documents/Plans"), at("Documents/Ideas"));
-  });
-  expect(readFileSync(at("Documents/Ideas/plan.txt"), "utf8")).toBe("plan 2");
-});
+test.each([false, true])(
+  "a file that a helper held goes back when its folder has another name, and a new one its place: %s",
+  async (isReplaced) => {
+    const { at } = await planWith((at, _workspace, _source, _destination, options) => {
+      hold(at, options);
+      renameSync(at("Documents/Plans"), at("Documents/Ideas"));
+      if (isReplaced) mkdirSync(at("Documents/Plans"));
+    });
+    expect(readFileSync(at("Documents/Ideas/plan.txt"), "utf8")).toBe("plan 2");
+  },
+);
 
 test("a file that a helper held is in the Trash when both of its places are taken", async () => {
   const { at, items, perform } = await planWith(
