@@ -30,6 +30,9 @@ test.each([
     "B2, B3 and B4 are texts, and this formula leaves them out.",
   ],
   ['COUNTIF(B1:B2,">"&B1)', "B2 is text, and this formula leaves it out."],
+  ["B2*2+B1", "This formula can't calculate with B2, which is text."],
+  ["B4*2", ""], // the text of a whole number will do
+  ["SUBTOTAL(3,B1:B3)", ""],
   ["SUM(Other!A1)", "Other!A1 is text, and this formula leaves it out."],
   ["COUNTA(B1:B4)&VLOOKUP(5,B1:B4,1,FALSE)&SUM(A1:A3,Nowhere)", ""],
 ])("%s: %s", (cell, expected) => {

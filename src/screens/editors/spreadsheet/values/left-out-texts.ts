@@ -1,14 +1,13 @@
 // Amounts and dates that are texts, which sums leave out: what to say of such a cell, and of a
-// formula that adds up others.
+// formula that reads others.
 
-import { isPlainReference, type Argument, type WorkbookEngine } from "../../../../formula/types";
 import { addresses } from "../../../../formula/cell-area";
 import { calculatedTree } from "../../../../formula/formula-tree";
 import { isSameName } from "../../../../formula/identifiers";
+import type { Argument, WorkbookEngine } from "../../../../formula/types";
 import { worksheetNumberText } from "../../../../formula/values/worksheet-values";
-import { aggregateFunction } from "../../../../functions/numbers/aggregate-functions";
-import { worksheetStatisticsFunction } from "../../../../functions/numbers/statistics-functions";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
+import { numberReferences } from "../../../../functions/numbers/number-references";
 import { type WrittenValue, writtenValue } from "../../../../functions/text/written-values";
 import type {
   WorkbookModel,
@@ -35,117 +34,62 @@ function asTyped(written: WrittenValue): string {
   }
 }
 
-type CallNode = Extract<Argument, { kind: "call" }>;
+/** The cell of a formula, and a calculator for it. */
+type Place = {
+  model: WorkbookModel;
+  sheet: WorksheetModel;
+  address: string;
+  engine: WorkbookEngine;
+};
 
-type Place = { model: WorkbookModel; sheet: WorksheetModel };
+/** Empty for a formula that reads no amount in vain. */
+export function leftOutReason(place: Place, formula: string): string {
+  const { added, operands } = numberReferences(calculatedTree(formula));
+  const leftOut = textAmounts(place, added);
+  if (leftOut.length === 1) return `${leftOut[0]} is text, and this formula leaves it out.`;
+  if (leftOut.length > 1) return `${named(leftOut)} are texts, and this formula leaves them out.`;
+  if (!place.engine.evaluateResult(formula, place.address).error) return "";
+  const texts = textAmounts(place, operands);
+  if (texts.length === 0) return "";
+  return `This formula can't calculate with ${named(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
+}
 
 const mostNamed = 3; // cells
 
-/** Empty for a formula that leaves no amount out. */
-export function leftOutReason(
-  place: Place,
-  engine: WorkbookEngine,
-  formula: string,
-  address: string,
-): string {
-  const cells = new Set<string>();
-  for (const reference of addedReferences(calculatedTree(formula)))
-    for (const cell of textAmounts(place, engine, reference, address)) cells.add(cell);
-  if (cells.size === 0) return "";
-  const named = [...cells].slice(0, mostNamed);
-  const others = cells.size - named.length;
-  const all = others > 0 ? `${named.join(", ")} and ${others} more` : joined(named);
-  return cells.size === 1
-    ? `${all} is text, and this formula leaves it out.`
-    : `${all} are texts, and this formula leaves them out.`;
+function named(cells: readonly string[]): string {
+  const others = cells.length - mostNamed;
+  if (others > 0) return `${cells.slice(0, mostNamed).join(", ")} and ${others} more`;
+  return cells.join(", ").replace(/, ([^,]*)$/, " and $1");
 }
 
-const joined = (names: readonly string[]) => names.join(", ").replace(/, ([^,]*)$/, " and $1");
-
-const addingFunctions = new Set([
-  ...aggregateFunction.keys(),
-  ...worksheetStatisticsFunction.keys(),
-  ...["SUBTOTAL", "NPV", "IRR"],
-]);
-for (const name of ["COUNTA", "COUNTBLANK"]) addingFunctions.delete(name);
-
-/** Where the conditions begin among the arguments of a function, and where its numbers stand. */
-const conditionalFunctions = new Map<string, { conditions: number; numbers?: number }>([
-  ["COUNTIF", { conditions: 0 }],
-  ["COUNTIFS", { conditions: 0 }],
-  ["SUMIF", { conditions: 0, numbers: 2 }],
-  ["AVERAGEIF", { conditions: 0, numbers: 2 }],
-  ["SUMIFS", { conditions: 1, numbers: 0 }],
-  ["AVERAGEIFS", { conditions: 1, numbers: 0 }],
-]);
-
-/** The references whose texts a formula leaves out. */
-function addedReferences(root: Argument): Argument[] {
-  const found: Argument[] = [];
-  const waiting = [root];
-  for (let node = waiting.pop(); node; node = waiting.pop())
-    switch (node.kind) {
-      case "call":
-        found.push(...numberArguments(node).filter(isPlainReference));
-        waiting.push(...node.args);
-        break;
-      case "group":
-      case "unary":
-        waiting.push(node.value);
-        break;
-      case "binary":
-        waiting.push(node.left, node.right);
+/** The cells behind the references that hold an amount as a text. */
+function textAmounts(place: Place, references: readonly Argument[]): string[] {
+  const found = new Set<string>();
+  for (const reference of references) {
+    const area = locationOf(place, reference);
+    const sheet = area && place.model.sheets.find(({ name }) => isSameName(name, area.sheet));
+    if (!sheet) continue;
+    const engine = place.engine.forSheet(sheet.name);
+    for (const address of addresses(area)) {
+      const cell = sheet.cells[address];
+      const text = cell && textIn(cell, address, engine);
+      if (text && writtenValue(text))
+        found.add(sheet === place.sheet ? address : sheetPrefix(sheet.name) + address);
     }
-  return found;
-}
-
-function numberArguments({ name, args }: CallNode): readonly Argument[] {
-  if (addingFunctions.has(name)) return args;
-  const { conditions, numbers } = conditionalFunctions.get(name) ?? {};
-  if (conditions === undefined) return [];
-  // Only numbers are above or below a limit.
-  const ordered = args.filter(
-    (_, at) => at >= conditions && (at - conditions) % 2 === 0 && isLimit(args[at + 1]),
-  );
-  return numbers === undefined ? ordered : [...ordered, args[numbers] ?? args[0]!];
-}
-
-/** Such as ">5", or "<"&B1. */
-function isLimit(condition: Argument | undefined): boolean {
-  let node = condition;
-  while (node?.kind === "binary") node = node.left;
-  return node?.kind === "string" && /^[<>](?!>)/.test(node.value);
-}
-
-function textAmounts(
-  { model, sheet: own }: Place,
-  engine: WorkbookEngine,
-  reference: Argument,
-  from: string,
-): string[] {
-  const area = locationOf(engine, reference, from);
-  const sheet = area && model.sheets.find(({ name }) => isSameName(name, area.sheet));
-  if (!sheet) return [];
-  const prefix = sheet === own ? "" : sheetPrefix(sheet.name);
-  const found: string[] = [];
-  for (const address of addresses(area)) {
-    const cell = sheet.cells[address];
-    const text = cell && cellText(cell, engine.forSheet(sheet.name), address);
-    if (text && writtenValue(text)) found.push(prefix + address);
   }
-  return found;
+  return [...found];
 }
 
 /** None for a reference that leads nowhere, of which the formula's own error tells. */
-function locationOf(engine: WorkbookEngine, reference: Argument, from: string) {
+function locationOf({ engine, address }: Place, reference: Argument) {
   try {
-    return engine.referenceLocation(reference, from);
+    return engine.referenceLocation(reference, address);
   } catch {
     return undefined;
   }
 }
 
-function cellText(cell: WorksheetCell, engine: WorkbookEngine, address: string) {
+function textIn(cell: WorksheetCell, address: string, engine: WorkbookEngine) {
   const value = cell.formula ? engine.evaluateForDisplay(cell.formula, address) : cell.value;
   const isText = cell.formula || cell.type === undefined || cell.type === "text";
   return isText && typeof value === "string" ? value : undefined;

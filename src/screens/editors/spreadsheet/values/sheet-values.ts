@@ -103,7 +103,9 @@ export class SheetValues {
     let reason = this.#leftOut.get(address);
     if (reason === undefined) {
       const { formula, value, type } = this.cell(address) ?? {};
-      if (formula) reason = leftOutReason(this, this.#fresh(), formula, address);
+      const { model, sheet } = this;
+      if (formula)
+        reason = leftOutReason({ model, sheet, address, engine: this.#fresh() }, formula);
       else reason = type === "text" ? textAmountReason(String(value)) : "";
       this.#leftOut.set(address, reason);
     }
