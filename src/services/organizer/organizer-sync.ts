@@ -232,7 +232,8 @@ export class OrganizerSync {
     const { item, refusal } = answer;
     if (!item || item.updated_at === updatedAt) return refusal !== undefined;
     await account.mutate((cache) => settleChanges(cache, [answer]));
-    lists.get(operation.kind)!.items.push(item);
+    const list = lists.get(operation.kind)!;
+    list.items = [...list.items.filter(({ id }) => id !== item.id), item];
     return true;
   }
 
