@@ -2,22 +2,15 @@
 // real window, beside the toolkit alone. Needs a display and an installed browser.
 
 import { spawnSync } from "node:child_process";
-import { chmodSync, mkdirSync, statSync, writeFileSync } from "node:fs";
-import path from "node:path";
 import { build } from "esbuild";
 import type { Page } from "playwright-core";
 import type { BlockNode, Mark, RichDocument } from "../../src/documents/model/rich-document";
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
-import { writeRichDocument } from "../../src/documents/word/write-document";
-import {
-  browser,
-  openApplication,
-  openBareBrowser,
-  scratchFolder,
-} from "../../src/testing/open-application";
+import { browser, openBareBrowser, scratchFolder } from "../../src/testing/open-application";
 import type { showBareToolkit } from "./lib/bare-toolkit";
 import { printFigure } from "./lib/figures";
+import { openDocument } from "./lib/open-document";
 import { drawnAfter, median, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
@@ -121,35 +114,6 @@ async function replaceAll(page: Page, found: string, replacement: string): Promi
 }
 
 // ── The window ───────────────────────────────────────────────────────────────
-
-/** Opened by the user, who has chosen the file as soon as the system's dialog stands. */
-async function openDocument(model: RichDocument) {
-  const profile = scratchFolder();
-  const file = path.join(profile, "document.docx");
-  writeFileSync(file, await writeRichDocument(model));
-  const dialogs = path.join(profile, "tools", "zenity");
-  mkdirSync(path.dirname(dialogs), { recursive: true });
-  writeFileSync(
-    dialogs,
-    `#!/bin/sh\n[ "$1" = --version ] || { touch "${profile}/chosen"; echo "${file}"; }\n`,
-  );
-  chmodSync(dialogs, 0o755);
-  const { page, end } = await openApplication(profile);
-  await page.waitForTimeout(3_000); // the start itself is over then
-
-  const shown = page.evaluate(untilShown);
-  await page.getByRole("button", { name: "Open", exact: true }).click();
-  const shownAt = await shown;
-  return { page, end, opening: shownAt - statSync(path.join(profile, "chosen")).mtimeMs };
-}
-
-/** Runs in the page. The time of day in milliseconds when the text has been drawn. */
-async function untilShown(): Promise<number> {
-  do await new Promise((frame) => requestAnimationFrame(frame));
-  while (!document.querySelector(".document-content p"));
-  await scheduler.postTask(() => {}, { priority: "user-blocking" });
-  return performance.timeOrigin + performance.now();
-}
 
 async function showReviewPanel(page: Page) {
   await page.getByRole("button", { name: "Review", exact: true }).click();

@@ -15,6 +15,7 @@ import { EscapeKey } from "./keys/escape-key";
 import { TabKey } from "./keys/tab-key";
 import { TextEnds } from "./keys/text-ends";
 import { EndlessWords } from "./pages/endless-words";
+import { LongText } from "./pages/long-text";
 import { TamwickDocumentLineMetrics } from "./pages/page-lines";
 import { Heading, Paragraph } from "./pages/text-block-view";
 import { Endnote, Footnote, NoteNumbers } from "./references/note-views";
@@ -83,6 +84,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     EmptyLook,
     TamwickDocumentLineMetrics.configure({ report }),
     EndlessWords,
+    LongText,
     Insertion,
     Deletion,
     Comment,

@@ -20,6 +20,7 @@ export function EditingSurface() {
     editor.mount(surface);
     hideFromReact(editor.view.dom);
     reachAcrossPage(editor.view);
+    startWriting(editor);
     place.current!.append(surface);
     return () => {
       editor.unmount();
@@ -27,7 +28,7 @@ export function EditingSurface() {
     };
   }, [editor]);
 
-  useEffect(() => startWriting(editor), [editor]);
+  useEffect(() => focusSelection(editor.view), [editor]);
   useEffect(() => selectReadOnlyText(editor), [editor]);
   useEffect(() => findPlaceAgain(editor), [editor]);
 
@@ -41,7 +42,6 @@ export function EditingSurface() {
 function startWriting({ state, view }: Editor) {
   const start = Selection.findFrom(state.doc.resolve(0), 1, true);
   if (start) view.dispatch(state.tr.setSelection(start));
-  focusSelection(view);
 }
 
 /**

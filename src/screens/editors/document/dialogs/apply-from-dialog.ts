@@ -9,9 +9,12 @@ import { focusSelection } from "../selection/show-selection";
  * Runs a change. Gives the sentence when it was refused, for the dialog to show; the
  * window's message line has it too.
  */
-export function applyFromDialog({ props }: OpenDocument, change: () => unknown) {
+export function applyFromDialog(document: OpenDocument, change: () => unknown) {
+  const { props } = document;
   props.report("");
   const refusal = applyChange(change);
+  // The page shows it before the dialog gives the keyboard back, which lays the text out.
+  flushSync(() => document.setView({}));
   if (refusal) props.report(refusal);
   return refusal;
 }

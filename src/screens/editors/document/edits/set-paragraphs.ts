@@ -1,13 +1,23 @@
-// Gives all selected paragraphs, headings and program texts the same settings. It is one
-// step, however many there are: a step for each takes seconds in a long document.
+// Changes all selected paragraphs, headings and program texts. It is one step, however many
+// there are: a step for each takes seconds in a long document.
 
 import type { Editor } from "@tiptap/core";
 import { Fragment, type Attrs, type Node } from "@tiptap/pm/model";
+import type { Transaction } from "@tiptap/pm/state";
 
 type Range = { from: number; to: number };
+type Change = (block: Node) => Node;
 
+/** Gives them the same settings. */
 export function setParagraphs({ state, view }: Editor, attrs: Attrs): void {
-  const { selection, tr } = state;
+  const changed = (block: Node) =>
+    block.type.create({ ...block.attrs, ...attrs }, block.content, block.marks);
+  view.dispatch(changeParagraphs(state.tr, changed));
+}
+
+/** `change` gives a block of the same length, or the same one where nothing is to change. */
+export function changeParagraphs(tr: Transaction, change: Change): Transaction {
+  const { selection } = tr;
   for (const { $from, $to } of selection.ranges) {
     const range = $from.blockRange($to);
     if (!range) continue;
@@ -15,24 +25,23 @@ export function setParagraphs({ state, view }: Editor, attrs: Attrs): void {
     const before = parent.children.slice(startIndex, endIndex);
     let pos = start;
     const after = before.map((block) => {
-      const changed = withSettings(block, pos, { from: $from.pos, to: $to.pos }, attrs);
+      const changed = withChange(block, pos, { from: $from.pos, to: $to.pos }, change);
       pos += block.nodeSize;
       return changed;
     });
     // Sizes stay, so the positions of other ranges do too.
     if (after.some((block, i) => block !== before[i])) tr.replaceWith(start, end, after);
   }
-  view.dispatch(tr.setSelection(selection.getBookmark().resolve(tr.doc)));
+  return tr.setSelection(selection.getBookmark().resolve(tr.doc));
 }
 
 /** The node itself where nothing in it changes. */
-function withSettings(node: Node, pos: number, selected: Range, attrs: Attrs): Node {
+function withChange(node: Node, pos: number, selected: Range, change: Change): Node {
   if (node.isLeaf || pos + node.nodeSize <= selected.from || pos >= selected.to) return node;
-  if (node.isTextblock)
-    return node.type.create({ ...node.attrs, ...attrs }, node.content, node.marks);
+  if (node.isTextblock) return change(node);
   const content: Node[] = [];
   node.forEach((child, offset) =>
-    content.push(withSettings(child, pos + 1 + offset, selected, attrs)),
+    content.push(withChange(child, pos + 1 + offset, selected, change)),
   );
   return node.copy(Fragment.from(content));
 }

@@ -11,6 +11,7 @@ import { useDocument, useOpenDocument, type OpenDocument } from "../open-documen
 import { PageNotes } from "../references/page-notes";
 import { askForMenu, pressBesideText } from "../selection/reach-across-page";
 import "./document-page.css";
+import { forgetLayout, isLongText } from "./long-text";
 import { PageFolios } from "./page-folios";
 import { sheetStyle } from "./page-style";
 import { effectiveZoom, pixelsPerInch } from "./page-zoom";
@@ -35,28 +36,32 @@ export function DocumentPage() {
   );
 }
 
-/** Blocks from which on it pays to leave those out of sight alone. */
-const longDocument = 1000;
-
 function Sheet() {
   const layout = useDocument(layoutOf);
   const zoom = useDocument(effectiveZoom);
   const { header, footer, top, bottom, pageNumbers } = layout;
   const hasColumns = (layout.columns ?? 1) > 1;
-  // Text in columns breaks anywhere, which only what is laid out can do.
-  const isLong =
-    useDocument(({ editor }) => editor.state.doc.childCount >= longDocument) && !hasColumns;
+  const isLong = useDocument(({ editor }) => isLongText(editor.state.doc)) && !hasColumns;
+  const text = useRef<HTMLDivElement>(null);
+  const hadColumns = useRef(hasColumns);
+
+  useLayoutEffect(() => {
+    if (hadColumns.current && !hasColumns) forgetLayout(text.current!);
+    hadColumns.current = hasColumns;
+  }, [hasColumns]);
+
   return (
-    <article
-      className={isLong ? "document-page long" : "document-page"}
-      style={{ ...sheetStyle(layout), zoom }}
-    >
+    <article className="document-page" style={{ ...sheetStyle(layout), zoom }}>
       {header && (
         <div className="document-header-text" style={{ height: top * pixelsPerInch }}>
           {header}
         </div>
       )}
-      <div style={hasColumns ? documentColumnStyle(layout) : undefined}>
+      <div
+        ref={text}
+        className={hasColumns ? "in-columns" : undefined}
+        style={hasColumns ? documentColumnStyle(layout) : undefined}
+      >
         <EditingSurface />
       </div>
       <PageNotes />

@@ -44,9 +44,6 @@ class PageLines implements PluginView {
     this.#view = view;
     this.#report = report;
     this.#textStyle = pageTextStyle(view.state);
-    // The text is laid out once, when its lines are known.
-    view.dom.style.contentVisibility = "hidden";
-    view.dom.addEventListener("focus", this.#layOut);
     this.#sizes.observe(view.dom);
     document.addEventListener("visibilitychange", this.#schedule);
     this.#schedule();
@@ -61,16 +58,7 @@ class PageLines implements PluginView {
     this.#sizes.disconnect();
     this.#stopListening();
     document.removeEventListener("visibilitychange", this.#schedule);
-    this.#view.dom.removeEventListener("focus", this.#layOut);
   }
-
-  /**
-   * The first keys may come before the first frame. In text without a layout, browsers would
-   * write each of them into a paragraph of its own, the last one first.
-   */
-  readonly #layOut = () => {
-    if (this.#view.dom.style.contentVisibility) this.#measure();
-  };
 
   readonly #schedule = () => {
     this.#frame ||= requestAnimationFrame(() => {
@@ -107,7 +95,6 @@ class PageLines implements PluginView {
         this.#hasReported = true;
       }
     }
-    dom.style.contentVisibility = "";
   }
 }
 

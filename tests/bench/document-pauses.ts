@@ -1,0 +1,100 @@
+// The longest time without a frame that commands leave the window in, in a document of 20,000
+// nodes. Needs a display and an installed browser.
+
+import { spawnSync } from "node:child_process";
+import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
+import { longDocument } from "../../src/documents/testing/long-document";
+import { browser } from "../../src/testing/open-application";
+import { printFigure } from "./lib/figures";
+import { openDocument } from "./lib/open-document";
+
+if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
+  console.error("This needs a display and Chromium, Chrome or Edge.");
+  process.exit(1);
+}
+spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
+
+const sentence = "The quick brown fox jumps over the lazy dog.";
+const paragraphs = documentOf(...Array.from({ length: 5_000 }, () => paragraph(text(sentence))));
+const long = longDocument();
+const untracked = { ...long, review: { ...long.review!, enabled: false } };
+
+let { page, end } = await openDocument(paragraphs);
+await selectAll();
+await pause("“Heading 1” for 5,000 paragraphs", chooseStyle("Heading 1"));
+await pause("its undo", press("Control+z"));
+await pause("bullets for them", click("Bullets"));
+await pause("no bullets again", click("Bullets"));
+await pause("numbers for them", click("Numbering"));
+await pause("their undo", press("Control+z"));
+await pause("no formatting", click("Clear formatting"));
+await click("Layout")();
+await pause("two columns", await columns(2));
+await pause("one column", await columns(1));
+await end();
+
+({ page, end } = await openDocument(untracked));
+await selectAll();
+await pause("copying 20,000 nodes", press("Control+c"));
+await pause("deleting them", press("Delete"));
+await pause("its undo", press("Control+z"));
+await click("Review")();
+await pause("accepting all changes", click("Accept all changes"));
+await pause("a new document", press("Control+n"));
+await pause("pasting 20,000 nodes", press("Control+v"));
+await pause("the other tab", () =>
+  page
+    .getByRole("button", { name: /document\.docx/ })
+    .first()
+    .click(),
+);
+await end();
+process.exit();
+
+function press(keys: string) {
+  return () => page.keyboard.press(keys);
+}
+
+function click(name: string) {
+  return () =>
+    page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().click();
+}
+
+function chooseStyle(style: string) {
+  return () => page.getByLabel("Paragraph style").selectOption({ label: style });
+}
+
+async function selectAll() {
+  await page.locator(".document-content").click();
+  await page.keyboard.press("Control+a");
+}
+
+/** What is left to do is one click. */
+async function columns(count: number) {
+  await click("Page setup")();
+  await page.getByLabel("Columns", { exact: true }).selectOption(String(count));
+  return click("Apply page setup");
+}
+
+async function pause(command: string, run: () => Promise<unknown>) {
+  const longest = page.evaluate(longestPause);
+  await run();
+  printFigure(`the longest pause of ${command}`, {
+    time: await longest,
+    comparison: 1_000,
+    mark: 1,
+  });
+}
+
+/** Runs in the page, until it has been quiet for a second. */
+async function longestPause(): Promise<number> {
+  let longest = 0;
+  let last = performance.now();
+  for (let noticed = last; last - noticed < 1_000;) {
+    const now = await new Promise<number>((frame) => requestAnimationFrame(frame));
+    if (now - last > 100) noticed = now;
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return longest;
+}
