@@ -41,7 +41,7 @@ async function longDocumentInEditor() {
   printFigure("opening until one can type, beside the toolkit without a file", {
     time: median([...openings, opening]),
     comparison: bare.opening,
-    mark: 2,
+    mark: 1.7,
   });
   await showReviewPanel(page);
   for (const [place, share] of Object.entries(places)) {

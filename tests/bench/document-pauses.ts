@@ -42,12 +42,7 @@ await click("Review")();
 await pause("accepting all changes", click("Accept all changes"));
 await pause("a new document", press("Control+n"));
 await pause("pasting 20,000 nodes", press("Control+v"));
-await pause("the other tab", () =>
-  page
-    .getByRole("button", { name: /document\.docx/ })
-    .first()
-    .click(),
-);
+await pause("the other tab", () => page.locator(".file-tab button").first().click());
 await end();
 process.exit();
 
