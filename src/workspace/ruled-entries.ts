@@ -62,15 +62,13 @@ export class RuledEntries {
       .filter((place) => this.isThere(place));
   }
 
-  /** Takes up what has come to the places of rules. Answers whether other programs have moved any. */
-  note(): boolean {
+  /** The book after all that other programs have done. At once where that is nothing. */
+  followed(): RuleBook | Promise<RuleBook> {
     this.keep(this.#book);
-    return this.#astray(this.#book).length > 0;
+    return this.#astray(this.#book).length > 0 ? this.#follow(this.#book) : this.#book;
   }
 
-  /** The book after all that other programs have done. */
-  async followed(): Promise<RuleBook> {
-    const before = this.#book;
+  async #follow(before: RuleBook): Promise<RuleBook> {
     const root = this.#proofAt("");
     if (root === undefined) return before;
     // On another disk, whatever seems to be gone was never there.
@@ -130,8 +128,9 @@ export class RuledEntries {
   /** The book with which an entry, or its copy, may appear at another place. */
   async along(move: RuledMove, ask?: AskToKeep): Promise<RuleBook> {
     const { source, destination, isCopy = false, from = source } = move;
-    const after = isCopy ? this.#book : withMoved(this.#book, source, destination);
-    const exposed = exposedPlaces(this.#book, after, move).filter((place) =>
+    const before = await this.followed();
+    const after = isCopy ? before : withMoved(before, source, destination);
+    const exposed = exposedPlaces(before, after, move).filter((place) =>
       this.isThere(from + place.slice(destination.length)),
     );
     const [first] = exposed;

@@ -97,13 +97,14 @@ async function playDays(usual: SyncRule["mode"]): Promise<string[]> {
     manager.syncNow();
     await after(random() * 150);
     if (random() < 0.5) saveByRenaming(`${places().around}/diary.txt`);
-    if (random() < 0.5) await bring(`Desk/brought ${round}.txt`, places().around);
-    else renameSync(at(`Desk/brought ${round}.txt`), at(`${places().around}/brought ${round}.txt`));
+    await move(`Desk/brought ${round}.txt`, `${places().around}/brought ${round}.txt`);
+    const letter = `private ${round}.txt`;
+    if (random() < 0.2) await act("copy", `${places().inside}/${letter}`, `copy of ${letter}`);
     // Few names, so that the rules of earlier places are met again.
     const name = `${random() < 0.5 ? "Letters" : "Private"}${Math.floor(random() * 6)}`;
     const now = places();
     const [from, to] = random() < 0.5 ? [now.around, name] : [now.inside, `${now.around}/${name}`];
-    if (!entryAt(at(to))) renameSync(at(from), at(to));
+    if (!entryAt(at(to))) await move(from, to);
     if (random() < 0.2) {
       await manager.close();
       manager = open();
@@ -146,13 +147,19 @@ async function playDays(usual: SyncRule["mode"]): Promise<string[]> {
     renameSync(at(`${file}.new`), at(file));
   }
 
-  /** In the window. */
-  async function bring(source: string, folder: string) {
+  /** With another program, or in the window. */
+  async function move(source: string, destination: string) {
+    if (random() < 0.5) renameSync(at(source), at(destination));
+    else await act("move", source, destination);
+  }
+
+  async function act(kind: "move" | "copy", source: string, destination: string) {
     const selection = workspaceSelection(lstatSync(at(source), { bigint: true }));
+    const { dir: folder, base: name } = path.posix.parse(destination);
     try {
-      await actions.perform({ kind: "move", source, selection, folder });
+      await actions.perform({ kind, source, selection, folder, name });
     } catch (error) {
-      faults.push(`${source} to ${folder}: ${(error as Error).message}`);
+      faults.push(`${source} to ${destination}: ${(error as Error).message}`);
     }
   }
 }

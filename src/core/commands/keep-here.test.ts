@@ -14,7 +14,7 @@ function withPrivateFolder(questions: string[] = []) {
   const { zezavav, shell, store, run } = testZezavav({
     services: {
       connection: fake({
-        exposes: (source: string, target: string) => isPrivate(source) && !isPrivate(target),
+        exposes: async (source: string, target: string) => isPrivate(source) && !isPrivate(target),
         keepHere,
         questions: () => questions,
         syncNow: () => ({ scheduled: true }),

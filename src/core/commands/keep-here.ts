@@ -35,14 +35,13 @@ export function copyAsker({ shell, store, services, window }: Surroundings) {
   return async (sources: readonly string[], target: string, name = path.basename(target)) => {
     if (!isInside(target)) return true;
     const copy = placeOf(target);
-    const source = sources
-      .filter(isInside)
-      .map(placeOf)
-      .find((place) => connection.exposes(place, copy));
-    if (source === undefined) return true;
-    answer ??= await askToKeep(shell.dialogs, window, { source, copy: name });
-    if (answer === "keep") await connection.keepHere(copy, true);
-    return answer !== "cancel";
+    for (const source of sources.filter(isInside).map(placeOf)) {
+      if (!(await connection.exposes(source, copy))) continue;
+      answer ??= await askToKeep(shell.dialogs, window, { source, copy: name });
+      if (answer === "keep") await connection.keepHere(copy, true);
+      return answer !== "cancel";
+    }
+    return true;
   };
 }
 

@@ -80,7 +80,7 @@ export interface ConnectionManager {
   configure(settings: Partial<ConnectionSettings>): Promise<ConnectionView>;
   pair(code: string, deviceName: string): Promise<ConnectionView>;
   /** Whether somebody keeps the source on this computer, and sync would send its copy at the target. */
-  exposes(source: string, target: string): boolean;
+  exposes(source: string, target: string): Promise<boolean>;
   /** Paths where something stands that may be private. It isn't synced before somebody says so. */
   questions(): string[];
   /** An answer: what is at a path, or comes there, stays on this computer, or is synced. */

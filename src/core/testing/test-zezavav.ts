@@ -50,7 +50,7 @@ const quietServices: Partial<Services> = {
   connection: fake({
     generation: 0,
     view: () => fake({ paired: false }),
-    exposes: () => false,
+    exposes: async () => false,
     questions: () => [],
     hasSyncRules: () => false,
     close: nothing,

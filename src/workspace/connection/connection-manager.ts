@@ -291,8 +291,8 @@ export class ConnectionManager implements ConnectionService {
     this.status = passingStatus("ready", { ...this.status, issues: undefined });
   }
 
-  exposes(source: string, target: string): boolean {
-    const { book } = this.#ruledEntries;
+  async exposes(source: string, target: string): Promise<boolean> {
+    const book = await this.#ruledEntries.followed();
     return isPrivate(book, source) && modeFor(target, book.rules) !== "off";
   }
 
@@ -471,8 +471,8 @@ export class ConnectionManager implements ConnectionService {
     let client = paired;
     try {
       // What another program has moved takes its rules along before anything is synced.
-      const isAstray = this.#ruledEntries.note();
-      const book = isAstray ? await this.#ruledEntries.followed() : this.#ruledEntries.book;
+      const followed = this.#ruledEntries.followed();
+      const book = followed instanceof Promise ? await followed : followed;
       if (!this.#isCurrent(client)) return;
       this.#useRules(book);
       client = this.client!;

@@ -129,7 +129,8 @@ export class Computer {
   }
 
   async sync(): Promise<CycleResult> {
-    if (this.#ruled.note()) this.#useRules(await this.#ruled.followed());
+    const followed = this.#ruled.followed();
+    if (followed instanceof Promise) this.#useRules(await followed);
     return this.client.cycle();
   }
 
