@@ -62,7 +62,7 @@ const written = {
   ...{ A7: 45322, A8: "1/31/2024", B1: "5/6/2024", B2: "7/6/2024" },
 };
 
-const unclearDate = 'Write the date as in ">"&DATE(2024,12,31).';
+const unclearDate = 'Write the date with DATE, as in ">"&DATE(2024,12,31).';
 
 test.each([
   ["A1:A8,5%", 2],
