@@ -45,7 +45,6 @@ export class RuledEntries {
     return this.#book;
   }
 
-  /** Run before the settings are saved. */
   keep(book: RuleBook): void {
     this.#book = this.#noted(book);
     const text = textOf(this.#book);

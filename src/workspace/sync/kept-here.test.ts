@@ -56,6 +56,26 @@ test.each<Ways[number]>([
   expect(one.texts()).toContain("private");
 });
 
+test.each([
+  ["in the window", (one: Computer) => one.move("Projects", "Work")],
+  ["with another program", (one: Computer) => one.moveOutside("Projects", "Work")],
+])("the only synced folder is renamed %s, and the server follows", async (_, rename) => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder(), {
+    selections: [
+      { path: "", mode: "off" },
+      { path: "Projects", mode: "two-way" },
+    ],
+  });
+  one.write("Projects/a.txt", "shared");
+  await one.sync();
+  const [{ id } = { id: "" }] = server.files.files();
+  await rename(one);
+  for (let cycle = 0; cycle < 2; cycle += 1) expect((await one.sync()).issues).toEqual([]);
+  expect(server.files.files()).toMatchObject([{ id, path: "Tamwick Zezavav/Work/a.txt" }]);
+  expect(one.contents()).toEqual({ Work: null, "Work/a.txt": "shared" });
+});
+
 test("when something private moves, no other file is read again", async () => {
   const one = new Computer(await serverForTest(), scratchFolder(), { selections });
   one.write("Home/Private/a.txt", "private");
