@@ -1,11 +1,15 @@
-// The longest time without a frame that commands leave the window in, in a document of 20,000
-// nodes. Needs a display and an installed browser.
+// The longest time without a frame that commands leave the window in, in documents of 20,000
+// nodes and in a workbook of 90,000 cells. Needs a display and an installed browser.
 
 import { spawnSync } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import path from "node:path";
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
-import { browser } from "../../src/testing/open-application";
+import { browser, openApplication, scratchFolder } from "../../src/testing/open-application";
+import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import { printFigure } from "./lib/figures";
+import { workbookWithFormulas } from "./lib/large-workbook";
 import { openDocument } from "./lib/open-document";
 
 if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
@@ -44,6 +48,28 @@ await pause("a new document", press("Control+n"));
 await pause("pasting 20,000 nodes", press("Control+v"));
 await pause("the other tab", () => page.locator(".file-tab button").first().click());
 await end();
+
+({ page, end } = await openWorkbook());
+await selectCells("A1:J1800");
+await pause("bold for 18,000 cells", click("Bold"));
+await pause("its undo", press("Control+z"));
+await pause("copying them", press("Control+c"));
+await pause("deleting them", press("Delete"));
+await pause("its undo", press("Control+z"));
+await pause("cutting them", press("Control+x"));
+await selectCells("C3");
+await pause("moving them", press("Control+v"));
+await pause("its undo", press("Control+z"));
+await click("Home")();
+await selectCells("A1:I1800"); // formulas are not sorted
+await click("Data")();
+await pause("sorting by a column", click("Sort A–Z"));
+await pause("its undo", press("Control+z"));
+await page.locator('[data-cell="B2"]').click();
+await click("Insert")();
+await pause("a new row", click("Insert rows above"));
+await pause("its undo", press("Control+z"));
+await end();
 process.exit();
 
 function press(keys: string) {
@@ -62,6 +88,20 @@ function chooseStyle(style: string) {
 async function selectAll() {
   await page.locator(".document-content").click();
   await page.keyboard.press("Control+a");
+}
+
+async function selectCells(range: string) {
+  await page.getByLabel("Range").fill(range);
+  await page.keyboard.press("Enter");
+}
+
+async function openWorkbook() {
+  const profile = scratchFolder();
+  const file = path.join(profile, "workbook.xlsx");
+  writeFileSync(file, await writeWorkbook(workbookWithFormulas()));
+  const opened = await openApplication(profile, "--tamwick-open", file);
+  await opened.page.getByText("Saved on this computer").waitFor();
+  return opened;
 }
 
 /** What is left to do is one click. */
