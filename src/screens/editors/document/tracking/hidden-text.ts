@@ -1,8 +1,9 @@
 // Text that the review display hides is no place for the cursor: the browser may take no key
-// there, and loses what an input method composes. So the cursor stands behind such text.
+// there, and loses what an input method composes. So the cursor stands behind such text, and
+// a selection ends before it.
 
 import type { Node, ResolvedPos } from "@tiptap/pm/model";
-import { TextSelection, type EditorState } from "@tiptap/pm/state";
+import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { reviewOf } from "../model/review";
 
@@ -20,6 +21,30 @@ export function behindHiddenText({ doc, selection }: EditorState): ResolvedPos {
   while ($pos.nodeAfter?.marks.some(({ type }) => type.name === hidden))
     $pos = doc.resolve($pos.pos + $pos.nodeAfter.nodeSize);
   return $pos;
+}
+
+/**
+ * For a plugin's `appendTransaction`. Who selects words means those that show: hidden text at
+ * the ends of a selection isn't part of it, unless there is nothing else.
+ */
+export function selectShownText(
+  _edits: readonly Transaction[],
+  _before: EditorState,
+  state: EditorState,
+): Transaction | null {
+  const { doc, selection, tr } = state;
+  const hidden = hiddenMark(doc);
+  if (!hidden || selection.empty || !(selection instanceof TextSelection)) return null;
+  const $from = behindHiddenText(state);
+  let { $to } = selection;
+  while ($to.nodeBefore?.marks.some(({ type }) => type.name === hidden))
+    $to = doc.resolve($to.pos - $to.nodeBefore.nodeSize);
+  const isSame = $from.pos === selection.from && $to.pos === selection.to;
+  if (isSame || $from.pos >= $to.pos) return null;
+  const isForwards = selection.anchor < selection.head;
+  return tr.setSelection(
+    isForwards ? new TextSelection($from, $to) : new TextSelection($to, $from),
+  );
 }
 
 /** Takes the cursor out of it, also where only the browser has it there. */

@@ -258,6 +258,18 @@ test("all changes are accepted and rejected as the main process does it", async 
   }
 });
 
+test("words that were selected beside hidden text can be deleted", async () => {
+  const opened = open([paragraph("old offer")]);
+  select(opened, "old");
+  await checkEdit(opened, () => type(opened.editor, "new"));
+  changeReview(opened.editor, { display: "final", author: "Ben" });
+  select(opened, "oldnew"); // as a double click does
+  press(opened.editor, "Delete");
+  expect(shown(opened)).toBe("-old- offer");
+  select(opened, "old"); // by a search
+  expect(opened.editor.state.selection.empty).toBe(false);
+});
+
 test("edits are recorded only while the review says so", () => {
   const opened = open([paragraph("a")], {});
   goBehind(opened, "a");

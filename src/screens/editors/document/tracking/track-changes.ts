@@ -10,7 +10,7 @@ import { fixTablesKey } from "@tiptap/pm/tables";
 import { refuse } from "../edits/apply-change";
 import { reviewOf, tamwickTrackChanges } from "../model/review";
 import { editAtCursor } from "./edit-at-cursor";
-import { leaveHiddenText } from "./hidden-text";
+import { leaveHiddenText, selectShownText } from "./hidden-text";
 import { prepareComposition } from "./prepare-composition";
 import { recordChanges } from "./record-changes";
 import { textChanges } from "./text-changes";
@@ -21,7 +21,10 @@ export const TamwickReview = Extension.create<{ report: (message: string) => voi
   // Ahead of the rules that change what is typed.
   priority: 1000,
   addProseMirrorPlugins() {
-    return [trackChangesPlugin(this.options.report)];
+    return [
+      trackChangesPlugin(this.options.report),
+      new Plugin({ appendTransaction: selectShownText }),
+    ];
   },
 });
 
