@@ -21,8 +21,8 @@ type GridCellProps = {
   span: number;
   width: number;
   isSelected: boolean;
-  /** It waits for its new place. */
-  isCut: boolean;
+  /** The classes of a cell that waits for its new place. */
+  cut: string | undefined;
   isEdited: boolean;
   /** Only the active cell has one. Screen readers read it out. */
   id: string | undefined;
@@ -32,7 +32,7 @@ type GridCellProps = {
 export const LoadedFonts = createContext(0);
 
 export const GridCell = memo(function GridCell(props: GridCellProps) {
-  const { values, address, column, span, width, isSelected, isCut, isEdited, id } = props;
+  const { values, address, column, span, width, isSelected, cut, isEdited, id } = props;
   useContext(LoadedFonts);
   const label = `${values.sheet.name} ${address}`;
   const note = values.cell(address)?.note;
@@ -45,7 +45,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
     note && "has-cell-note",
     isSelected && "range-selected",
     id && "active-cell",
-    isCut && "cut-cell",
+    cut,
     format.wrap && !isNumber && "wraps",
   ];
   return (
@@ -54,7 +54,7 @@ export const GridCell = memo(function GridCell(props: GridCellProps) {
       role="gridcell"
       aria-label={label}
       aria-description={
-        [text, isCut && "cut", values.refusal(address), id && values.leftOut(address)]
+        [text, cut && "cut", values.refusal(address), id && values.leftOut(address)]
           .filter(Boolean)
           .join(": ") || undefined
       }

@@ -24,6 +24,8 @@ type GridRowProps = {
   /** Those that were cut, likewise. */
   cutStart: number;
   cutEnd: number;
+  isCutTop: boolean;
+  isCutBottom: boolean;
   activeColumn: number | undefined;
   editedColumn: number | undefined;
   activeId: string;
@@ -31,7 +33,7 @@ type GridRowProps = {
 
 export const GridRow = memo(function GridRow(props: GridRowProps) {
   const { values, row, height, isFrozen, columns, merges, selectedStart, selectedEnd } = props;
-  const { cutStart, cutEnd, activeColumn, editedColumn, activeId } = props;
+  const { activeColumn, editedColumn, activeId } = props;
   const cells = cellPieces(columns, wholeCells(columns, merges, editedColumn));
   return (
     <tr
@@ -57,7 +59,7 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
             span={span}
             width={width}
             isSelected={column >= selectedStart && column < selectedEnd}
-            isCut={column >= cutStart && column < cutEnd}
+            cut={cutEdges(props, column, column + span)}
             isEdited={column === editedColumn}
             id={column === activeColumn ? activeId : undefined}
           />
@@ -68,6 +70,19 @@ export const GridRow = memo(function GridRow(props: GridRowProps) {
     </tr>
   );
 });
+
+/** On which sides of a cell the cut ones end. Nothing for a cell that stays. */
+function cutEdges(row: GridRowProps, start: number, end: number): string | undefined {
+  const { cutStart, cutEnd, isCutTop, isCutBottom } = row;
+  if (start < cutStart || start >= cutEnd) return undefined;
+  const edges = [
+    isCutTop && "cut-top",
+    isCutBottom && "cut-bottom",
+    start === cutStart && "cut-left",
+    end >= cutEnd && "cut-right",
+  ];
+  return ["cut", ...edges.filter(Boolean)].join(" ");
+}
 
 function headingClass(row: number, hasSelection: boolean): string | undefined {
   const classes = [hasSelection && "has-selection", row + 1 >= 100_000 && "long-number"];

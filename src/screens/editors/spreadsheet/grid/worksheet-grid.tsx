@@ -108,6 +108,8 @@ export function WorksheetGrid() {
                   selectedEnd={isSelected ? selectedEnd : 0}
                   cutStart={isCut ? cut.start.col : 0}
                   cutEnd={isCut ? cut.end.col + 1 : 0}
+                  isCutTop={row === cut?.start.row}
+                  isCutBottom={row === cut?.end.row}
                   activeColumn={row === active.row ? active.col : undefined}
                   editedColumn={row === edited?.row ? edited.col : undefined}
                   activeId={activeId}
