@@ -37,12 +37,12 @@ export function numberReferences(root: Argument): NumberReferences {
   return { added, operands };
 }
 
-const addingFunctions = new Set([
+const numberFunctions = new Set([
   ...aggregateFunction.keys(),
   ...worksheetStatisticsFunction.keys(),
   ...["NPV", "IRR"],
 ]);
-for (const name of ["COUNTA", "COUNTBLANK"]) addingFunctions.delete(name);
+for (const name of ["COUNTA", "COUNTBLANK"]) numberFunctions.delete(name);
 
 /** Where the conditions begin among the arguments of a function, and where its numbers stand. */
 const conditionalFunctions = new Map<string, { conditions: number; numbers?: number }>([
@@ -55,7 +55,7 @@ const conditionalFunctions = new Map<string, { conditions: number; numbers?: num
 ]);
 
 function numberArguments({ name, args }: CallNode): readonly Argument[] {
-  if (addingFunctions.has(name)) return args;
+  if (numberFunctions.has(name)) return args;
   if (name === "SUBTOTAL") return countsTexts(args[0]) ? [] : args.slice(1);
   const { conditions, numbers } = conditionalFunctions.get(name) ?? {};
   if (conditions === undefined) return [];
