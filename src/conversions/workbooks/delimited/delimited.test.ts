@@ -80,7 +80,7 @@ test.each([
   expect(() => decodeDelimited(bytes)).toThrow(sentence);
 });
 
-test("only what a program writes as a number becomes one", () => {
+test("only what a program writes as a number becomes one, and an empty field is a blank cell", () => {
   const { model, ...result } = readDelimited(
     Buffer.from("1e5;-0.5;+1;01;.5;1,0; 1;1e400;\n-0"),
     ";",
@@ -95,7 +95,6 @@ test("only what a program writes as a number becomes one", () => {
     'Sheet1!F1 "1,0"',
     'Sheet1!G1 " 1"',
     'Sheet1!H1 "1e400"',
-    'Sheet1!I1 ""',
     "Sheet1!A2 0",
   ]);
   expect(Object.is(model.sheets[0]!.cells.A2!.value, 0)).toBe(true);

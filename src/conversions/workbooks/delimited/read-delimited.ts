@@ -12,7 +12,7 @@ export function readDelimited(bytes: Uint8Array, delimiter?: Delimiter): Workboo
   const cells: Record<string, WorksheetCell> = {};
   parseDelimited(decodeDelimited(bytes), delimiter).forEach((fields, row) => {
     fields.forEach((field, column) => {
-      cells[cellName(row, column)] = typedField(field);
+      if (field !== "") cells[cellName(row, column)] = typedField(field);
     });
   });
   const sheet = { name: "Sheet1", cells, columnWidths: {}, merges: [], freezeTopRow: false };
