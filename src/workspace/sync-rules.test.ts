@@ -17,6 +17,7 @@ test.each([
   ["docs/a.txt", "two-way"],
   ["Docs/Keep/deep/a.txt", "two-way"],
   ["Films", "move"],
+  ["Films~", "move"],
 ])("%s takes part as %s", (path, mode) => {
   expect(modeFor(path, rules)).toBe(mode);
 });

@@ -10,10 +10,13 @@ export function modeFor(path: string, rules: readonly SyncRule[]): SyncMode {
   return ruleFor(path, rules)?.mode ?? "off";
 }
 
-/** The most specific rule decides, and a later one between equals. */
+/**
+ * The most specific rule decides, and a later one between equals. The earlier text that editors
+ * leave beside a file, as "a.txt~", belongs to it.
+ */
 export function ruleFor(path: string, rules: readonly SyncRule[]): SyncRule | undefined {
   const byPath = rulesByPath(rules);
-  let place = path;
+  let place = path.endsWith("~") && !byPath.has(path) ? path.slice(0, -1) : path;
   while (place && !byPath.has(place)) place = place.slice(0, Math.max(0, place.lastIndexOf("/")));
   return byPath.get(place);
 }

@@ -143,7 +143,7 @@ async function playDays(usual: SyncRule["mode"]): Promise<string[]> {
   /** The earlier text stays beside it, as many editors leave it. */
   function saveByRenaming(file: string) {
     writeFileSync(at(`${file}.new`), "private, newer");
-    renameSync(at(file), at(`${file}~`));
+    renameSync(at(file), at(file + (random() < 0.5 ? "~" : ".old")));
     renameSync(at(`${file}.new`), at(file));
   }
 

@@ -305,19 +305,19 @@ test("an editor saves a private file by renaming: sync goes on, and the earlier 
     writeFileSync(at("a.txt"), "private"),
   );
   const client = await sync();
-  renameSync(at("a.txt"), at("a.txt~"));
+  renameSync(at("a.txt"), at("a.txt.old"));
   writeFileSync(at("a.txt"), "private, newer");
   client.options.assertRulesHold!();
-  expect(() => client.options.assertRulesHold!("a.txt~")).toThrow("“a.txt~”");
+  expect(() => client.options.assertRulesHold!("a.txt.old")).toThrow("“a.txt.old”");
   client.end(upToDate);
   await settled();
   (await sync()).end(upToDate);
   await settled();
   expect(manager.settings.selections).toEqual([usual, rule("a.txt")]);
-  expect(manager.status.issues).toMatchObject([{ path: "a.txt~" }]);
-  expect(clients.at(-1)!.selections).toContainEqual(rule("a.txt~"));
+  expect(manager.status.issues).toMatchObject([{ path: "a.txt.old" }]);
+  expect(clients.at(-1)!.selections).toContainEqual(rule("a.txt.old"));
 
-  await manager.keepHere("a.txt~", false);
+  await manager.keepHere("a.txt.old", false);
   expect(manager.questions()).toEqual([]);
   expect(clients.at(-1)!.selections).toEqual([usual, rule("a.txt")]);
 });
