@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { parseBoundedXml } from "./bounded-xml";
-import { packXml, xmlText } from "./write-xml";
+import { packXml } from "./write-xml";
 import {
   append,
   child,
@@ -14,6 +14,7 @@ import {
   type XmlDocument,
 } from "./xml-tree";
 
+const xmlText = (document: XmlDocument) => packXml(document).toString();
 const roundTrip = (document: XmlDocument) => parseBoundedXml(packXml(document));
 
 test.each([

@@ -17,10 +17,6 @@ export function packXml({ prolog, root, epilog }: XmlDocument): Buffer {
   return new Writer().pack([...prolog, root, ...epilog]);
 }
 
-export function xmlText(document: XmlDocument): string {
-  return packXml(document).toString("utf8");
-}
-
 /** One element as a text that stands on its own. */
 export function elementText(element: XmlElement): string {
   return new Writer().pack([element]).toString("utf8");
