@@ -17,7 +17,7 @@ import { calculateValidWorkbook } from "../../workbook/validate-workbook";
 import { readMhtml, writeMhtml } from "../mhtml";
 import { completeXls, completeXlsb } from "./binary/read/complete-binary";
 import { exportGrid } from "./cells/export-grid";
-import { importGrid } from "./cells/import-grid";
+import { importGrid, type LookAt } from "./cells/import-grid";
 import { assertLegacyXmlFormulaNames } from "./cells/legacy-xml-names";
 import { contentKind, packageKind, type ContentKind } from "./content-kind";
 import type { GridFormat } from "./grid-format";
@@ -77,27 +77,31 @@ export function needsCodePages(bytes: Uint8Array, extension: string): boolean {
 }
 
 /** `extension` is one of `spreadsheetImportFormats`. The file stays as it is. */
-export function readSpreadsheetFormat(bytes: Uint8Array, extension: string): WorkbookReadResult {
+export function readSpreadsheetFormat(
+  bytes: Uint8Array,
+  extension: string,
+  lookAt?: LookAt,
+): WorkbookReadResult {
   switch (extension) {
     case "xlt":
       return {
-        ...readFile(bytes, "xls"),
+        ...readFile(bytes, "xls", lookAt),
         reason:
           "Converted Excel 97–2003 template. Creates an independent XLSX workbook; values and supported formulas are imported. Formatting, charts, macros and advanced features may be omitted. The original file is unchanged.",
       };
     case "mht":
     case "mhtml":
       return {
-        ...readFile(readMhtml(bytes), "html"),
+        ...readFile(readMhtml(bytes), "html", lookAt),
         reason:
           "Converted single-file web table. Values from the supported HTML table are imported; other content and advanced features may be omitted. The original file is unchanged.",
       };
     default:
-      return readFile(bytes, extension);
+      return readFile(bytes, extension, lookAt);
   }
 }
 
-function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
+function readFile(bytes: Uint8Array, extension: string, lookAt?: LookAt): WorkbookReadResult {
   const isKnown = (spreadsheetImportFormats as readonly string[]).includes(extension);
   if (!isKnown || !(bytes instanceof Uint8Array) || bytes.length > largestFile)
     throw new Error("Unsupported spreadsheet format or file size.");
@@ -107,7 +111,7 @@ function readFile(bytes: Uint8Array, extension: string): WorkbookReadResult {
   if (kind === "xml" || kind === "html") refuseEntities(bytes);
   if (extension === "xml" && kind !== "xml")
     throw new Error("This is not an Excel 2003 XML workbook. The original file is unchanged.");
-  return importGrid(readers[kind](bytes, files), extension);
+  return importGrid(readers[kind](bytes, files), extension, lookAt);
 }
 
 function checkedPackage(bytes: Uint8Array): OfficeFiles {

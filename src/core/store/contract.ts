@@ -98,6 +98,7 @@ export type ConvertedReaders = {
   readSpreadsheetFormat(
     bytes: Uint8Array,
     extension: string,
+    ahead?: ReadAhead<WorkbookContent>,
   ): Promise<ModelReadResult<WorkbookContent>>;
 };
 

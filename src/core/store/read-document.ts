@@ -173,10 +173,11 @@ function readDocumentFormat(file: OpenedFile): ReadDocument {
 }
 
 async function readSpreadsheetFormat(file: OpenedFile): Promise<ReadDocument> {
-  const { bytes, extension, formats } = file;
+  const { bytes, extension, formats, lookAhead } = file;
   // The readers know web pages under their long extension only.
   const known = extension === "htm" ? "html" : extension;
-  return convertedCopy(file, await formats.readers.readSpreadsheetFormat(bytes, known));
+  const ahead = lookAhead?.({ isCopy: true });
+  return convertedCopy(file, await formats.readers.readSpreadsheetFormat(bytes, known, ahead));
 }
 
 function convertedCopy(

@@ -23,14 +23,23 @@ import { withoutLostFormulas } from "./lost-formulas";
 const narrowestColumn = 4; // characters
 const widestColumn = 100;
 
-/** `extension` names the format in the notice. */
-export function importGrid(book: GridWorkbook, extension: string): WorkbookReadResult {
+/** Takes a workbook that can be looked at while its formulas are still compared. */
+export type LookAt = (model: WorkbookModel) => void;
+
+/** `extension` names the format in the notice. Nearly always, `lookAt` is given the very model. */
+export function importGrid(
+  book: GridWorkbook,
+  extension: string,
+  lookAt?: LookAt,
+): WorkbookReadResult {
   const formats = new Map<string, NumberFormatFields>();
   const sheets = book.sheets.map((sheet) => importSheet(sheet, formats));
   const read: WorkbookModel = { kind: "workbook", date1904: book.date1904, sheets };
   const named = readConvertedNames(read, book.names);
-  const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
   const checked = new CheckedCells();
+  // What is too large yet may be refused: one long text can stand in thousands of cells.
+  if (allAtOnce(withoutSpareResults(named, checked)) === named) lookAt?.(named);
+  const { model: complete, lost, calculated } = withoutLostFormulas(named, arrayCells(book));
   const model = allAtOnce(withoutSpareResults(complete, checked));
   calculateValidWorkbook(model, { checked, calculated });
   const merges = book.sheets.flatMap((sheet) => sheet.merges);

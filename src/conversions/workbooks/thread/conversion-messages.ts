@@ -8,5 +8,7 @@ export type Conversion =
   | { kind: "write"; model: WorkbookModel; format: string; options: { sheetIndex?: number } };
 
 export type Answer =
-  | { value: WorkbookReadResult | Uint8Array }
+  /** Of a file that is read. Comes once more where its formulas could not all stay. */
+  | { model: WorkbookModel }
+  | { value: Omit<WorkbookReadResult, "model"> | Uint8Array }
   | { error: { message: string; code?: string; status?: number } };

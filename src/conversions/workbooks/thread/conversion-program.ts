@@ -2,9 +2,11 @@
 // files of a few kilobytes can keep the spreadsheet library busy for ever.
 
 import { parentPort, workerData } from "node:worker_threads";
+import type { WorkbookModel } from "../../../workbook/model/workbook-model";
 import type { Answer, Conversion } from "./conversion-messages";
 
-parentPort!.postMessage(await convert(workerData as Conversion));
+const answer = (message: Answer) => parentPort!.postMessage(message);
+answer(await convert(workerData as Conversion));
 
 async function convert(conversion: Conversion): Promise<Answer> {
   try {
@@ -21,7 +23,13 @@ async function read({ bytes, extension }: Extract<Conversion, { kind: "read" }>)
     const { loadCodePages } = await import("../grid-library/spreadsheet-library");
     await loadCodePages();
   }
-  return readSpreadsheetFormat(bytes, extension);
+  let sent: WorkbookModel | undefined;
+  const send = (model: WorkbookModel) => {
+    if (model !== sent) answer({ model: (sent = model) });
+  };
+  const { model, ...value } = readSpreadsheetFormat(bytes, extension, send);
+  send(model);
+  return value;
 }
 
 async function write({ model, format, options }: Extract<Conversion, { kind: "write" }>) {

@@ -58,6 +58,24 @@ test("opens and writes workbooks in a thread of its own", async () => {
   );
 });
 
+test.each([
+  ["keeps its formula", 2, ["One!A1 2 =1+1"]],
+  ["loses it", 3, ["One!A1 3 =1+1", "One!A1 3"]],
+])("a workbook that %s can be looked at beforehand", async (_, result, lines) => {
+  const { readSpreadsheetFormat } = spreadsheetThread(await bundled("program"));
+  const looks: WorkbookModel[] = [];
+  const file = Buffer.from(`<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet"
+    xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="One"><Table><Row>
+    <Cell ss:Formula="=1+1"><Data ss:Type="Number">${result}</Data></Cell>
+    </Row></Table></Worksheet></Workbook>`);
+  const { model } = await readSpreadsheetFormat(file, "xml", {
+    cells: () => {},
+    model: (look) => void looks.push(look as WorkbookModel),
+  });
+  expect(looks.flatMap(workbookLines)).toEqual(lines);
+  expect(looks.at(-1)).toBe(model);
+});
+
 test.each(["fills the memory", "never ends"])("a file that %s is refused", async (extension) => {
   const { readSpreadsheetFormat } = spreadsheetThread(await bundled("hostile"), {
     longestRead: 3_000,

@@ -17,11 +17,19 @@ export function spreadsheetThread(
 ): Required<Pick<ConvertedReaders, "readSpreadsheetFormat">> & SpreadsheetConversions {
   const limits = { resourceLimits: { maxOldGenerationSizeMb: largestHeap } };
   return {
-    readSpreadsheetFormat: async (bytes, extension) =>
-      (await convert(program, { kind: "read", bytes, extension }, limits, {
+    async readSpreadsheetFormat(bytes, extension, ahead) {
+      let model: WorkbookModel | undefined;
+      const value = await convert(program, { kind: "read", bytes, extension }, limits, {
+        take(read) {
+          model = read;
+          for (const { cells } of read.sheets) ahead?.cells(cells);
+          ahead?.model(read);
+        },
         longest: longestRead,
         refusal: "This workbook is too complex to open here. The original file is unchanged.",
-      })) as WorkbookReadResult,
+      });
+      return { ...value, model } as WorkbookReadResult;
+    },
     writeSpreadsheetFormat: async (model: WorkbookModel, format, options) =>
       (await convert(
         program,
@@ -38,8 +46,12 @@ function convert(
   program: string,
   conversion: Conversion,
   limits: WorkerOptions,
-  { longest, refusal }: { longest?: number; refusal: string },
-): Promise<WorkbookReadResult | Uint8Array> {
+  {
+    take,
+    longest,
+    refusal,
+  }: { take?: (model: WorkbookModel) => void; longest?: number; refusal: string },
+): Promise<Omit<WorkbookReadResult, "model"> | Uint8Array> {
   return new Promise((resolve, reject) => {
     const thread = new Worker(program, {
       workerData: conversion,
@@ -53,6 +65,7 @@ function convert(
     const timer = longest && setTimeout(() => void thread.terminate(), longest);
     const refuse = () => reject(new Error(refusal));
     thread.on("message", (answer: Answer) => {
+      if ("model" in answer) return take?.(answer.model);
       if ("value" in answer) return resolve(answer.value);
       const { message, ...more } = answer.error;
       reject(Object.assign(new Error(message), more));
