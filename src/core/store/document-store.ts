@@ -193,9 +193,10 @@ export class DocumentStore {
       lookAhead: bytes.length < largeWorkbook ? undefined : lookAhead,
     });
     const { result, isCopy, macroExtension } = read;
-    // It opens as it is by now, and not at all where it was moved away.
-    if (!isSameFile(status!, lstatSync(file))) return this.#read(file, options, lookAhead);
     const hash = sha256(bytes);
+    // It opens as it is by now, and not at all where it was moved away.
+    if (!isSameFile(status!, lstatSync(file)) && hashRegularFile(file) !== hash)
+      return this.#read(file, options, lookAhead);
     return {
       ...(isCopy ? { sourcePath: file } : { path: file, hash, folder: folderIdentity(file) }),
       // What was made from a template is no newer template.

@@ -25,7 +25,7 @@ export type OpenOptions = {
 };
 
 /** Where a file goes on. */
-export type SavePlace = {
+type SavePlace = {
   /** The file stays as it is; what is edited needs a place of its own. */
   isCopy: boolean;
   /** For macro-bearing packages, with its dot. */

@@ -284,7 +284,7 @@ function draftPieces(facts: DraftFacts, modelJson: ModelJson): Uint8Array[] {
   ];
 }
 
-export function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
+function readRecoveryRecord(folder: string, id: string): RecoveryDraft {
   const bytes = readRegularFile(path.join(folder, `${id}.json`), { maxBytes: largestDraft });
   const draft = parseDraft(bytes.toString());
   if (draft?.id !== id) throw new Error("Recovery item does not match the saved draft.");
