@@ -45,6 +45,8 @@ export type OrganizerConflict = {
   isRefused?: boolean | undefined;
   /** It was never refused: an earlier pairing ended before it was sent. */
   isHeld?: boolean | undefined;
+  /** The server has no version of the item. */
+  isGone?: boolean | undefined;
 };
 
 /** "send" is for what was held back. */

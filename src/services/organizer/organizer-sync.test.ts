@@ -80,6 +80,17 @@ test("a form saves over other fields that changed underneath, but never over the
   expect((await store.view("contacts")).items).toHaveLength(2);
 });
 
+test("who goes on with what was deleted elsewhere is told that the server has none", async () => {
+  const { server, store } = await office();
+  const { id } = server.organizer.save("tasks", { title: "Call" });
+  await store.sync();
+  server.organizer.remove("tasks", id);
+  await store.save("tasks", { id, description: "At noon" });
+  await store.sync();
+  const { conflicts } = await store.view("tasks");
+  expect(conflicts).toMatchObject([{ isGone: true, value: { description: "At noon" } }]);
+});
+
 const words = { error: "No phone of this kind." };
 
 test.each<[string, Trouble, { isNext: boolean; pending: number; conflict?: string }]>([

@@ -27,8 +27,8 @@ import {
   type ProviderTask,
 } from "./organizer-cache";
 import {
+  compareConflicts,
   doubtfulSave,
-  dropSettledConflicts,
   hasOlderItems,
   holdLostItems,
   isEmptied,
@@ -196,7 +196,7 @@ export class OrganizerSync {
     const areAllHere = lists.size === organizerKinds.length;
     await account.mutate((cache) => {
       if (hasReturned) holdLostItems(cache, lists);
-      dropSettledConflicts(cache, lists);
+      compareConflicts(cache, lists);
       for (const [kind, { items, connected }] of lists) {
         const there = new Set(items.map(({ id }) => id));
         const own = new Map(

@@ -3,6 +3,7 @@
 // newer here is held back until the user decides about it.
 
 import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import { sameValue } from "../../core/model/same-value";
 import {
   organizerKinds,
   type AnsweredSave,
@@ -126,14 +127,19 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
   }
 }
 
-/** Where the server has the same by now, as from another computer, there is nothing to decide. */
-export function dropSettledConflicts(cache: CacheEdit, lists: ServerLists): void {
-  const isSettled = ({ kind, id, action, value }: RefusedOperation) => {
-    const there = lists.get(kind)?.items.find((item) => item.id === id);
-    return (
-      there !== undefined && action === "save" && wordingOf(kind, there) === wordingOf(kind, value)
-    );
-  };
-  if (cache.conflicts.some(isSettled))
-    cache.conflicts = cache.conflicts.filter((conflict) => !isSettled(conflict));
+/**
+ * Where the server has the same by now, as from another computer, there is nothing to decide. And
+ * who decides has to know whether it still has a version of its own.
+ */
+export function compareConflicts(cache: CacheEdit, lists: ServerLists): void {
+  const compared = cache.conflicts.flatMap((conflict) => {
+    const { kind, id, action, value, isHeld } = conflict;
+    const list = lists.get(kind);
+    if (!list || action === "delete") return [conflict];
+    const there = list.items.find((item) => item.id === id);
+    if (there && wordingOf(kind, there) === wordingOf(kind, value)) return [];
+    const isGone = !there && !isHeld;
+    return [isGone === !!conflict.isGone ? conflict : { ...conflict, isGone }];
+  });
+  if (!sameValue(compared, cache.conflicts)) cache.conflicts = compared;
 }

@@ -27,6 +27,7 @@ const copy: WayOut = {
   label: "Keep a separate copy",
   ofMany: "Keep separate copies",
 };
+const keep: WayOut = { choice: "copy", label: "Keep it", ofMany: "Keep all" };
 const take: WayOut = {
   choice: "server",
   label: "Use server version",
@@ -133,11 +134,12 @@ function ConflictNotice({ conflict, isBusy, onEdit, onResolve }: ConflictNoticeP
 
 type Decision = { reason: string; advice: string; canCorrect: boolean; waysOut: WayOut[] };
 
-function decisionAbout({ action, error, isHeld, isRefused, value }: OrganizerConflict): Decision {
+function decisionAbout(conflict: OrganizerConflict): Decision {
+  const { action, error, isHeld, isRefused, isGone, value } = conflict;
   const isDeletion = action === "delete";
   const canCorrect = !!isRefused && !isDeletion;
   // The server has no version of it, and would refuse its copy for the same reason.
-  const isNew = (canCorrect || isHeld) && !isDeletion && !value.updated_at;
+  const isNew = isGone || ((canCorrect || isHeld) && !isDeletion && !value.updated_at);
   const last = isNew ? drop : take;
   if (isHeld)
     return {
@@ -153,6 +155,13 @@ function decisionAbout({ action, error, isHeld, isRefused, value }: OrganizerCon
       advice: "You deleted it here. Get the server version back, and delete it again if you like.",
       canCorrect,
       waysOut: [last],
+    };
+  if (isGone && !isRefused)
+    return {
+      reason: "Deleted on another device",
+      advice: "Your edit is preserved. Keep it as a new item, or delete it, too.",
+      canCorrect,
+      waysOut: [keep, last],
     };
   if (isNew)
     return {

@@ -318,14 +318,17 @@ test("the search finds what people see in any field, but not the fields' names",
   expect(titles()).toEqual([]);
 });
 
-test("the user decides about a conflict, and the server hears of it at once", async () => {
-  const value = { id: "a", name: "Ada" };
+test.each([
+  ["Changed on another device: Ada", "Keep a separate copy", { isGone: false }],
+  ["Deleted on another device: Ada", "Keep it", { isGone: true }],
+])("%s: the user decides, and the server hears of it at once", async (notice, button, more) => {
+  const value = { id: "a", name: "Ada", updated_at: "1" };
   const conflict = { operationId: "o", kind: "contacts", id: "a", action: "save", value } as const;
   const { text, sent } = await panel("contacts", [value], {
-    conflicts: [{ ...conflict, error: "This item was changed." }],
+    conflicts: [{ ...conflict, ...more, error: "This item was changed." }],
   });
-  expect(text()).toContain("Changed on another device: Ada");
-  await press("Keep a separate copy");
+  expect(text()).toContain(notice);
+  await press(button);
   expect(sent("organizerResolve")).toEqual([{ operationIds: ["o"], choice: "copy" }]);
   expect(sent("organizerSync")).toHaveLength(1);
 });
