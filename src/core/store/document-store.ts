@@ -3,8 +3,8 @@
 // losing what stood there before. Models are kept as they come and not copied:
 // nobody changes one in place.
 //
-// All of this runs on the main process's one thread. Only making the bytes of a
-// save may wait; a draft that arrives meanwhile is newer than what is saved.
+// All of this runs on the main process's one thread. Only reading a file and making the bytes
+// of a save may wait; a draft that arrives meanwhile is newer than what is saved.
 
 import { randomUUID } from "node:crypto";
 import { lstatSync, realpathSync } from "node:fs";
