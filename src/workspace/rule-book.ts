@@ -5,6 +5,7 @@
 
 import type { SyncRule } from "../core/model/connection-view";
 import { mostRules } from "./connection/connection-settings";
+import { isFolderPath } from "./folder-path";
 import { isAtOrBelow, modeFor, ruleFor } from "./sync-rules";
 
 export type RuleBook = {
@@ -94,6 +95,8 @@ export function withHeld(book: RuleBook, places: readonly string[]): RuleBook {
 export function withAnswer(book: RuleBook, place: string, isKept: boolean): RuleBook {
   const isOther = ({ path }: SyncRule) => !isSameName(path, place);
   const chosen = book.chosen.filter(isOther);
+  if (isKept && !isFolderPath(place))
+    throw new Error(`No sync rule can keep “${place}” here under this name. Choose another one.`);
   if (isKept && chosen.length === mostRules)
     throw new Error(
       `“${place}” needs a sync rule of its own to stay here, and there is no room for it. Remove rules that you no longer need in the connection settings, and try again.`,

@@ -332,6 +332,42 @@ test("“Keep here” for a copy leaves the rule to its original, also while tha
   expect(manager.settings.selections).toEqual([usual, rule("copy.txt"), rule("b.txt")]);
 });
 
+test("rules that are saved while something private moves are neither lost nor taken back", async () => {
+  const { at, manager } = await ruled(["a.txt"], (at) => writeFileSync(at("a.txt"), "private"));
+  const move = { source: "a.txt", destination: "b.txt" };
+  const save = (place: string) =>
+    manager.configure({ ...manager.settings, selections: [usual, rule(place)] });
+  const moving = manager.withWorkspaceMutation(async (_, remember) => {
+    const taken = remember.takeRulesAlong(move);
+    await save("Diary");
+    await taken;
+  });
+  await expect(moving).rejects.toThrow("The connection changed.");
+  expect(manager.settings.selections).toEqual([usual, rule("Diary")]);
+
+  await manager.withWorkspaceMutation(async (_, remember) => {
+    const takeBack = await remember.takeRulesAlong(move);
+    await save("Letters");
+    takeBack();
+  });
+  expect(manager.settings.selections).toEqual([usual, rule("Letters")]);
+  expect(readFileSync(at("a.txt"), "utf8")).toBe("private");
+});
+
+test("an answer that no settings can hold is refused, and sync goes on", async () => {
+  const long = (name: number) => [name, ...Array(4).fill("x".repeat(198))].join("/");
+  const { clients, manager } = await ruled(
+    Array.from({ length: 39 }, (_, name) => long(name)),
+    () => {},
+  );
+  await expect(manager.keepHere("Report: May.pdf", true)).rejects.toThrow("Choose another one.");
+  await expect(manager.keepHere(long(39), true)).rejects.toThrow("too large");
+  await settled();
+  clients.at(-1)!.end(upToDate);
+  await settled();
+  expect(manager.status.message).toBe("Up to date.");
+});
+
 test("a rule ends with its file, and a new one of that name is asked about", async () => {
   const { at, manager, sync } = await ruled(["a.txt"], (at) =>
     writeFileSync(at("a.txt"), "private"),

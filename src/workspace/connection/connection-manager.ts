@@ -501,14 +501,16 @@ export class ConnectionManager implements ConnectionService {
 
   /** Nothing else of the connection changes. Sync goes on with a client that knows them. */
   #useRules(book: RuleBook) {
-    this.#ruledEntries.keep(book);
     const { settings } = this;
     const selections = [...book.chosen];
-    if (JSON.stringify(selections) !== JSON.stringify(settings.selections)) {
-      const next = connectionSettings({ ...settings, selections }, settings.workspace);
-      atomicFile(this.#settingsFile, JSON.stringify(next));
-      this.settings = next;
-    }
+    const isSame = JSON.stringify(selections) === JSON.stringify(settings.selections);
+    // What no settings can hold changes nothing.
+    const next = isSame
+      ? settings
+      : connectionSettings({ ...settings, selections }, settings.workspace);
+    this.#ruledEntries.keep(book);
+    if (!isSame) atomicFile(this.#settingsFile, JSON.stringify(next));
+    this.settings = next;
     const { client } = this;
     if (!client || areSameRules(client.selections, book.rules)) return;
     client.close();
@@ -549,7 +551,7 @@ export class ConnectionManager implements ConnectionService {
     await this.#running;
     try {
       check();
-      return await operation(check, this.#rememberWith(client));
+      return await operation(check, this.#rememberWith(client, check));
     } finally {
       if (client && generation === this.generation)
         this.status = status.state === "syncing" ? passingStatus("ready", status) : status;
@@ -557,7 +559,7 @@ export class ConnectionManager implements ConnectionService {
   }
 
   /** Changes belong to the pairing under which they were made, and never reach another one. */
-  #rememberWith(client: ConnectedSync | null): Remember {
+  #rememberWith(client: ConnectedSync | null, check: () => void): Remember {
     const statePath = client?.config.statePath;
     const note = (change: LocalSyncChange) => {
       const noting = this.client?.config.statePath === statePath ? this.client : client;
@@ -568,16 +570,20 @@ export class ConnectionManager implements ConnectionService {
       assertFollows: (change: LocalSyncChange) => {
         (this.client ?? client)?.assertFollows(change);
       },
-      takeRulesAlong: (move: RuledMove) => this.#takeRulesAlong(move),
+      takeRulesAlong: (move: RuledMove) => this.#takeRulesAlong(move, check),
     });
   }
 
-  async #takeRulesAlong(move: RuledMove): Promise<() => void> {
-    const before = this.#ruledEntries.book;
+  /** Rules that somebody saves meanwhile count: `check` fails then. */
+  async #takeRulesAlong(move: RuledMove, check: () => void): Promise<() => void> {
     const after = await this.#ruledEntries.along(move, this.#options.askToKeep);
-    if (after === before) return () => {};
+    check();
+    const { book } = this.#ruledEntries;
+    const { generation } = this;
     this.#useRules(after);
-    return () => this.#useRules(before);
+    return () => {
+      if (generation === this.generation) this.#useRules(book);
+    };
   }
 
   /** Before anything is sent: another program may just have moved something away from its rule. */
