@@ -7,7 +7,7 @@ import { worksheetStatisticsFunction } from "./statistics-functions";
 
 type CallNode = Extract<Argument, { kind: "call" }>;
 
-export type NumberReferences = {
+type NumberReferences = {
   added: Argument[]; // by functions that leave texts out
   operands: Argument[]; // of operators that fail with a text
 };

@@ -98,7 +98,7 @@ export function validMask(value: string): boolean {
 }
 
 /** Whether an interface of this computer is in the same network as the address. */
-export function onLink(address: string, interfaces: NetworkInterfaces): boolean {
+function onLink(address: string, interfaces: NetworkInterfaces): boolean {
   const wanted = ipv4Number(address);
   if (wanted === undefined) return false;
   return Object.values(interfaces)

@@ -174,7 +174,7 @@ function archiveOf(store: HistoryPlaces, id: string): string {
 }
 
 /** Changes with every record. */
-export function folderStamp(folder: string): string {
+function folderStamp(folder: string): string {
   const status = lstatSync(folder, { bigint: true });
   if (!status.isDirectory()) throw new Error("The version history folder changed.");
   const names = readdirSync(folder).sort();

@@ -30,7 +30,7 @@ type WorkspaceMoveRequest = {
   recovery: string | null;
 };
 
-export type RetirementRequest = {
+type RetirementRequest = {
   root: string;
   relative: string;
   /** SHA-256 of the content. */

@@ -71,7 +71,7 @@ async function moveFile(
 }
 
 /** Fails with the code "REMOTE_COPY_DIFFERENT" unless the server has exactly these bytes. */
-export async function verifyRemote(
+async function verifyRemote(
   client: WorkspaceSync,
   row: Pick<ServerFileRow, "id" | "revision">,
   { size, hash }: LocalEntry,

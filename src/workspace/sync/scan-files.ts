@@ -17,7 +17,7 @@ import { isAboutOneEntry } from "./one-entry";
 import { Spellings } from "./spellings";
 import type { LocalEntry, WorkspaceSync } from "./workspace-sync";
 
-export type LocalScan = {
+type LocalScan = {
   files: Map<string, LocalEntry>;
   folders: LocalFolders;
 };

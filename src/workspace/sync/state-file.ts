@@ -25,20 +25,20 @@ export const syncStateByteLimit = 256 * 1024 * 1024;
 
 const pieceSize = 65_536; // bytes
 const noFollow = constants.O_NOFOLLOW ?? 0;
+const isWindows = process.platform === "win32";
 
 type StateFileOptions = {
   /** In bytes, up to `syncStateByteLimit`. */
   limit?: number;
-  platform?: string;
 };
 
 export function readSyncState(
   filename: string,
-  { limit = syncStateByteLimit, platform = process.platform }: StateFileOptions = {},
+  { limit = syncStateByteLimit }: StateFileOptions = {},
 ): Record<string, unknown> {
   checkLimit(limit);
   const file = path.resolve(filename);
-  const folder = parentGuard(path.dirname(file), platform);
+  const folder = parentGuard(path.dirname(file));
   const before = privateFile(file);
   if (!before) throw failure("The saved sync-state file disappeared.");
   if (before.size > limit) throw failure("The saved sync state exceeds its safe size limit.");
@@ -58,7 +58,7 @@ export function readSyncState(
   } finally {
     closeSync(opened);
   }
-  parentGuard(path.dirname(file), platform, folder);
+  parentGuard(path.dirname(file), folder);
   return parsed(bytes);
 }
 
@@ -82,13 +82,13 @@ export function writeSyncState(
 export function* writingSyncState(
   filename: string,
   pieces: Iterable<string>,
-  { limit = syncStateByteLimit, platform = process.platform }: StateFileOptions = {},
+  { limit = syncStateByteLimit }: StateFileOptions = {},
 ): Generator<void, number> {
   checkLimit(limit);
   const file = path.resolve(filename);
   const directory = path.dirname(file);
   makeFolder(directory);
-  const folder = parentGuard(directory, platform);
+  const folder = parentGuard(directory);
   const before = privateFile(file);
 
   const temporary = path.join(directory, `.tamwick-sync-state-${crypto.randomUUID()}.tmp`);
@@ -113,7 +113,7 @@ export function* writingSyncState(
     } finally {
       closeSync(staged);
     }
-    parentGuard(directory, platform, folder);
+    parentGuard(directory, folder);
     const status = lstatSync(temporary, { bigint: true, throwIfNoEntry: false });
     if (
       !isOne(status, made) ||
@@ -124,22 +124,18 @@ export function* writingSyncState(
     renameSync(temporary, file);
     isPublished = true;
   } finally {
-    if (!isPublished) quietly(() => removeStaged(temporary, made, { folder, platform }));
+    if (!isPublished) quietly(() => removeStaged(temporary, made, folder));
   }
   if (!isOne(lstatSync(file, { bigint: true, throwIfNoEntry: false }), made))
     throw failure("The published sync-state identity changed.");
-  if (platform !== "win32") flushFolder(directory, folder);
+  if (!isWindows) flushFolder(directory, folder);
   return size;
 }
 
 /** The folder that holds the state, as it really is; with `expected`, still the same one. */
-function parentGuard(
-  directory: string,
-  platform: string = process.platform,
-  expected?: BigIntStats,
-): BigIntStats {
+function parentGuard(directory: string, expected?: BigIntStats): BigIntStats {
   const status = lstatSync(directory, { bigint: true, throwIfNoEntry: false });
-  const comparable = (text: string) => (platform === "win32" ? text.toLowerCase() : text);
+  const comparable = (text: string) => (isWindows ? text.toLowerCase() : text);
   if (
     !status?.isDirectory() ||
     comparable(realpathSync.native(directory)) !== comparable(directory) ||
@@ -203,12 +199,8 @@ function parsed(bytes: Buffer): Record<string, unknown> {
   return value as Record<string, unknown>;
 }
 
-function removeStaged(
-  temporary: string,
-  made: BigIntStats,
-  { folder, platform }: { folder: BigIntStats; platform: string },
-) {
-  parentGuard(path.dirname(temporary), platform, folder);
+function removeStaged(temporary: string, made: BigIntStats, folder: BigIntStats) {
+  parentGuard(path.dirname(temporary), folder);
   if (isOne(lstatSync(temporary, { bigint: true, throwIfNoEntry: false }), made)) rmSync(temporary);
 }
 

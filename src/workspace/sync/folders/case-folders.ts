@@ -18,10 +18,7 @@ const mostFiles = 10_000;
 export type FolderChange = { source: string; destination: string };
 
 /** The folder in which a file's path has changed, if nothing but that name's case did. */
-export function caseFolderChange(
-  source: string,
-  destination: string | null,
-): FolderChange | undefined {
+function caseFolderChange(source: string, destination: string | null): FolderChange | undefined {
   if (destination === null || source === destination) return undefined;
   if (source.toLowerCase() !== destination.toLowerCase()) return undefined;
   const [before, after] = [source.split("/"), destination.split("/")];

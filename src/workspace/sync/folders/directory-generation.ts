@@ -72,7 +72,7 @@ export function isSameDirectory(one: DirectoryProof, other: DirectoryProof | und
   return one.identity === other?.identity && one.birthNs !== null && one.birthNs === other.birthNs;
 }
 
-export function readRoot(root: string): DirectoryStamp {
+function readRoot(root: string): DirectoryStamp {
   const status = lstatSync(root, { bigint: true, throwIfNoEntry: false });
   if (status && realpathSync.native(root) !== root)
     throw generationAttention("The sync directory path is linked or changed.");

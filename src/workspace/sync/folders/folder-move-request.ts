@@ -18,7 +18,7 @@ const largestReceipt = 8_192; // bytes
 type MovedFolder = FolderMoveRequest["folders"][number];
 type MovedFile = FolderMoveRequest["files"][number];
 
-export type FolderMoveReceipt = {
+type FolderMoveReceipt = {
   version: 2;
   operationId: string;
   requestSha256: string;
@@ -72,7 +72,7 @@ export function canonicalFolderMoveRequest(body: unknown): FolderMoveRequest {
   return request;
 }
 
-export function folderRows(rows: unknown): MovedFolder[] {
+function folderRows(rows: unknown): MovedFolder[] {
   if (!Array.isArray(rows) || rows.length === 0 || rows.length > mostMovedRows)
     throw new Error("Use a bounded complete folder move list.");
   if (!rows.every((row) => isRow(row) && isIdOrNull(row.parentId)) || !areUnique(rows))
@@ -81,7 +81,7 @@ export function folderRows(rows: unknown): MovedFolder[] {
 }
 
 /** A move raises each revision by one, so only its result may have the highest of all. */
-export function fileRows(rows: unknown, allowMaximum = false): MovedFile[] {
+function fileRows(rows: unknown, allowMaximum = false): MovedFile[] {
   if (!Array.isArray(rows) || rows.length > mostMovedRows)
     throw new Error("Use a bounded complete file move list.");
   const hasRevision = (row: Record<string, unknown>) =>
@@ -92,7 +92,7 @@ export function fileRows(rows: unknown, allowMaximum = false): MovedFile[] {
 }
 
 /** `result` is the moved tree as it stands after the move. */
-export function compactFolderMoveReceipt(
+function compactFolderMoveReceipt(
   body: unknown,
   result: Pick<FolderMoveReceipt, "source" | "destination" | "folderId" | "parentId"> &
     Pick<FolderMoveRequest, "folders" | "files">,
@@ -126,7 +126,7 @@ export function compactFolderMoveReceipt(
 }
 
 /** What a server answers that has done exactly what was asked. */
-export function expectedFolderMoveReceipt(body: unknown): FolderMoveReceipt {
+function expectedFolderMoveReceipt(body: unknown): FolderMoveReceipt {
   const request = canonicalFolderMoveRequest(body);
   const { source, destination, folderId, destinationParentId } = request;
   const moved = (path: string) => destination + path.slice(source.length);

@@ -102,7 +102,7 @@ function checkParents(rows: FolderRow[]) {
   }
 }
 
-export function folderRow(value: unknown): FolderRow {
+function folderRow(value: unknown): FolderRow {
   const isRow =
     isRecord(value) &&
     isServerId(value.id) &&

@@ -20,7 +20,7 @@ export const TamwickDocumentLineMetrics = Extension.create<{ report: Report }>({
   },
 });
 
-export function documentLineMetricsPlugin(report: Report): Plugin {
+function documentLineMetricsPlugin(report: Report): Plugin {
   return new Plugin({
     key: new PluginKey("tamwickDocumentLineMetrics"),
     view: (view) => (canMeasure ? new PageLines(view, report) : {}),
