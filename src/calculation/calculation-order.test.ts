@@ -187,6 +187,7 @@ test("what formulas share costs the same in every order, and after any earlier c
       const places = formulasOf(model);
       const forwards = expectSameInEveryOrder(model);
       const earlier = createWorkbookEngine(model.sheets, "Sheet1", model);
+      earlier.evaluate(`=COUNTA(A1:A${rows},B1:B${rows})`, "Z1"); // a preview, which reads on
       calculatedInOrder(model, places.toReversed().slice(some % (places.length + 1)), earlier);
       const after = createWorkbookEngine(model.sheets, "Sheet1", model, { after: earlier });
       expect(calculatedInOrder(model, places, after)).toEqual(forwards);

@@ -143,7 +143,7 @@ export class CalculationOrder {
         const row = read(rows.count);
         if (run.lowest < Infinity) break;
         rows.add(row, run.builtOn, run.isVolatile ? this.#options.moment : undefined);
-        if (run.builtOn.length > 0) run.builtOn = [];
+        run.builtOn = [];
       }
     } finally {
       run.builtOn = builtOn.concat(run.builtOn);

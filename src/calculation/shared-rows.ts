@@ -5,16 +5,12 @@
 import type { OperandResult } from "../formula/types";
 import type { Token, Work } from "./work";
 
-type Part = Work & { readonly end: number }; // how many rows it makes with those before it
-
 export class SharedRows {
   readonly items: OperandResult[] = []; // row by row
   /** The calculation that the rows hold for, once one of them depends on the clock or on chance. */
   moment: Token | undefined;
   #steadyRows = Infinity; // the others, which come first
-  readonly #parts: Part[] = []; // each builds on the one before it
-  #text = 0; // characters that were read since the last of them
-  #formulas: Work[] = [];
+  readonly #work: Work[] = []; // on each row, which builds on the one before it
 
   constructor(
     readonly key: string,
@@ -23,7 +19,7 @@ export class SharedRows {
   ) {}
 
   get count(): number {
-    return this.items.length / this.width;
+    return this.#work.length;
   }
 
   isSteady(rows: number): boolean {
@@ -37,45 +33,27 @@ export class SharedRows {
 
   add(row: readonly OperandResult[], formulas: readonly Work[], moment: Token | undefined): void {
     if (moment && !this.moment) {
-      this.#endPart();
       this.moment = moment;
       this.#steadyRows = this.count;
     }
+    let text = 0; // characters that were read
     for (const item of row) {
       this.items.push(item);
-      if (typeof item.value === "string") this.#text += item.value.length;
+      if (typeof item.value === "string") text += item.value.length;
     }
-    for (const formula of formulas) this.#formulas.push(formula);
-  }
-
-  /** The work on the first rows. It may include some rows more that others have read. */
-  workOn(rows: number): Work {
-    const parts = this.#parts;
-    if ((parts.at(-1)?.end ?? 0) < rows) this.#endPart();
-    let [low, high] = [0, parts.length - 1];
-    if (high > 0 && parts[high - 1]!.end < rows) return parts[high]!; // most often the latest
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (parts[middle]!.end < rows) low = middle + 1;
-      else high = middle;
-    }
-    return parts[low]!;
-  }
-
-  #endPart(): void {
-    const last = this.#parts.at(-1);
-    const rows = this.count - (last?.end ?? 0);
-    if (rows === 0) return;
-    this.#parts.push({
-      end: this.count,
-      work: rows * this.width,
-      text: this.#text,
-      builtOn: last ? [last, ...this.#formulas] : this.#formulas,
+    const before = this.#work.at(-1);
+    this.#work.push({
+      work: this.width,
+      text,
+      builtOn: before ? [before, ...formulas] : formulas,
       unresolvedNames: 0,
       chargedTo: undefined,
     });
-    this.#text = 0;
-    this.#formulas = [];
+  }
+
+  /** The work on the first rows. */
+  workOn(rows: number): Work {
+    return this.#work[rows - 1]!;
   }
 
   /** The rows that hold for every calculation. */
@@ -83,7 +61,7 @@ export class SharedRows {
     const steady = new SharedRows(this.key, this.width, this.moments + 1);
     for (let place = 0; place < this.#steadyRows * this.width; place++)
       steady.items.push(this.items[place]!);
-    for (const part of this.#parts) if (this.isSteady(part.end)) steady.#parts.push(part);
+    for (let row = 0; row < this.#steadyRows; row++) steady.#work.push(this.#work[row]!);
     return steady;
   }
 }
