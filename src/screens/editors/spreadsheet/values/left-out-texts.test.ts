@@ -33,6 +33,7 @@ test.each([
   ["B2*2+B1", "This formula can't calculate with B2, which is text."],
   ["B4*2", ""], // the text of a whole number will do
   ["SUBTOTAL(3,B1:B3)", ""],
+  ["IF(B2>0;1;2)", ""], // can't be read, as its error says
   ["SUM(Other!A1)", "Other!A1 is text, and this formula leaves it out."],
   ["COUNTA(B1:B4)&VLOOKUP(5,B1:B4,1,FALSE)&SUM(A1:A3,Nowhere)", ""],
 ])("%s: %s", (cell, expected) => {
@@ -43,4 +44,12 @@ test.each([
   );
   const values = new SheetValues(model, 0, { editable: true });
   expect(values.leftOut(isCell ? cell : "C1")).toBe(expected);
+});
+
+test("a formula that takes too long can be looked at", () => {
+  const numbers = Array.from({ length: 1_500 }, (_, row) => [`A${row + 1}`, row] as const);
+  const spreads = numbers.map(([cell]) => [cell.replace("A", "B"), `=STDEV(A$1:${cell})`] as const);
+  const cells = { ...Object.fromEntries([...numbers, ...spreads]), C1: "=SUM(B1:B1500)" };
+  const values = new SheetValues(smallWorkbook({ Sheet1: cells }), 0, { editable: true });
+  expect([values.text("C1"), values.leftOut("C1")]).toEqual(["Calculation paused", ""]);
 });

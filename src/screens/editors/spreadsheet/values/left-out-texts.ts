@@ -4,7 +4,9 @@
 import { addresses } from "../../../../formula/cell-area";
 import { calculatedTree } from "../../../../formula/formula-tree";
 import { isSameName } from "../../../../formula/identifiers";
+import { Refusal } from "../../../../formula/refusal";
 import type { Argument, WorkbookEngine } from "../../../../formula/types";
+import { isWorksheetErrorText } from "../../../../formula/values/worksheet-errors";
 import { worksheetNumberText } from "../../../../formula/values/worksheet-values";
 import { sheetPrefix } from "../../../../functions/lookup/address-function";
 import { numberReferences } from "../../../../functions/numbers/number-references";
@@ -44,14 +46,26 @@ type Place = {
 
 /** Empty for a formula that reads no amount in vain. */
 export function leftOutReason(place: Place, formula: string): string {
-  const { added, operands } = numberReferences(calculatedTree(formula));
+  const tree = readableTree(formula);
+  if (!tree) return "";
+  const { added, operands } = numberReferences(tree);
   const leftOut = textAmounts(place, added);
   if (leftOut.length === 1) return `${leftOut[0]} is text, and this formula leaves it out.`;
   if (leftOut.length > 1) return `${named(leftOut)} are texts, and this formula leaves them out.`;
-  if (!place.engine.evaluateResult(formula, place.address).error) return "";
+  if (!isWorksheetErrorText(place.engine.evaluate(formula, place.address))) return "";
   const texts = textAmounts(place, operands);
   if (texts.length === 0) return "";
   return `This formula can't calculate with ${named(texts)}, which ${texts.length === 1 ? "is text" : "are texts"}.`;
+}
+
+/** None for a formula that can't be read, of which its own error tells. */
+function readableTree(formula: string) {
+  try {
+    return calculatedTree(formula);
+  } catch (failure) {
+    if (failure instanceof Refusal) return undefined;
+    throw failure;
+  }
 }
 
 const mostNamed = 3; // cells
