@@ -52,13 +52,16 @@ export class RuledEntries {
     this.#saved = text;
   }
 
-  /** Where something stands that may be private, and nobody has said so. */
-  questions(): string[] {
+  /**
+   * Where something stands that may be private, and nobody has said so. `there` are places where the
+   * server has something.
+   */
+  questions(there: ReadonlySet<string> = new Set()): string[] {
     const { held, chosen } = this.#book;
     return held
       .filter(({ path, mode }) => mode === "off" && !isPrivate({ rules: chosen }, path))
       .map((rule) => rule.path)
-      .filter((place) => this.isThere(place));
+      .filter((place) => there.has(place) || this.isThere(place));
   }
 
   /** The book after all that other programs have done. At once where that is nothing. */

@@ -303,7 +303,7 @@ export class ConnectionManager implements ConnectionService {
   }
 
   questions(): string[] {
-    return this.#ruledEntries.questions();
+    return this.#ruledEntries.questions(this.client?.heldThere);
   }
 
   async keepHere(place: string, isKept: boolean): Promise<void> {

@@ -76,6 +76,20 @@ test.each([
   expect(one.contents()).toEqual({ Work: null, "Work/a.txt": "shared" });
 });
 
+test("what the server has where something private was doesn’t stay away without a word", async () => {
+  const server = await serverForTest();
+  const one = new Computer(server, scratchFolder(), { selections });
+  const two = new Computer(server, scratchFolder());
+  one.write("Home/Private/a.txt", "private");
+  await one.sync();
+  await one.move("Home/Private", "Secret");
+  await one.sync();
+  expect(one.questions()).toEqual([]);
+  two.write("Home/Private/b.txt", "shared");
+  for (const computer of [two, one]) await computer.sync();
+  expect(one.questions()).toEqual(["Home/Private"]);
+});
+
 test("when something private moves, no other file is read again", async () => {
   const one = new Computer(await serverForTest(), scratchFolder(), { selections });
   one.write("Home/Private/a.txt", "private");

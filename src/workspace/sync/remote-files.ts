@@ -6,8 +6,7 @@ import type { ServerFileRow } from "./server-rows";
 import type { BothSides, WorkspaceSync } from "./workspace-sync";
 
 /**
- * The server's files that take part in sync, by workspace path. Those that can't exist here wait,
- * and are still to be hidden.
+ * The server's files that take part in sync, by workspace path. Those that can't exist here wait.
  */
 export async function remoteFiles(
   client: WorkspaceSync,

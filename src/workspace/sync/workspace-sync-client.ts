@@ -6,7 +6,7 @@ import { existsSync, lstatSync, realpathSync } from "node:fs";
 import { safePath } from "../../core/files/safe-path";
 import type { LocalSyncChange } from "../../core/services/workspace";
 import { syncRoute, validOrigin } from "../connection/network-route";
-import { areSameRules, modeFor } from "../sync-rules";
+import { areSameRules, modeFor, ruleFor } from "../sync-rules";
 import { takeTurns } from "../turns";
 import { readFileList } from "./file-list";
 import {
@@ -52,6 +52,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
   waiting = new WaitingPlaces();
   takenAway: string[] = [];
   strays: ReadonlyMap<string, string> = new Map();
+  heldThere: ReadonlySet<string> = new Set();
 
   serverKnowsFolders = false;
   serverFolderMoveServerTime: number | null = null;
@@ -81,6 +82,7 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       before instanceof WorkspaceSyncClient && before.config.statePath === config.statePath;
     this.fingerprints = isSuccessor ? before.fingerprints : new Map();
     this.setAside = isSuccessor ? before.setAside : new SetAside();
+    if (isSuccessor) this.heldThere = before.heldThere;
     const hasSameRules = isSuccessor && areSameRules(before.selections, this.selections);
     this.memory = hasSameRules ? before.memory : this.#savedMemory();
     // Rules that went along with what was moved interrupt no move of a folder.
@@ -180,14 +182,21 @@ export class WorkspaceSyncClient implements WorkspaceSync {
     const below = `${this.serverPath("")}/`;
     const listed: ServerFileRow[] = [];
     const others: ServerFileRow[] = [];
+    const heldThere = new Set<string>();
     const turn = takeTurns(() => this.assertOpen(), 100);
     for (const row of rows) {
       await turn();
-      const isOutside = !row.path.startsWith(below);
-      if (!isOutside) row.path = row.path.slice(below.length);
-      if (!isOutside) listed.push(row);
-      if (isOutside || modeFor(row.path, this.selections) !== "two-way") others.push(row);
+      if (!row.path.startsWith(below)) {
+        others.push(row);
+        continue;
+      }
+      row.path = row.path.slice(below.length);
+      listed.push(row);
+      const rule = ruleFor(row.path, this.selections);
+      if (rule?.mode !== "two-way") others.push(row);
+      if (rule && this.config.held?.includes(rule)) heldThere.add(rule.path);
     }
+    this.heldThere = heldThere;
     this.strays = others.length > 0 ? this.#strays(others) : new Map();
     this.passByOddRules(listed.map(({ path }) => path));
     return listed;

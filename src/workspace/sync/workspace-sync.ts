@@ -79,6 +79,8 @@ export interface ConnectedSync {
   readonly folderState: FolderHead | undefined;
   /** A cycle waits for the server, and nothing has moved for a while. */
   readonly isServerSilent?: boolean;
+  /** Places of held rules where the server has files. */
+  readonly heldThere?: ReadonlySet<string>;
   /** The move in `folderState`, in its canonical form. Throws when it doesn't fit the rest. */
   pendingFolderMove(): FolderMoveRequest | undefined;
   /** A second call joins the running cycle. A failure may carry the server's `status`. */

@@ -205,6 +205,11 @@ export class Computer {
     rmSync(this.#place(relative), { recursive: true });
   }
 
+  /** What its user would be asked about. */
+  questions(): string[] {
+    return this.#ruled.questions(this.client.heldThere);
+  }
+
   /** Whether a sync rule keeps what is there away from the server. */
   keepsHere(relative: string): boolean {
     return modeFor(relative, this.#ruled.book.rules) === "off";
