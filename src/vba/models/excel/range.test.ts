@@ -118,6 +118,10 @@ test.each([
     '.NumberFormat = "@"\n.Value = "5"',
     { value: "5", type: "text", format: { numberFormat: "text" } },
   ],
+  [
+    '.NumberFormat = "@"\n.Value = "=A1"',
+    { value: "=A1", type: "text", format: { numberFormat: "text" } },
+  ],
   ['.FormulaR1C1 = "=R[1]C"', { value: "", type: "text", formula: "=C4" }],
   [".Value = 1\n.Value = Empty", {}],
 ])("%s is stored as %j", (statements, cell) => {

@@ -100,9 +100,11 @@ function newCell(
   if (isError) return { ...rest, value: content, type: "error" };
   if (typeof content !== "string")
     return { ...rest, value: content, type: typeof content as "number" | "boolean" };
-  const formula = formulaOf(content, place, member);
+  const isText = format?.numberFormat === "text";
+  const isValue = member === "value" || member === "value2";
+  const formula = isText && isValue ? undefined : formulaOf(content, place, member);
   if (formula !== undefined) return { ...rest, value: "", type: "text", formula };
-  const isAsWritten = format?.numberFormat === "text" || content.startsWith("=");
+  const isAsWritten = isText || content.startsWith("=");
   return isAsWritten ? { ...rest, value: content, type: "text" } : parseCellInput(content, rest);
 }
 

@@ -17,7 +17,7 @@ import type { VbaValue } from "../values/vba-value";
 import { callProcedure } from "./call-procedure";
 import { debugPrint } from "./debug-print";
 import { evaluate } from "./evaluate";
-import { isMissing } from "./find-cell";
+import { givenArguments } from "./find-cell";
 import { bounded } from "./kinds";
 import { orderedArguments } from "./ordered-arguments";
 import { called, plain } from "./scalar";
@@ -92,10 +92,8 @@ function callHost(
   caller: VbaFrame,
 ): VbaValue {
   const order = orderedArguments(args, session.host.arguments(callee));
-  const values = order.map((node) =>
-    node && !isMissing(session, node, caller)
-      ? called(session, evaluate(session, node, caller), caller)
-      : undefined,
+  const values = givenArguments(session, order, caller).map(
+    (node) => node && called(session, evaluate(session, node, caller), caller),
   );
   return bounded(session.host.call(callee, values));
 }

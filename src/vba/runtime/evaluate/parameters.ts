@@ -29,8 +29,8 @@ export function bindParameters(
   params.forEach((parameter, at) => {
     if (parameter.paramArray) return bindRest(session, parameter, args.slice(at), caller, frame);
     const written = args[at];
-    const isCopied = parameter.byValue || written?.parenthesized;
-    const node = isCopied && isMissing(session, written, caller) ? undefined : written;
+    const isAlias = !parameter.byValue && !parameter.fallback && !written?.parenthesized;
+    const node = !isAlias && isMissing(session, written, caller) ? undefined : written;
     if (!node && !parameter.optional && !(written && isVariantKind(parameter.kind)))
       throw new VbaError(449, `Missing VBA argument ${parameter.name}`);
     const cell = node && !parameter.byValue ? argumentBinding(session, node, caller) : undefined;

@@ -1,6 +1,7 @@
 // The intrinsic functions: which names exist, and how a call reaches them.
 
 import type { Argument } from "../../language/syntax-tree";
+import { givenArguments } from "../evaluate/find-cell";
 import { bounded } from "../evaluate/kinds";
 import { type OrderedArguments, orderedArguments } from "../evaluate/ordered-arguments";
 import { plain } from "../evaluate/scalar";
@@ -73,11 +74,12 @@ function computed(row: KnownFunction, call: OwnCall): VbaValue {
   const { session, frame, nodes, callee } = call;
   if (row.dollar || "evaluate" in row) checkCount(row.signature, nodes);
   if ("evaluate" in row) return row.evaluate(call);
-  const values = nodes.map((node) => node && plain(session, node, frame));
+  const given = givenArguments(session, nodes, frame, row.signature.least);
+  const values = given.map((node) => node && plain(session, node, frame));
   if (row.needsArgument && nodes.length === 0)
     throw vbaFailure("", callee.name, " needs an argument.");
   checkCount(row.signature, nodes);
-  return row.compute(new BuiltinCall(call, values));
+  return row.compute(new BuiltinCall({ ...call, nodes: given }, values));
 }
 
 function checkCount({ least, most }: Signature, nodes: OrderedArguments): void {

@@ -2,6 +2,7 @@
 
 import type { Argument } from "../../language/syntax-tree";
 import { evaluate } from "../evaluate/evaluate";
+import { givenArguments } from "../evaluate/find-cell";
 import { orderedArguments } from "../evaluate/ordered-arguments";
 import { called, plain } from "../evaluate/scalar";
 import type { VbaReference } from "../references";
@@ -47,7 +48,7 @@ function callMember(
   frame: VbaFrame,
 ): VbaValue {
   const takes = names[name]!;
-  const order = orderedArguments(args, takes);
+  const order = givenArguments(session, orderedArguments(args, takes), frame, 1);
   const [first, key, before, after] = order;
   if (!first || order.length > takes.length) throw new VbaError(450);
   const index = (node: typeof first | undefined) =>
