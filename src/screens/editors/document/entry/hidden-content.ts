@@ -6,7 +6,7 @@ import { TextSelection, type EditorState, type Transaction } from "@tiptap/pm/st
 import type { EditorView } from "@tiptap/pm/view";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { untracked } from "../model/review";
-import { hiddenMark } from "../tracking/hidden-text";
+import { hiddenMark, isHidden } from "../tracking/hidden-text";
 
 /**
  * For the editor's property `transformCopied`. Changes that show as ordinary text are copied as
@@ -18,7 +18,7 @@ export function shownContent(slice: Slice, { state }: EditorView): Slice {
   const shown = ({ content }: { content: Fragment }): Fragment =>
     Fragment.from(
       content.content
-        .filter((node) => !carries(node, mark))
+        .filter((node) => !isHidden(node, mark))
         .map((node) => {
           const plain = node.mark(node.marks.filter(({ type }) => !revisionTypes.has(type.name)));
           return node.isLeaf ? plain : plain.copy(shown(node));
@@ -39,7 +39,7 @@ export function keepHiddenContent(
   const taken: { place: number; node: Node }[] = [];
   for (const { $from, $to } of selection.ranges)
     doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (!carries(node, mark)) return;
+      if (!isHidden(node, mark)) return;
       const from = Math.max($from.pos, pos);
       const to = Math.min($to.pos, pos + node.nodeSize);
       const { deletedAfter, pos: place } = edit.mapping.mapResult(from, -1);
@@ -58,5 +58,3 @@ export function keepHiddenContent(
   }
   return tr;
 }
-
-const carries = ({ marks }: Node, mark: string) => marks.some(({ type }) => type.name === mark);

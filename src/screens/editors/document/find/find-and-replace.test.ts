@@ -78,6 +78,18 @@ test("notes stay behind the new text, breaks go, and comments and formatting hol
   expect(paragraph.firstChild!.marks.map((mark) => mark.type.name)).toEqual(["bold", "comment"]);
 });
 
+test("text that the review display hides is neither found nor lost", async () => {
+  const attrs = { id: 1, author: "Ada", date: "2026-01-01T00:00:00.000Z" };
+  const deleted = (words: string) => text(words, { type: "deletion", attrs });
+  const opened = open([[text("no "), deleted("part "), text("part, no "), deleted("part")]], {
+    review: { display: "final" },
+  });
+  await checkEdit(opened, () => replaceAll(opened.searched, "no part", "all"));
+  expect(opened.editor.state.doc.textContent).toBe("allpart , no part");
+  findNext(opened.searched, "part");
+  expect(opened.messages).toEqual(["No matching text found."]);
+});
+
 test("an empty replacement deletes the text alone", () => {
   const { searched, editor } = open([[text("a b"), footnote, text("c a bc")]]);
   replaceAll(searched, "bc", "");

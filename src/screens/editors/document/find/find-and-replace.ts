@@ -3,6 +3,7 @@
 import { TextSelection, type Transaction } from "@tiptap/pm/state";
 import { Fragment, type Node } from "@tiptap/pm/model";
 import type { OpenDocument } from "../open-document";
+import { hiddenMark, isHidden } from "../tracking/hidden-text";
 import { findText, type Match } from "./find-text";
 
 type Searched = Pick<OpenDocument, "editor" | "props">;
@@ -37,13 +38,15 @@ export function replaceAll({ editor, props }: Searched, query: string, replaceme
 
 /**
  * The new text looks like the first character of the old, and is commented and linked
- * like it. Notes and citations within the old text stay behind the new.
+ * like it. Notes, citations and hidden text within the old text stay behind the new.
  */
 function replaceMatch(tr: Transaction, { from, to }: Match, replacement: string) {
   const first = tr.doc.nodeAt(from)!;
   const kept: Node[] = replacement ? [tr.doc.type.schema.text(replacement, first.marks)] : [];
+  const hidden = hiddenMark(tr.doc);
   tr.doc.nodesBetween(from, to, (node) => {
-    if (node.isInline && !node.isText && node.type.name !== "hardBreak") kept.push(node);
+    const isReplaced = (node.isText && !isHidden(node, hidden)) || node.type.name === "hardBreak";
+    if (node.isInline && !isReplaced) kept.push(node);
   });
   tr.replaceWith(from, to, Fragment.from(kept));
 }

@@ -1,7 +1,9 @@
 // Finds text in a document, whatever its letter case. A match lies within one block.
-// Breaks, notes and citations are no text, so a match may run across them.
+// Breaks, notes and citations are no text, and neither is what the review display hides, so a
+// match may run across them.
 
 import type { Node } from "@tiptap/pm/model";
+import { hiddenMark, isHidden } from "../tracking/hidden-text";
 
 /** Positions of the editor. */
 export type Match = { from: number; to: number };
@@ -10,11 +12,13 @@ export function findText(doc: Node, query: string): Match[] {
   if (!query) return [];
   const pattern = new RegExp(literally(query), "gi");
   const matches: Match[] = [];
+  const hidden = hiddenMark(doc);
   doc.descendants((block, pos) => {
     if (!block.isTextblock) return true;
-    const found = [...block.textContent.matchAll(pattern)];
+    const shown = block.children.map((node) => (isHidden(node, hidden) ? "" : (node.text ?? "")));
+    const found = [...shown.join("").matchAll(pattern)];
     if (found.length === 0) return false;
-    const positions = textPositions(block, pos + 1);
+    const positions = textPositions(block, pos + 1, shown);
     for (const { 0: text, index } of found)
       matches.push({ from: positions[index]!, to: positions[index + text.length - 1]! + 1 });
     return false;
@@ -26,11 +30,11 @@ function literally(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
 }
 
-/** Where each character of the block's text stands. */
-function textPositions(block: Node, start: number): number[] {
+/** Where each character of the block's text stands. `texts` are those of its nodes. */
+function textPositions(block: Node, start: number, texts: readonly string[]): number[] {
   const positions: number[] = [];
-  block.forEach((node, offset) => {
-    for (let i = 0; i < (node.text?.length ?? 0); i += 1) positions.push(start + offset + i);
+  block.forEach((_, offset, index) => {
+    for (let i = 0; i < texts[index]!.length; i += 1) positions.push(start + offset + i);
   });
   return positions;
 }

@@ -14,11 +14,15 @@ export function hiddenMark(doc: Node): string | undefined {
   return hiddenMarks[reviewOf(doc).display];
 }
 
+export function isHidden({ marks }: Node, hidden: string | undefined): boolean {
+  return hidden !== undefined && marks.some(({ type }) => type.name === hidden);
+}
+
 /** The cursor's place, or the one behind what is hidden right after it. */
 export function behindHiddenText({ doc, selection }: EditorState): ResolvedPos {
   const hidden = hiddenMark(doc);
   let $pos = selection.$from;
-  while ($pos.nodeAfter?.marks.some(({ type }) => type.name === hidden))
+  while ($pos.nodeAfter && isHidden($pos.nodeAfter, hidden))
     $pos = doc.resolve($pos.pos + $pos.nodeAfter.nodeSize);
   return $pos;
 }
@@ -37,7 +41,7 @@ export function selectShownText(
   if (!hidden || selection.empty || !(selection instanceof TextSelection)) return null;
   const $from = behindHiddenText(state);
   let { $to } = selection;
-  while ($to.nodeBefore?.marks.some(({ type }) => type.name === hidden))
+  while ($to.nodeBefore && isHidden($to.nodeBefore, hidden))
     $to = doc.resolve($to.pos - $to.nodeBefore.nodeSize);
   const isSame = $from.pos === selection.from && $to.pos === selection.to;
   if (isSame || $from.pos >= $to.pos) return null;
