@@ -26,7 +26,7 @@ export type OrganizerCache = {
   /** Appointments and tasks of connected accounts. They can only be read here. */
   readonly providerCalendar?: readonly OrganizerItem[];
   readonly providerTasks?: readonly ProviderTask[];
-  /** The latest saves that the server took, the newest first. It has to know them from now on. */
+  /** The latest save of each item that the server took, the newest first. It has to know them. */
   readonly answered?: readonly AnsweredSave[];
   /** It has returned to an earlier state, and not all of its lists were looked at since. */
   readonly hasReturned?: boolean;
@@ -62,7 +62,7 @@ export type OrganizerOperation = {
 export type AnsweredSave = {
   operation: OrganizerOperation;
   /** The version that it made. */
-  updatedAt: string | undefined;
+  updatedAt: string;
   /** In milliseconds since 1970. */
   answered: number;
 };

@@ -263,9 +263,28 @@ test("of what is missing on the server, only what it has forgotten is asked abou
   await store.sync();
   returns();
   await store.sync();
-  const { conflicts, items } = await store.view("tasks");
-  expect(items).toHaveLength(2);
-  expect(conflicts).toMatchObject([{ value: { title: "Write" }, isHeld: true }]);
+  const { conflicts } = await store.view("tasks");
+  expect(conflicts.map(({ value, isHeld }) => isHeld && value.title)).toEqual(["Write", "Go"]);
+  expect(server.organizer.items("tasks")).toEqual([]);
+});
+
+test.each([
+  ["the pairing", false],
+  ["the one after it", true],
+])("a server that returns before a first sync ends takes nothing from %s", async (_, isNext) => {
+  const server = await serverForTest();
+  const computer = new OrganizerComputer(server, scratchFolder());
+  server.organizer.save("contacts", { name: "Ada" });
+  const returns = server.organizer.backup();
+  await computer.store.save("tasks", { title: "Call" });
+  server.inject({ kind: "no JSON", on: "GET /api/native/zezavav/zezavav-organizer/:kind" });
+  await expect(computer.store.sync()).rejects.toThrow();
+  expect(server.organizer.items("tasks")).toHaveLength(1);
+  returns();
+  if (isNext) computer.pair();
+  await computer.store.sync();
+  const { conflicts } = await computer.store.view("tasks");
+  expect(conflicts).toMatchObject([{ value: { title: "Call" }, isHeld: true }]);
 });
 
 test.each([1, 2, 3, 4, 5, 6])(

@@ -28,7 +28,7 @@ import {
 } from "./organizer-cache";
 import {
   compareConflicts,
-  doubtfulSave,
+  doubtfulSaves,
   hasOlderItems,
   holdLostItems,
   isEmptied,
@@ -220,21 +220,18 @@ export class OrganizerSync {
   /**
    * Whether the server is an earlier one than it was, as after a backup. Where an item that was
    * saved here is missing or another one, somebody may have changed it since. So the save is sent
-   * again: a server that still knows it gives the answer that it gave before, and does nothing.
+   * again, resting on the version that it made: a server that still knows it gives the answer that
+   * it gave before, and any other has no such version and does nothing. That may also be another
+   * user's: what stands here is not sent there before he agrees.
    */
   async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
     const { cache } = account;
     if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
-    const doubtful = doubtfulSave(cache, answered, lists);
-    if (!doubtful) return false;
-    const { operation, updatedAt } = doubtful;
-    const answer = await this.#send(operation, account);
-    const { item, refusal } = answer;
-    if (!item || item.updated_at === updatedAt) return refusal !== undefined;
-    await account.mutate((cache) => settleChanges(cache, [answer]));
-    const list = lists.get(operation.kind)!;
-    list.items = [...list.items.filter(({ id }) => id !== item.id), item];
-    return true;
+    for (const { operation, updatedAt } of doubtfulSaves(cache, answered, lists)) {
+      const { item } = await this.#send({ ...operation, baseUpdatedAt: updatedAt }, account);
+      if (item?.updated_at !== updatedAt) return true;
+    }
+    return false;
   }
 
   async #refreshConnectedTasks(account: Account) {

@@ -33,16 +33,15 @@ export function hasOlderItems(cache: OrganizerCache, lists: ServerLists): boolea
 }
 
 /**
- * The latest save whose item is another one on the server, or none: it may have forgotten the save,
- * or somebody has changed the item since. Nothing where the server may be that of another user.
+ * The saves whose items are other ones on the server, or none: it may have forgotten them, or
+ * somebody has changed the items since.
  */
-export function doubtfulSave(
+export function doubtfulSaves(
   cache: OrganizerCache,
   answered: readonly AnsweredSave[],
   lists: ServerLists,
-): AnsweredSave | undefined {
-  if (cache.updated === null && !isSameUser(cache, lists)) return undefined;
-  return answered.find(({ operation: { kind, id }, answered }) => {
+): AnsweredSave[] {
+  return answered.filter(({ operation: { kind, id }, answered }) => {
     const isIt = (other: { id: string }) => other.id === id;
     const waits = [...cache.pending, ...cache.conflicts].some(
       (change) => change.kind === kind && isIt(change),
@@ -52,14 +51,6 @@ export function doubtfulSave(
     );
     const isChanged = known !== undefined && known.updated_at !== there?.updated_at;
     return isChanged && !waits && Date.now() - answered < longestMemory;
-  });
-}
-
-/** After a new pairing: some of what was known before is there. */
-function isSameUser(cache: OrganizerCache, lists: ServerLists): boolean {
-  return [...lists].some(([kind, { items }]) => {
-    const known = new Set(cache[kind].map(({ id }) => id));
-    return items.some(({ id }) => known.has(id));
   });
 }
 
@@ -100,7 +91,7 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
       id: value.id,
       action: "save",
       baseUpdatedAt: there?.updated_at ?? null,
-      value: there ? value : own,
+      value: there ? { ...own, updated_at: there.updated_at } : own,
       error: isEdited ? edited : there ? older : missing,
       isHeld: !isEdited,
     };
@@ -123,6 +114,10 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
       const base = { id, updated_at: baseUpdatedAt ?? undefined };
       const isLost = baseUpdatedAt !== null && (!there || timeOf(there) < timeOf(base));
       return isMeant && isLost ? refused(kind, { ...value, ...base }, there) : conflict;
+    });
+    cache.answered = cache.answered?.filter(({ operation, updatedAt }) => {
+      const { updated_at } = server.get(operation.id) ?? {};
+      return operation.kind !== kind || (updated_at !== undefined && updated_at >= updatedAt);
     });
   }
 }

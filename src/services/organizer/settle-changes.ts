@@ -24,9 +24,10 @@ export function settleChanges(cache: CacheEdit, answered: readonly AnsweredChang
 
 function takeOver(cache: CacheEdit, { operation, item }: AnsweredChange) {
   const { kind, id, operationId } = operation;
-  if (item) {
+  if (item?.updated_at) {
     const save = { operation, updatedAt: item.updated_at, answered: Date.now() };
-    cache.answered = [save, ...(cache.answered ?? [])].slice(0, mostAnswered);
+    const others = (cache.answered ?? []).filter((other) => other.operation.id !== id);
+    cache.answered = [save, ...others].slice(0, mostAnswered);
   }
   const latest = waitingChange(cache, operation);
   if (latest?.operationId === operationId) {
