@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { documentOf, everything, heading, paragraph } from "../testing/documents";
+import { documentOf, everything, heading, paragraph, text } from "../testing/documents";
 import { bibliographyLabel, citationLabel, referenceItems, validateReference } from "./references";
 
 test("collects what contents, notes and bibliographies list", () => {
@@ -15,11 +15,13 @@ test("collects what contents, notes and bibliographies list", () => {
   ]);
 });
 
-test("a heading's title has its line breaks, and not its notes", () => {
+test("a heading's title has its line breaks, and neither its notes nor deleted words", () => {
   const note = { type: "footnote", attrs: { text: "n" } } as const;
+  const attrs = { id: 1, author: "Ada", date: "2026-01-01T00:00:00.000Z" };
+  const deleted = text("9", { type: "deletion", attrs });
   const model = documentOf({
     type: "blockquote",
-    content: [paragraph("p"), heading(2, "a", { type: "hardBreak" }, "b", note)],
+    content: [paragraph("p"), heading(2, "a", { type: "hardBreak" }, deleted, "b", note)],
   });
   expect(referenceItems(model.doc).headings).toEqual([
     { level: 2, title: "a\nb", href: "TamwickHeading1" },

@@ -1,7 +1,12 @@
 // What contents, note lists and bibliographies show. None of these lists is
 // stored: they are collected from the text whenever a document is written.
 
-import type { CitationAttributes, RichDocumentNode } from "./rich-document";
+import type {
+  CitationAttributes,
+  HeadingNode,
+  InlineNode,
+  RichDocumentNode,
+} from "./rich-document";
 import { hasControl, hasTextControl } from "./text-controls";
 
 export const longestNote = 10_000;
@@ -27,7 +32,7 @@ export function referenceItems(doc: RichDocumentNode): ReferenceItems {
     if (node.type === "heading")
       headings.push({
         level: node.attrs.level,
-        title: textOf(node),
+        title: titleOf(node),
         href: headingBookmark(headings.length + 1),
       });
     if (node.type === "endnote") notes.push({ number: notes.length + 1, text: node.attrs.text });
@@ -39,6 +44,12 @@ export function referenceItems(doc: RichDocumentNode): ReferenceItems {
   }
   collect(doc);
   return { headings, notes, footnotes, citations: [...citations.values()] };
+}
+
+/** Without deleted words: in a list, nothing would strike them out. */
+function titleOf({ content = [] }: HeadingNode): string {
+  const isDeleted = ({ marks }: InlineNode) => marks?.some(({ type }) => type === "deletion");
+  return content.map((node) => (isDeleted(node) ? "" : textOf(node))).join("");
 }
 
 /** The name that writers give the bookmark of a document's nth heading, from 1. */
