@@ -449,13 +449,16 @@ test("a file that is renamed elsewhere keeps its earlier versions and what is wr
   expect(computer.earlierVersions("Notes/b.txt")).toEqual(["first"]);
 });
 
+const anew = "so that the server makes the old one anew for it";
 test.each([
-  ["before the server lists its folders", "GET /api/native/folders"],
-  ["so that the server makes the old one anew for it", "PATCH /api/native/files/:id/path"],
-])("a file moved into a folder that is renamed elsewhere ends in that, also %s", async (_, on) => {
+  ["moved into", "before the server lists its folders", "GET /api/native/folders"],
+  ["moved into", anew, "PATCH /api/native/files/:id/path"],
+  ["made in", anew, "POST /api/native/uploads/:id/complete"],
+])("a file %s a folder that is renamed elsewhere ends in that, also %s", async (how, _, on) => {
   const { server, computer: one } = await serverAndComputer();
   const other = new Computer(server, scratchFolder());
-  one.write("a.txt", "a");
+  const isMoved = how === "moved into";
+  if (isMoved) one.write("a.txt", "a");
   one.write("Notes/b.txt", "b");
   await one.sync();
   await other.sync();
@@ -465,7 +468,8 @@ test.each([
   };
   server.inject({ kind: "meanwhile", on, run: rename });
   server.inject({ kind: "lost after the work", on });
-  await one.move("a.txt", "Notes/a.txt");
+  if (isMoved) await one.move("a.txt", "Notes/a.txt");
+  else one.write("Notes/a.txt", "a");
   await one.sync().catch(() => {}); // where the answer was lost
   for (const computer of [one, other, one]) {
     const { issues, news } = await computer.sync();

@@ -11,6 +11,7 @@ import { safePath } from "../../../core/files/safe-path";
 import { syncReply } from "../../connection/sync-replies";
 import type { SyncRule } from "../../../core/model/connection-view";
 import { areSameRules, isAtOrBelow } from "../../sync-rules";
+import { downloadBeside, staysOnServer } from "../download";
 import { isSameBase } from "../local-operations";
 import { isTooLongHere } from "../name-length";
 import { aboutOneEntry, asFileAction, isAboutOneEntry } from "../one-entry";
@@ -374,6 +375,7 @@ async function moveHere(
   { saved, here, there }: { saved: string; here: string; there: string },
 ): Promise<void> {
   try {
+    await noteSentFiles(cycle, saved, here);
     await makeParentsHere(cycle, there);
     await renameHere(cycle, here, there);
   } catch (error) {
@@ -465,6 +467,26 @@ function settle(
   const receipt = folders.get(destination);
   const parentId = there.get(destination)?.parentId;
   if (receipt && parentId) folders.set(destination, { ...receipt, parentId });
+}
+
+/**
+ * New files that have reached the server, though its answers were lost. Where their folder has moved
+ * on meanwhile, nobody would know them again at its new place.
+ */
+async function noteSentFiles(
+  { client, sides: { local, remote } }: FolderContext,
+  saved: string,
+  here: string,
+): Promise<void> {
+  const { files } = client.memory;
+  for (const [file, row] of remote) {
+    if (!isWithin(file, saved) || files.has(file) || staysOnServer(file)) continue;
+    const place = rebased(file, saved, here);
+    const entry = local.get(place);
+    if (!entry || entry.size !== row.size) continue;
+    const hash = await downloadBeside(client, row, place, () => true);
+    if (hash === entry.hash) files.set(file, { id: row.id, revision: row.revision, hash });
+  }
 }
 
 /**
