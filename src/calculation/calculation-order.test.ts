@@ -200,6 +200,23 @@ test("what formulas share costs the same in every order, and after any earlier c
   );
 });
 
+test("calculators that take turns don't pay again for what depends on the clock", () => {
+  const cells: TypedCells = {};
+  for (let row = 1; row <= 20; row++) {
+    cells[`A${row}`] = `=TODAY()-${row}`;
+    cells[`B${row}`] = `=RANK.EQ(A${row},A$1:A$20)`;
+  }
+  const model = smallWorkbook({ Sheet1: cells });
+  const alone = calculatedInOrder(model, formulasOf(model));
+  const engine = createWorkbookEngine(model.sheets, "Sheet1", model);
+  const ofRules = createWorkbookEngine(model.sheets, "Sheet1", model, { after: engine });
+  for (const place of formulasOf(model)) {
+    calculatedInOrder(model, [place], engine);
+    ofRules.evaluate("=MAX(A$1:A$20)", `validation:${place.address}`);
+  }
+  expect(calculatedInOrder(model, formulasOf(model), engine)).toEqual(alone);
+});
+
 test.each([
   ["=COUNTIF(A$1:A$9999,A#)"],
   ["=COUNTIF(A$1:A#,A#)"],

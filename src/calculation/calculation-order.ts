@@ -13,10 +13,10 @@ import { CalculatorSignal, isStackOverflow, passSignals } from "../formula/calcu
 import { cellName, type CellRectangle, parseCellRef } from "../formula/cell-address";
 import { isWithin, rangeSize } from "../formula/cell-area";
 import { deepFormula, Refusal } from "../formula/refusal";
-import type { EvaluationResult, OperandResult } from "../formula/types";
+import type { CellList, EvaluationResult, OperandResult } from "../formula/types";
 import { refused } from "./failed-formula";
 import type { Answer, FinishedCells } from "./finished-cells";
-import type { SharedRows } from "./shared-rows";
+import { SharedRows } from "./shared-rows";
 import type { CyclePart, Finished, FormulaCell, FormulaPlace, Run, Token, Work } from "./work";
 
 /**
@@ -63,18 +63,20 @@ const circular: Finished = {
   builtOn: nothing,
   unresolvedNames: 0,
   chargedTo: undefined,
-  moment: undefined,
+  isVolatile: false,
 };
 
 /** The clock moves all of a cycle or nothing of it. */
-function shareMoment(results: readonly Finished[]): void {
-  const moment = results.find((result) => result.moment)?.moment;
-  for (const result of results) result.moment = moment;
+function moveTogether(results: readonly Finished[]): void {
+  const isVolatile = results.some((result) => result.isVolatile);
+  for (const result of results) result.isVolatile = isVolatile;
 }
 
 type OrderOptions = {
+  /** Shared by all calculators of an unchanged workbook. */
   past: FinishedCells;
-  moment: Token; // shared with the scout
+  /** What depends on the clock or on chance. Shared with the scout alone. */
+  present: FinishedCells;
   /** Offered every cell at which the call stack became too deep. It may calculate its result into the past. */
   scout?: (cell: FormulaCell) => void;
 };
@@ -112,29 +114,47 @@ export class CalculationOrder {
     const result = isFinished ? cell.finished! : this.#unfinished(cell);
     const reader = this.#run;
     if (reader.number > 0 && reader.builtOn.at(-1) !== result) reader.builtOn.push(result);
-    if (result.moment) reader.isVolatile = true;
+    if (result.isVolatile) reader.isVolatile = true;
     return result;
   }
 
   /**
-   * The rows of an area that formulas share, see `FinishedCells`. There are none where a formula
-   * is tried out in place of a cell's own: it must find itself there, and not its value.
+   * Reads an area with all formulas that ask for it, and gives the rows that are known then. Those
+   * that lead back to the formula which asks have no value for others yet, and end the reading.
+   *
+   * Nothing is shared where a formula is tried out in place of a cell's own: it must find itself
+   * there, and not its value.
    */
-  sharedRows(sheetKey: string, area: CellRectangle, kind = ""): SharedRows | undefined {
+  readTogether(
+    sheetKey: string,
+    area: CellRectangle,
+    read: (row: number) => OperandResult[],
+    kind = "",
+  ): CellList {
     const isTried = this.#tried.some(
       ({ engine, id }) => engine.sheetKey === sheetKey && isWithin(area, parseCellRef(id)!),
     );
-    if (isTried || this.#run.number === 0) return undefined;
-    const { past, moment } = this.#options;
-    const first = `${kind} ${sheetKey}!${cellName(area.start.row, area.start.col)}`;
-    return past.rows(first, rangeSize(area).columns, moment);
+    if (isTried || this.#run.number === 0) return { items: [], count: 0 };
+    const { rows: height, columns } = rangeSize(area);
+    const id = `${kind} ${sheetKey}!${cellName(area.start.row, area.start.col)}:${columns}`;
+    const rows = this.#readRows(id, columns, height, read);
+    const known = Math.min(rows.count, height);
+    if (known > 0) this.#buildOn(rows.workOn(known));
+    const isVolatile = !rows.areSteady(known);
+    if (isVolatile) this.#run.isVolatile = true;
+    return { items: rows.items, count: known * columns, id, isVolatile };
   }
 
-  /**
-   * Reads on until so many rows are known to all formulas, and gives how many are. Those that
-   * lead back to the formula which asks have no value for others yet, and end the reading.
-   */
-  readRows(rows: SharedRows, height: number, read: (row: number) => OperandResult[]): number {
+  #readRows(
+    id: string,
+    width: number,
+    height: number,
+    read: (row: number) => OperandResult[],
+  ): SharedRows {
+    const { past, present } = this.#options;
+    let rows = present.rows.get(id) ?? past.rows.get(id);
+    if (!rows) past.rows.set(id, (rows = new SharedRows(width)));
+    if (rows.count >= height) return rows;
     const run = this.#run;
     const { builtOn, lowest, isVolatile } = run;
     Object.assign(run, { builtOn: [], lowest: Infinity, isVolatile: false });
@@ -142,7 +162,8 @@ export class CalculationOrder {
       while (rows.count < height) {
         const row = read(rows.count);
         if (run.lowest < Infinity) break;
-        rows.add(row, run.builtOn, run.isVolatile ? this.#options.moment : undefined);
+        if (run.isVolatile && rows.areSteady()) present.rows.set(id, (rows = rows.forNow()));
+        rows.add(row, run.builtOn);
         run.builtOn = [];
       }
     } finally {
@@ -150,15 +171,15 @@ export class CalculationOrder {
       run.lowest = Math.min(run.lowest, lowest);
       run.isVolatile ||= isVolatile;
     }
-    const known = Math.min(rows.count, height);
-    if (known > 0) this.#buildOn(rows.workOn(known));
-    if (!rows.isSteady(known)) run.isVolatile = true;
-    return known;
+    return rows;
   }
 
-  /** Does once what several formulas ask for alike, without calculating others for it. */
-  once<Result>(key: string, work: () => Result): Result {
-    const { answers } = this.#options.past;
+  /** Does once what several formulas ask of the same cells, without calculating others for it. */
+  once<Result>(cells: readonly CellList[], name: string, work: () => Result): Result {
+    if (cells.some(({ id }) => id === undefined)) return work();
+    const { past, present } = this.#options;
+    const { answers } = cells.some((list) => list.isVolatile) ? present : past;
+    const key = `${cells.map(({ id, count }) => `${id}:${count}`).join()} ${name}`;
     let answer = answers.get(key);
     if (!answer) answers.set(key, (answer = this.#answer(work)));
     this.#buildOn(answer);
@@ -240,7 +261,7 @@ export class CalculationOrder {
     }
     const before = this.#cycleParts.findLastIndex((part) => part.number < number);
     const parts = this.#takeCycleParts(before + 1);
-    if (parts.length > 0) shareMoment([result, ...parts.map((part) => part.result)]);
+    if (parts.length > 0) moveTogether([result, ...parts.map((part) => part.result)]);
     this.#finish(cell, result);
     // A formula that is only tried out says nothing about the cells of the workbook.
     for (const part of parts) if (cell.isStored) this.#finish(part.cell, part.result);
@@ -277,7 +298,7 @@ export class CalculationOrder {
       builtOn: run.builtOn,
       unresolvedNames: run.unresolvedNames,
       chargedTo: this.#token,
-      moment: run.isVolatile ? this.#options.moment : undefined,
+      isVolatile: run.isVolatile,
     };
     this.#budget.settle(result);
     this.unresolvedNames += result.unresolvedNames;
@@ -286,7 +307,8 @@ export class CalculationOrder {
 
   #finish(cell: FormulaCell, result: Finished): void {
     cell.finished = result;
-    if (cell.isStored) this.#options.past.add(cell, result);
+    const { past, present } = this.#options;
+    if (cell.isStored) (result.isVolatile ? present : past).add(cell, result);
   }
 
   #takeCycleParts(from: number): CyclePart[] {
@@ -297,8 +319,8 @@ export class CalculationOrder {
   }
 
   #fromPast(cell: FormulaCell): Finished | undefined {
-    const { past, moment } = this.#options;
-    const result = cell.isStored ? past.find(cell, moment) : undefined;
+    const { past, present } = this.#options;
+    const result = cell.isStored ? (past.find(cell) ?? present.find(cell)) : undefined;
     if (result) {
       this.#chargeOnce(result);
       cell.finished = result;

@@ -6,9 +6,8 @@ import { tableResolver, type TableResolver } from "../formula/table-references";
 import { failWith } from "../formula/values/worksheet-errors";
 import { CalculationOrder } from "./calculation-order";
 import { chainScout } from "./chain-scout";
-import type { FinishedCells } from "./finished-cells";
+import { FinishedCells } from "./finished-cells";
 import type { CalculatedWorkbook, SharedCalculation } from "./sheet-engine";
-import type { Token } from "./work";
 import { ZezavavEngine } from "./zezavav-engine";
 
 export class Calculator implements SharedCalculation {
@@ -20,13 +19,13 @@ export class Calculator implements SharedCalculation {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
-    sharedMoment?: Token,
+    ofScouted?: FinishedCells,
   ) {
-    // A calculator that shares its moment with another is that one's scout.
-    const moment = sharedMoment ?? {};
-    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, moment);
-    const scout = sharedMoment ? undefined : chainScout(openScout);
-    this.order = new CalculationOrder(budget, { past, moment, scout });
+    // A calculator that shares its present with another is that one's scout.
+    const present = ofScouted ?? new FinishedCells();
+    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, present);
+    const scout = ofScouted ? undefined : chainScout(openScout);
+    this.order = new CalculationOrder(budget, { past, present, scout });
     this.tables = tableResolver(workbook.sheets);
   }
 

@@ -3,39 +3,27 @@
 // above it. What was read never changes, and more of it comes only at the end.
 
 import type { OperandResult } from "../formula/types";
-import type { Token, Work } from "./work";
+import type { Work } from "./work";
 
 export class SharedRows {
   readonly items: OperandResult[] = []; // row by row
-  /** The calculation that the rows hold for, once one of them depends on the clock or on chance. */
-  moment: Token | undefined;
-  #steadyRows = Infinity; // the others, which come first
   readonly #work: Work[] = []; // on each row, which builds on the one before it
 
   constructor(
-    readonly key: string,
     readonly width: number,
-    private readonly moments = 0, // that the area has seen before
+    /** How many of them hold for every calculation. */
+    private readonly steady = Infinity,
   ) {}
 
   get count(): number {
     return this.#work.length;
   }
 
-  isSteady(rows: number): boolean {
-    return rows <= this.#steadyRows;
+  areSteady(rows = Infinity): boolean {
+    return rows <= this.steady;
   }
 
-  /** The same for the same rows, also in later calculations. */
-  nameOf(rows: number): string {
-    return this.isSteady(rows) ? this.key : `${this.key}@${this.moments}`;
-  }
-
-  add(row: readonly OperandResult[], formulas: readonly Work[], moment: Token | undefined): void {
-    if (moment && !this.moment) {
-      this.moment = moment;
-      this.#steadyRows = this.count;
-    }
+  add(row: readonly OperandResult[], formulas: readonly Work[]): void {
     let text = 0; // characters that were read
     for (const item of row) {
       this.items.push(item);
@@ -56,12 +44,11 @@ export class SharedRows {
     return this.#work[rows - 1]!;
   }
 
-  /** The rows that hold for every calculation. */
-  steadyRows(): SharedRows {
-    const steady = new SharedRows(this.key, this.width, this.moments + 1);
-    for (let place = 0; place < this.#steadyRows * this.width; place++)
-      steady.items.push(this.items[place]!);
-    for (let row = 0; row < this.#steadyRows; row++) steady.#work.push(this.#work[row]!);
-    return steady;
+  /** The same rows, for one calculation alone to go on with. */
+  forNow(): SharedRows {
+    const rows = new SharedRows(this.width, this.count);
+    for (const item of this.items) rows.items.push(item);
+    for (const work of this.#work) rows.#work.push(work);
+    return rows;
   }
 }

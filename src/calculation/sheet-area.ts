@@ -94,11 +94,10 @@ export class SheetArea implements ReferenceData {
       );
     };
     let items: OperandResult[] = [];
-    const rows = count < fewestShared ? undefined : order.sharedRows(engine.sheetKey, this, kind);
-    if (rows) {
-      const known = order.readRows(rows, height, readRow);
-      if (known === height) return { items: rows.items, count, id: rows.nameOf(height) };
-      items = rows.items.slice(0, known * columns.length);
+    if (count >= fewestShared) {
+      const known = order.readTogether(engine.sheetKey, this, readRow, kind);
+      if (known.count === count) return known;
+      items = known.items.slice(0, known.count);
     }
     for (let row = items.length / columns.length; row < height; row++)
       for (const item of readRow(row)) items.push(this.#paid(item));

@@ -22,8 +22,8 @@ export type Work = BudgetLimits & {
 export type Finished = EvaluationResult &
   Work & {
     readonly formula: string;
-    /** The calculation that it holds for, when it depends on the clock or on chance. */
-    moment: Token | undefined;
+    /** It depends on the clock or on chance, and holds for one calculation alone. */
+    isVolatile: boolean;
   };
 
 /** The worksheet of a formula. */

@@ -122,7 +122,7 @@ export class ZezavavEngine implements SheetEngine {
     this.calculationBudget.check();
     const cell = this.formulaAt(formula, id);
     const { value, error, refusal } = order.result(cell);
-    const isVolatile = cell.finished?.moment !== undefined;
+    const isVolatile = !!cell.finished?.isVolatile;
     return { value, error, refusal, isVolatile, unresolvedName: order.unresolvedNames > before };
   }
 
@@ -312,9 +312,7 @@ export class ZezavavEngine implements SheetEngine {
   }
 
   once<Result>(cells: readonly CellList[], name: string, work: () => Result): Result {
-    if (cells.some(({ id }) => id === undefined)) return work();
-    const key = cells.map(({ id, count }) => `${id}:${count}`).join();
-    return this.calculator.order.once(`${key} ${name}`, work);
+    return this.calculator.order.once(cells, name, work);
   }
 }
 

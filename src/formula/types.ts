@@ -102,6 +102,8 @@ export type CellList = {
   readonly count: number;
   /** Tells cells apart that formulas share. Absent where only one formula has read them. */
   readonly id?: string;
+  /** They depend on the clock or on chance. */
+  readonly isVolatile?: boolean;
 };
 
 // --- Worksheet functions ----------------------------------------------------

@@ -84,7 +84,7 @@ function totalsFor(
   const lists = [...conditions.map(({ list }) => list), numbers];
   const isIndexed = others.length === 0 && first!.places && lists.every(({ id }) => id);
   const totals = isIndexed
-    ? totalsAt(numbers, first!.places!, `${first!.list.id} ${question}`)
+    ? totalsAt(numbers, first!.places!, first!.list, question)
     : engine.once(lists, `totals ${question}`, () => {
         const places = matchingPlaces(engine, conditions);
         engine.calculationBudget.charge(places.length);

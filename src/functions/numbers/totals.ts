@@ -81,32 +81,40 @@ function goOn(totals: Totals, { items, count }: CellList, from = 0): Totals {
   return totals;
 }
 
-/** The totals of cells that questions found among these items, up to each of them. */
-type Found = { questions: Map<string, number>; totals: Map<number, Totals> };
+type Items = readonly OperandResult[];
 
-const foundIn = new WeakMap<readonly OperandResult[], Found>();
-const mostItems = 2 ** 20;
+/** By the cells that were asked, the numbers beside them, and the question. */
+const foundTotals = new WeakMap<Items, WeakMap<Items, Map<string, Totals[]>>>();
 
 /**
- * The totals of the cells at some places. Asked of a longer list, a question finds the same
- * places and others behind them, and its totals go on: so does the balance of each account.
+ * The totals of the numbers at the places where the cells answer a question. Asked of a longer
+ * list, it finds the same places and others behind them, and its totals go on: so does the
+ * balance of each account.
  */
-export function totalsAt(list: CellList, places: readonly number[], question: string): Totals {
-  const { items } = list;
-  let found = foundIn.get(items);
-  if (!found) foundIn.set(items, (found = { questions: new Map(), totals: new Map() }));
-  const { questions, totals } = found;
-  let number = questions.get(question);
-  if (number === undefined) questions.set(question, (number = questions.size));
-
-  const keyOf = (at: number) => number * mostItems + places[at]!;
-  let known = places.length;
-  while (known > 0 && !totals.has(keyOf(known - 1))) known--;
-  let latest = known > 0 ? totals.get(keyOf(known - 1))! : new Totals();
-  for (; known < places.length; known++) {
-    latest = latest.copy();
-    latest.add(items[places[known]!]!);
-    totals.set(keyOf(known), latest);
+export function totalsAt(
+  numbers: CellList,
+  places: readonly number[],
+  asked: CellList,
+  question: string,
+): Totals {
+  const beside = known(foundTotals, asked.items, () => new WeakMap<Items, Map<string, Totals[]>>());
+  const questions = known(beside, numbers.items, () => new Map<string, Totals[]>());
+  const totals = known(questions, question, () => [new Totals()]); // of so many places
+  while (totals.length <= places.length) {
+    const next = totals.at(-1)!.copy();
+    next.add(numbers.items[places[totals.length - 1]!]!);
+    totals.push(next);
   }
-  return latest;
+  return totals[places.length]!;
+}
+
+/** Made when it is first asked for. */
+function known<Key, Value>(
+  values: { get(key: Key): Value | undefined; set(key: Key, value: Value): unknown },
+  key: Key,
+  make: () => Value,
+): Value {
+  let value = values.get(key);
+  if (value === undefined) values.set(key, (value = make()));
+  return value;
 }
