@@ -7,7 +7,7 @@ import path from "node:path";
 import { atomicFile } from "../core/files/atomic-file";
 import { entryAt } from "../core/files/entry-at";
 import type { SyncRule } from "../core/model/connection-view";
-import type { RuledMove } from "../core/services/workspace";
+import type { KeepAnswer, RuledMove } from "../core/services/workspace";
 import { statusAt } from "./files/entry-place";
 import { findEntry } from "./find-entry";
 import { isFolderPath } from "./folder-path";
@@ -22,11 +22,8 @@ import {
   type RuleBook,
 } from "./rule-book";
 
-/** Asks whether what comes out of something private stays on this computer, too. */
-export type AskToKeep = (paths: {
-  source: string;
-  copy: string;
-}) => Promise<"keep" | "sync" | "cancel">;
+/** Asks about a copy of something private, or about what leaves its folder. */
+export type AskToKeep = (paths: { source: string; copy: string }) => Promise<KeepAnswer>;
 
 export class RuledEntries {
   readonly #file: string;

@@ -5,9 +5,7 @@
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import type { Zezavav } from "../app/zezavav";
-import type { ConnectionManager } from "../services/workspace";
-
-type Answer = "keep" | "sync" | "cancel";
+import type { ConnectionManager, KeepAnswer } from "../services/workspace";
 
 type Surroundings = {
   shell: { dialogs: Pick<Dialogs, "ask"> };
@@ -29,7 +27,7 @@ export function mayCopyTo(
 /** For several copies: what is answered for the first one holds for all. */
 export function copyAsker({ shell, store, services, window }: Surroundings) {
   const { connection } = services;
-  let answer: Answer | undefined;
+  let answer: KeepAnswer | undefined;
   const placeOf = (file: string) => path.relative(store.workspace, file).replaceAll(path.sep, "/");
   const isInside = (file: string) => file.startsWith(store.workspace + path.sep);
   return async (sources: readonly string[], target: string, name = path.basename(target)) => {
@@ -50,7 +48,7 @@ export function askToKeep(
   dialogs: Pick<Dialogs, "ask">,
   window: AppWindow,
   { source, copy }: { source: string; copy: string },
-): Promise<Answer> {
+): Promise<KeepAnswer> {
   const [from, to] = [source, copy].map((place) => path.posix.basename(place));
   const question = `A sync rule keeps “${from}” on this computer. Keep “${to}” here, too?`;
   return ask(dialogs, window, question);
@@ -71,7 +69,7 @@ async function ask(
   dialogs: Pick<Dialogs, "ask">,
   window: AppWindow,
   message: string,
-): Promise<Answer> {
+): Promise<KeepAnswer> {
   const answer = await dialogs.ask({
     title: "Keep on this computer",
     message,

@@ -52,6 +52,9 @@ export type RuledMove = {
   from?: string;
 };
 
+/** Whether what comes out of something private stays on this computer, too. */
+export type KeepAnswer = "keep" | "sync" | "cancel";
+
 /** `check` throws once the connection has changed since the operation was asked for. */
 export type WorkspaceMutation<Result> = (
   check: () => void,

@@ -592,7 +592,7 @@ export class ConnectionManager implements ConnectionService {
     const moved = sent === undefined ? entries.missing() : entries.isStray(sent) && sent;
     if (moved)
       throw new Error(
-        `Another program has just moved something that stays on this computer: “${moved}”. Its sync rule goes along, and sync goes on in a moment.`,
+        `Another program has just moved or removed something that stays on this computer: “${moved}”. Sync goes on in a moment.`,
       );
   }
 

@@ -1,6 +1,6 @@
 // Sync never writes over a file. What stands where another version has to go is put aside: what
-// both sides knew becomes an earlier version of the file, or where the file was removed goes into
-// the Trash, and anything newer stays beside it as a conflict copy that everyone sees.
+// both sides knew becomes an earlier version of the file, or goes into the Trash where the server has
+// removed the file. Anything newer stays beside it as a conflict copy that everyone sees.
 
 import { randomBytes } from "node:crypto";
 import { readdirSync, renameSync, rmdirSync } from "node:fs";
