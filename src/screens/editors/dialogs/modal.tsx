@@ -53,6 +53,7 @@ export function Modal(props: ModalProps) {
   const entered = useRef(new Set<HTMLElement>()); // the fields
   /** Leads back to where the user was when he was asked. */
   const [question, setQuestion] = useState<() => void>();
+  const safeAnswer = useRef<HTMLButtonElement>(null);
   const message = useNewNotice(shown);
   const isNews = useContext(NoticeIsNews);
   useGoingNotice(shown);
@@ -64,7 +65,8 @@ export function Modal(props: ModalProps) {
   function close() {
     if (isBusy) return;
     if (!wouldLose()) onClose();
-    else if (!question) setQuestion(() => wayBack(document.activeElement));
+    else if (question) safeAnswer.current?.focus(); // which may be out of sight
+    else setQuestion(() => wayBack(document.activeElement));
   }
 
   function stay() {
@@ -134,6 +136,7 @@ export function Modal(props: ModalProps) {
             <button
               type="button"
               className="primary"
+              ref={safeAnswer}
               autoFocus
               onClick={stay}
               onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
