@@ -65,8 +65,8 @@ export function Modal(props: ModalProps) {
   function close() {
     if (isBusy) return;
     if (!wouldLose()) onClose();
-    else if (question) safeAnswer.current?.focus(); // which may be out of sight
-    else setQuestion(() => wayBack(document.activeElement));
+    else if (!question) setQuestion(() => wayBack(document.activeElement));
+    else safeAnswer.current?.focus(); // which brings it back into sight
   }
 
   function stay() {
