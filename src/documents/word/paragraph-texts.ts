@@ -43,7 +43,11 @@ function pieceText(part: XmlElement): string {
   }
 }
 
-/** Properties list tab stops, and a fallback says for older programs what stands beside it. */
+/**
+ * Properties list tab stops, and a fallback says for older programs what stands beside it. What
+ * tracked changes moved stands at its new place, too.
+ */
 function isShown(part: XmlElement): boolean {
-  return !isElement(part, NS.word, "pPr") && !isElement(part, compatibility, "Fallback");
+  const isLeftOut = ["pPr", "del", "moveFrom"].some((name) => isElement(part, NS.word, name));
+  return !isLeftOut && !isElement(part, compatibility, "Fallback");
 }
