@@ -45,10 +45,13 @@ function isOn(value: number | undefined, isInStyle: boolean): boolean {
   return value === 1;
 }
 
-type Styles = ReadonlyMap<number, CharacterStyle>;
+/** What the style with that number makes of a text with the flags `around`. */
+type StyleFlags = (style: number, around: number) => number;
+
+const noStyles: StyleFlags = (_style, around) => around;
 
 /** What a list of properties makes of a text whose style has the flags `inStyle`. */
-export function flagsIn(properties: Uint8Array, inStyle = 0, styles: Styles = new Map()): number {
+export function flagsIn(properties: Uint8Array, inStyle = 0, ofStyle = noStyles): number {
   let style = inStyle;
   let flags = inStyle;
   for (let at = 0; at + 2 < properties.length;) {
@@ -57,17 +60,27 @@ export function flagsIn(properties: Uint8Array, inStyle = 0, styles: Styles = ne
     const flag = flagOf.get(property) ?? 0;
     flags = isOn(value[0], (style & flag) !== 0) ? flags | flag : flags & ~flag;
     if (property === characterStyleProperty)
-      flags = style = flagsOfStyle(value[0]! + (value[1] ?? 0) * 256, styles, inStyle);
+      flags = style = ofStyle(value[0]! + (value[1] ?? 0) * 256, inStyle);
     at += 2 + valueSize(property, value);
   }
   return flags;
 }
 
-/** `around` are the flags of the text in which the style stands. */
-function flagsOfStyle(number: number, styles: Styles, around = 0, depth = 0): number {
-  const style = styles.get(number);
-  if (!style || depth > deepestStyle) return around;
-  return flagsIn(style.properties, flagsOfStyle(style.base, styles, around, depth + 1));
+/** Each style is read once: thousands of paragraphs have the same. */
+function flagsOfStyles(styles: ReadonlyMap<number, CharacterStyle>): StyleFlags {
+  const known = new Map<string, number>();
+
+  function read(number: number, around: number, depth = 0): number {
+    const style = styles.get(number);
+    if (!style || depth > deepestStyle) return around;
+    return flagsIn(style.properties, read(style.base, around, depth + 1));
+  }
+  return (number, around) => {
+    const key = `${number} ${around}`;
+    const flags = known.get(key) ?? read(number, around);
+    known.set(key, flags);
+    return flags;
+  };
 }
 
 function valueSize(property: number, [first = 0, second = 0]: Uint8Array): number {
@@ -94,14 +107,14 @@ export function textFlags(document: Uint8Array, table: Uint8Array, header: WordH
     orNone(() => readPages(document, structure(kind.structure), kind)) ?? [];
   const characters = runs(characterPages);
   // What a style hides may be shown by the formatting of its characters.
-  const styles =
-    (characters.length > 0 && orNone(() => readStyles(structure("styles")))) || new Map();
+  const styles = characters.length > 0 && orNone(() => readStyles(structure("styles")));
+  const ofStyle = styles ? flagsOfStyles(styles) : noStyles;
 
   for (const { start, end, style, properties } of runs(paragraphPages))
-    flags.fill(flagsIn(properties) | flagsOfStyle(style, styles), start, end);
+    flags.fill(flagsIn(properties) | ofStyle(style, 0), start, end);
   for (const { start, end, properties } of characters) {
-    const shown = flagsIn(properties, 0, styles);
-    const hidden = flagsIn(properties, hiddenText, styles);
+    const shown = flagsIn(properties, 0, ofStyle);
+    const hidden = flagsIn(properties, hiddenText, ofStyle);
     for (let at = start; at < end; at += 1)
       flags[at] = (flags[at]! & ~hiddenText) | (flags[at]! & hiddenText ? hidden : shown);
   }
