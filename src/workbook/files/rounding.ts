@@ -58,7 +58,11 @@ function formulaTree(formula: string): FormulaAstNode {
 
 type Area = CellRectangle & { sheet: WorksheetModel; isAdded: boolean };
 
+/** Turns that are whole are taken off an angle before its sine is found. */
+const angleFunctions = ["SIN", "COS", "TAN"];
+
 const addingFunctions = new Set([
+  ...angleFunctions,
   ...["SUM", "SUMIF", "SUMIFS", "SUMPRODUCT", "SUBTOTAL", "AVERAGE", "AVERAGEIF", "AVERAGEIFS"],
   ...["FV", "PV", "NPV", "PMT", "IPMT", "PPMT", "CUMIPMT", "CUMPRINC"],
 ]);

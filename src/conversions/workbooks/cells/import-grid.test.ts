@@ -76,6 +76,8 @@ test("a number that can't be calculated here stays, and so do the formulas that 
       B10: number(0, 'COUNTIF(A1:A2,"1-2")'),
       B8: { type: "error", value: "#VALUE!", formula: "INDEX(A1:B2,,1)" },
       B7: { type: "text", value: "", formula: 'IF(A1=1,\r\n"",\tA1)' },
+      D1: number(90),
+      B11: number(6.1257422745431e-17, "COS(RADIANS(D1))"), // 0, but for the last digits of π
     }),
     "ods",
   );
@@ -90,6 +92,7 @@ test("a number that can't be calculated here stays, and so do the formulas that 
     'Data!B10 0 =COUNTIF(A1:A2,"1-2")',
     "Data!B8 #VALUE! =INDEX(A1:B2,,1)",
     'Data!B7 "" =IF(A1=1, "", A1)',
+    "Data!B11 6.1257422745431e-17 =COS(RADIANS(D1))",
   ]);
   expect(reason).toContain(
     " 4 unsupported formulas were imported as values. The original file is unchanged.",
