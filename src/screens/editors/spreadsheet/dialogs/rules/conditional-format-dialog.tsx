@@ -20,7 +20,7 @@ import {
 import type { DataFeatureDialogProps } from "./data-features-dialog";
 import { ExistingRules } from "./existing-rules";
 import { IconSetFields, type IconSetDraft } from "./icon-set-fields";
-import { firstRuleFormula, RuleFormulaField } from "./rule-formula-field";
+import { firstRuleFormula, readableFormula, RuleFormulaField } from "./rule-formula-field";
 import { RuleRangeField } from "./rule-range-field";
 import { ThresholdField, type ThresholdPlace } from "./threshold-field";
 
@@ -194,7 +194,12 @@ function ruleOf(ref: string, draft: FormatDraft): ConditionalFormatRule {
     case "comparison":
       return { ref, ...comparisonOf(draft.condition), format: { fill, color, bold } };
     case "formula":
-      return { ref, kind: type, formula: draft.formula, format: { fill, color, bold } };
+      return {
+        ref,
+        kind: type,
+        formula: readableFormula(draft.formula),
+        format: { fill, color, bold },
+      };
     case "dataBar":
       return { ref, kind: type, colors: [fill], thresholds };
     case "colorScale":

@@ -137,6 +137,18 @@ test.each<[Record<string, string | boolean>, object]>([
   expect(sheet().conditionalFormats).toEqual([rule]);
 });
 
+test.each<[DataFeatureMode, Record<string, string>]>([
+  ["conditional", { "Rule type": "formula" }],
+  ["validation", { "Allowed values": "custom" }],
+])("a formula that can't be read becomes no rule (%s)", async (mode, fields) => {
+  const { sheet, onClose } = await showRules(mode);
+  await fill({ ...fields, "Rule formula": "=IF(A1;1;0)" });
+  await click("Add rule");
+  expect(dialog()!.textContent).toContain("Separate the parts with commas instead of semicolons.");
+  expect(sheet()).toEqual({ name: "Sheet1", cells: {} });
+  expect(onClose).not.toHaveBeenCalled();
+});
+
 test("two quick removals both hold, and the dialog stays open", async () => {
   const rules = ["1", "2", "3"].map((value): ConditionalFormatRule => ({
     ref,

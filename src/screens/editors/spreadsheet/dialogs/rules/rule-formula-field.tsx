@@ -1,3 +1,5 @@
+import { calculatedTree } from "../../../../../formula/formula-tree";
+import { Refusal } from "../../../../../formula/refusal";
 import { longestFormula } from "../../../../../functions/formula-policy";
 import { TextField } from "../../../dialogs/form-fields";
 
@@ -19,4 +21,14 @@ export function RuleFormulaField({ value, onChange }: RuleFormulaFieldProps) {
 
 export function firstRuleFormula(selection: string): string {
   return `=${selection.split(":")[0]}>0`;
+}
+
+/** Fails with the reason for one that can't be read: its rule would never hold. */
+export function readableFormula(formula: string): string {
+  try {
+    calculatedTree(formula);
+  } catch (failure) {
+    throw failure instanceof Refusal ? new Error(failure.reason) : failure;
+  }
+  return formula;
 }

@@ -14,7 +14,7 @@ import {
 } from "./condition-editor";
 import type { DataFeatureDialogProps } from "./data-features-dialog";
 import { ExistingRules } from "./existing-rules";
-import { firstRuleFormula, RuleFormulaField } from "./rule-formula-field";
+import { firstRuleFormula, readableFormula, RuleFormulaField } from "./rule-formula-field";
 import { RuleRangeField } from "./rule-range-field";
 
 type ValidationDraft = {
@@ -149,9 +149,9 @@ function ruleOf(ref: string, draft: ValidationDraft): ValidationRule {
     case "list":
       return draft.listMode === "fixed"
         ? { ...base, type, items: linesOf(draft.choices) }
-        : { ...base, type, formula: draft.source };
+        : { ...base, type, formula: readableFormula(draft.source) };
     case "custom":
-      return { ...base, type, formula: draft.formula };
+      return { ...base, type, formula: readableFormula(draft.formula) };
     case "whole":
     case "decimal":
     case "textLength":
