@@ -61,8 +61,8 @@ export class RuledEntries {
       .filter((place) => there.has(place) || this.isThere(place));
   }
 
-  /** The book after all that other programs have done. At once where that is nothing. */
-  followed(): RuleBook | Promise<RuleBook> {
+  /** The book after all that other programs have done. */
+  async followed(): Promise<RuleBook> {
     this.keep(this.#book);
     return this.#astray(this.#book).length > 0 ? this.#follow(this.#book) : this.#book;
   }

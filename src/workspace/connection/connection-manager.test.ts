@@ -195,6 +195,7 @@ test("the server ends the pairing; other failures wait for the next cycle", asyn
 
   const { generation } = manager;
   manager.syncNow();
+  await settled();
   clients[0]!.end(Object.assign(new Error("Unauthorized"), { status: 401 }));
   await settled();
   expect(manager.view()).toMatchObject({

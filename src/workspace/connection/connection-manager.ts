@@ -471,8 +471,7 @@ export class ConnectionManager implements ConnectionService {
     let client = paired;
     try {
       // What another program has moved takes its rules along before anything is synced.
-      const followed = this.#ruledEntries.followed();
-      const book = followed instanceof Promise ? await followed : followed;
+      const book = await this.#ruledEntries.followed();
       if (!this.#isCurrent(client)) return;
       this.#useRules(book);
       client = this.client!;

@@ -785,7 +785,7 @@ test("a change of the network ends a transfer", async () => {
 test("a closed client stops at once, and the next one needn’t read the files again", async () => {
   const { computer } = await serverAndComputer();
   computer.write("Notes/a.txt", "a");
-  const cycle = computer.sync();
+  const cycle = computer.client.cycle();
   computer.client.close();
   await expect(cycle).rejects.toThrow("Zezavav sync stopped. Local files remain saved.");
   await expect(computer.sync()).rejects.toThrow("Zezavav sync is closed.");

@@ -129,8 +129,7 @@ export class Computer {
   }
 
   async sync(): Promise<CycleResult> {
-    const followed = this.#ruled.followed();
-    if (followed instanceof Promise) this.#useRules(await followed);
+    this.#useRules(await this.#ruled.followed());
     return this.client.cycle();
   }
 
