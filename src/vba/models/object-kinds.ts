@@ -1,5 +1,5 @@
 // How the Office objects of a file are described: a table of members for each kind of
-// object. `office-model` asks these tables whatever a macro does with an object, charges
+// object. `office-host` asks these tables whatever a macro does with an object, charges
 // the budget, and refuses what they don't know.
 
 import type { VbaHostBinding, VbaHostResult, VbaOfficeObject } from "../host";
