@@ -193,7 +193,8 @@ export class WorkspaceSyncClient implements WorkspaceSync {
       row.path = row.path.slice(below.length);
       listed.push(row);
       const rule = ruleFor(row.path, this.selections);
-      if (rule?.mode !== "two-way") others.push(row);
+      if (rule?.mode === "two-way") continue;
+      others.push(row);
       if (rule && this.config.held?.includes(rule)) heldThere.add(rule.path);
     }
     this.heldThere = heldThere;
