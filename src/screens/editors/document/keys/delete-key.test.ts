@@ -20,9 +20,9 @@ const table = (...content: Parameters<typeof row>): BlockNode => ({
 });
 const spaced = styled({ spaceAfter: 20 });
 
-function press({ view }: Editor) {
-  const key = new KeyboardEvent("keydown", { key: "Delete", bubbles: true, cancelable: true });
-  view.dom.dispatchEvent(key);
+function press({ view }: Editor, ctrlKey = false) {
+  const options = { key: "Delete", ctrlKey, bubbles: true, cancelable: true };
+  view.dom.dispatchEvent(new KeyboardEvent("keydown", options));
 }
 
 test.each<[place: string, block: BlockNode, at: number]>([
@@ -35,6 +35,7 @@ test.each<[place: string, block: BlockNode, at: number]>([
   editor.commands.setTextSelection(at);
   const before = model();
   press(editor);
+  press(editor, true);
   expect(model()).toEqual(before);
   expect(undoDepth(editor.state)).toBe(0);
   expect(editor.state.selection.from).toBe(at);
