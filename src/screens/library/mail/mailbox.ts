@@ -9,6 +9,7 @@ import type {
   OutboxEntry,
 } from "../../../core/model/mail";
 import { mailFolderItems } from "../../../core/model/mail-folders";
+import { sameValue } from "../../../core/model/same-value";
 import { strangersLine } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
@@ -178,7 +179,7 @@ export class Mailbox {
     const view = await ask();
     if (load !== this.#load || number < load.applied) return;
     load.applied = number;
-    this.#set({ view });
+    if (!sameValue(view, this.#state.view)) this.#set({ view });
     this.#tellRefusals(view);
   }
 
