@@ -98,3 +98,26 @@ test("two computers that are paired at the same time send the same contacts, and
     expect(await store.view("contacts")).toMatchObject({ conflicts: [], pending: 0 });
   }
 });
+
+test.each([true, false])(
+  "a letter that was sent is no draft elsewhere, unless somebody wrote on (paired before: %s)",
+  async (isPairedBefore) => {
+    const { server, home, work, meet } = await office();
+    const letter = { to: "ada@example.com", body: "Dear Ada" };
+    const { id } = await home.store.draft(letter);
+    const { id: other } = await home.store.draft({ ...letter, body: "Dear Ben" });
+    await meet();
+    home.organizer.pair();
+    if (isPairedBefore) work.organizer.pair();
+    await meet();
+    expect(await work.letters()).toEqual(["Dear Ada", "Dear Ben"]);
+    await work.store.draft({ ...letter, id: other, body: "Dear Ben!" });
+    await home.store.draft({ ...letter, id }, { queue: true });
+    await home.store.draft({ ...letter, id: other, body: "Dear Ben" }, { queue: true });
+    await meet();
+    if (!isPairedBefore) work.organizer.pair();
+    await meet();
+    expect(await work.letters()).toEqual(["Dear Ben!"]);
+    expect(server.mail.sent).toHaveLength(2);
+  },
+);

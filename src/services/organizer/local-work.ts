@@ -8,6 +8,7 @@ import { queueChanges } from "./change-queue";
 import {
   organizerKinds,
   type CacheEdit,
+  type MailDraft,
   type OrganizerCache,
   type RefusedOperation,
 } from "./organizer-cache";
@@ -17,7 +18,7 @@ import { wordingOf, type Kind, type Row } from "./wording";
 /**
  * The wording in which each item and letter came last, by server, kind and id. The account knows
  * it of itself. This computer's own organizer knows it of its servers: the next computer that pairs
- * with one of them brings nothing back that was changed or deleted there since.
+ * with one of them brings nothing back that was changed, deleted or sent there since.
  */
 export type CameAlong = ReadonlyMap<string, string>;
 
@@ -45,12 +46,28 @@ export function takeLocalItems(cache: CacheEdit, local: OrganizerCache, server: 
 
 export function takeLocalLetters(cache: CacheEdit, local: OrganizerCache, server: string): void {
   const { mail } = cache;
+  const isSent = (letter: MailDraft) => hasCome(local, server, "drafts", letter);
   const news = local.mail.drafts.filter((letter) => !hasCome(cache, server, "drafts", letter));
-  const letters = placed(news, mail.drafts, { cache, server, kind: "drafts" });
+  const unsent = news.filter((letter) => !isSent(letter));
+  const letters = placed(unsent, mail.drafts, { cache, server, kind: "drafts" });
   // Another computer may send it, too, and in other words.
   const own = letters.map((letter) => ({ ...letter, requestId: crypto.randomUUID() }));
   mail.drafts = withRows(mail.drafts, own);
   note(cache, server, "drafts", news);
+
+  // Nobody shall send it a second time from here.
+  const sent = new Set(local.mail.drafts.filter(isSent).map(({ id }) => id));
+  const isDone = (letter: MailDraft) =>
+    sent.has(letter.id) &&
+    !letter.queued &&
+    !letter.error &&
+    hasCome(cache, server, "drafts", letter);
+  if (mail.drafts.some(isDone)) mail.drafts = mail.drafts.filter((letter) => !isDone(letter));
+}
+
+/** The server has taken a letter as it came along. Other computers may still have it, too. */
+export function noteSent(cache: CacheEdit, letter: MailDraft, server: string): void {
+  if (hasCome(cache, server, "drafts", letter)) note(cache, server, "sent", [letter]);
 }
 
 /** Notes what the server has by now: all that came along to its account and doesn't wait there. */
@@ -64,6 +81,9 @@ export function noteAtServer(local: CacheEdit, account: OrganizerCache, server: 
       !hasCome(local, server, kind, item);
     note(local, server, kind, local[kind].filter(isNews));
   }
+  const isSent = (letter: MailDraft) =>
+    hasCome(account, server, "sent", letter) && !hasCome(local, server, "drafts", letter);
+  note(local, server, "drafts", local.mail.drafts.filter(isSent));
 }
 
 /** The same on each computer that merges the two. */

@@ -18,6 +18,7 @@ import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
+import { noteSent } from "./local-work";
 import {
   mostOutboxEntries,
   organizerKinds,
@@ -264,7 +265,9 @@ export class OrganizerSync {
       return this.#returnLetter(draft, words, account);
     }
     if (!isRow(entry)) fail(502, "Invalid Outbox response.");
-    await account.mutate(({ mail }) => {
+    await account.mutate((cache) => {
+      const { mail } = cache;
+      noteSent(cache, draft, account.server!);
       mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
       const others = mail.outbox.filter(({ id }) => id !== entry.id);
       mail.outbox = [entry as OutboxEntry, ...others].slice(0, mostOutboxEntries);

@@ -5,12 +5,16 @@ import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { MailDraft } from "./organizer-cache";
 import { editableFields } from "./organizer-items";
 
-export type Kind = OrganizerKind | "drafts";
+/** "sent" are drafts that the server has taken. */
+export type Kind = OrganizerKind | "drafts" | "sent";
 export type Row = OrganizerItem | MailDraft;
+
+const ofLetters = ["to", "cc", "bcc", "subject", "body", "attachments"];
 
 const writtenFields: Record<Kind, readonly string[]> = {
   ...editableFields,
-  drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
+  drafts: ofLetters,
+  sent: ofLetters,
 };
 
 const wordings = new WeakMap<Row, string>();
