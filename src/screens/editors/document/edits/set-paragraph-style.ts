@@ -1,5 +1,6 @@
 import { Fragment, type Node } from "@tiptap/pm/model";
 import type { FullLayout } from "../../../../documents/model/layout";
+import { withBreaks } from "../model/to-editor";
 import type { OpenDocument } from "../open-document";
 import { edit } from "./edit";
 import { changeParagraphs } from "./set-paragraphs";
@@ -10,13 +11,23 @@ export function setParagraphStyle(document: OpenDocument, level: number): void {
   const type = level ? nodes.heading! : nodes.paragraph!;
   const { defaultSize } = document.editor.state.doc.attrs.pageLayout as FullLayout;
   const styled = (block: Node) => {
-    const content = level ? withSizeOfHeading(block.content, defaultSize) : block.content;
+    const text = block.type.spec.code ? withoutLineEnds(block.content) : block.content;
+    const content = level ? withSizeOfHeading(text, defaultSize) : text;
     const changed = type.create({ ...block.attrs, level }, content, block.marks);
     return changed.eq(block) ? block : changed;
   };
   edit(document)
     .command(({ tr }) => !!changeParagraphs(tr, styled))
     .run();
+}
+
+/** Only program text has its lines in the text itself. */
+function withoutLineEnds(content: Fragment): Fragment {
+  return Fragment.from(
+    content.content.flatMap((node) =>
+      node.isText ? withBreaks(node.text!, node.marks, node.type.schema) : [node],
+    ),
+  );
 }
 
 /**

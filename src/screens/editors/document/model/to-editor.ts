@@ -50,12 +50,18 @@ function toNode(record: RichDocumentNode, schema: Schema): Node {
 function toText({ text, marks: records }: TextNode, { schema, spec }: NodeType): Node[] {
   const marks = toMarks(records, schema);
   if (!/[\r\n]/.test(text)) return [schema.text(text, marks)];
-  const lines = text.split(/\r\n?|\n/);
-  if (spec.code) return [schema.text(lines.join("\n"), marks)];
-  return lines.flatMap((line, i) => [
-    ...(i > 0 ? [schema.nodes.hardBreak.create(null, null, marks)] : []),
-    ...(line ? [schema.text(line, marks)] : []),
-  ]);
+  const lines = text.replace(/\r\n?/g, "\n");
+  return spec.code ? [schema.text(lines, marks)] : withBreaks(lines, marks, schema);
+}
+
+/** Text with a break for each line end. */
+export function withBreaks(text: string, marks: readonly Mark[], schema: Schema): Node[] {
+  return text
+    .split("\n")
+    .flatMap((line, i) => [
+      ...(i > 0 ? [schema.nodes.hardBreak!.create(null, null, marks)] : []),
+      ...(line ? [schema.text(line, marks)] : []),
+    ]);
 }
 
 /** Whether the editor's own record of this node would do nothing but fill in defaults. */

@@ -167,6 +167,13 @@ test("paragraphs that become headings stay aligned", async () => {
     expect([type.name, attrs.level, attrs.textAlign]).toEqual(["heading", 3, "center"]);
 });
 
+test("program text that becomes a heading keeps its lines", async () => {
+  const { checked, pick, editor } = await open([{ type: "codeBlock", content: [text("a\nb")] }]);
+  await act(() => checkEdit(checked, () => pick("Paragraph style", "1")));
+  const { children } = editor.state.doc.firstChild!;
+  expect(children.map(({ type }) => type.name)).toEqual(["text", "hardBreak", "text"]);
+});
+
 test("a heading takes the size of headings, unless another was chosen", async () => {
   const size = (fontSize: string) => mark("textStyle", { fontFamily: "Caslon", fontSize });
   const { checked, pick, editor } = await open(
