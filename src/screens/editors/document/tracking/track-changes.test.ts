@@ -6,6 +6,9 @@ import type { DocumentReview } from "../../../../documents/model/review-state";
 import type { BlockNode, Mark, RichDocumentNode } from "../../../../documents/model/rich-document";
 import { resolveDocumentChanges } from "../../../../documents/review/tracked-changes";
 import { everything, heading, paragraph, text } from "../../../../documents/testing/documents";
+import { setParagraphStyle } from "../edits/set-paragraph-style";
+import { setParagraphs } from "../edits/set-paragraphs";
+import { toggleList } from "../edits/toggle-list";
 import { replaceAll } from "../find/find-and-replace";
 import { documentSummary } from "../model/document-summary";
 import { changeReview, reviewOf } from "../model/review";
@@ -165,9 +168,9 @@ describe("an edit is judged by its steps", () => {
     ["a line break", paragraphs, ({ editor }) => editor.commands.setHardBreak()],
     ["a note", paragraphs, ({ editor }) => editor.commands.insertContent(note)],
     ["two paragraphs", paragraphs, ({ editor }) => paste(editor, "<p>a</p><p>b</p>")],
-    ["a heading", structure, ({ editor }) => editor.commands.setHeading({ level: 1 })],
-    ["a list", structure, ({ editor }) => editor.commands.toggleBulletList()],
-    ["an alignment", structure, ({ editor }) => editor.commands.setTextAlign("right")],
+    ["a heading", structure, (opened) => setParagraphStyle(opened as never, 1)],
+    ["a list", structure, (opened) => toggleList(opened as never, "bulletList")],
+    ["an alignment", structure, ({ editor }) => setParagraphs(editor, { textAlign: "right" })],
     [
       "the end of a deleted run",
       deleted,

@@ -35,7 +35,7 @@ function stepRefusal(step: Step, before: Node): string | undefined {
     slice.openStart === 0 &&
     slice.openEnd === 0 &&
     slice.content.content.every((node) => node.isText);
-  if (!isWithinText) return paragraphSentence;
+  if (!isWithinText) return isNewForm(step, before) ? structureSentence : paragraphSentence;
 
   let touchesDeleted = hasDeletion($from.marks());
   let isOnlyText = true;
@@ -45,6 +45,12 @@ function stepRefusal(step: Step, before: Node): string | undefined {
   });
   if (!isOnlyText) return paragraphSentence;
   return touchesDeleted ? deletedSentence : undefined;
+}
+
+/** Whether the same text becomes headings, a list or the like. */
+function isNewForm({ from, to, slice: { content } }: ReplaceStep, before: Node): boolean {
+  const text = content.textBetween(0, content.size);
+  return from < to && content.size > 0 && text === before.textBetween(from, to);
 }
 
 export function hasDeletion(marks: readonly Mark[] = []): boolean {
