@@ -44,13 +44,18 @@ test.each([
 });
 
 test("“Sync now” asks about what may be private, until its user has enough", async () => {
-  const { keepHere, run, shell } = withPrivateFolder(["a.txt~", "b.txt~", "c.txt~"]);
+  const { at, keepHere, run, shell } = withPrivateFolder(["a.txt.old", "Letters", "c.txt.old"]);
+  writeFileSync(at("a.txt.old"), "private");
   for (const answer of [0, 1, 2]) shell.answerDialog("ask", answer);
   await run("sync", {});
   expect(keepHere.mock.calls).toEqual([
-    ["a.txt~", true],
-    ["b.txt~", false],
+    ["a.txt.old", true],
+    ["Letters", false],
   ]);
+  const buttons = ["Keep here", "Don’t sync", "Don’t sync"]; // only the first one is here
+  expect(shell.shownDialogs).toMatchObject(
+    buttons.map((keep) => ({ options: { buttons: [keep, "Sync", "Cancel"] } })),
+  );
 });
 
 test("photos that are imported, and one that is saved, are copies, too", async () => {

@@ -5,6 +5,7 @@
 import path from "node:path";
 import type { AppWindow, Dialogs } from "../../shell/shell";
 import type { Zezavav } from "../app/zezavav";
+import { entryAt } from "../files/entry-at";
 import type { ConnectionManager, KeepAnswer } from "../services/workspace";
 
 type Surroundings = {
@@ -50,31 +51,49 @@ export function askToKeep(
   { source, copy }: { source: string; copy: string },
 ): Promise<KeepAnswer> {
   const [from, to] = [source, copy].map((place) => path.posix.basename(place));
-  const question = `A sync rule keeps “${from}” on this computer. Keep “${to}” here, too?`;
-  return ask(dialogs, window, question);
+  const message = `A sync rule keeps “${from}” on this computer. Keep “${to}” here, too?`;
+  return ask(dialogs, window, { message });
 }
 
-/** What another program may have left over from something private. Nobody is asked twice. */
-export async function askWhatIsPrivate({ shell, services, window }: Zezavav): Promise<void> {
+/**
+ * What another program may have left over from something private, or the server has where that was.
+ * Nobody is asked twice.
+ */
+export async function askWhatIsPrivate({ shell, store, services, window }: Zezavav): Promise<void> {
   const { connection } = services;
   for (const place of connection.questions()) {
-    const question = `“${place}” may belong to something that you keep on this computer. Keep it here, too?`;
+    const question = entryAt(path.join(store.workspace, place))
+      ? {
+          message: `“${place}” may belong to something that you keep on this computer. Keep it here, too?`,
+        }
+      : {
+          message: `Your server has “${place}”. Something that you keep on this computer was there before. Sync that place from now on?`,
+          detail: "Then whatever you put there goes to your server, too.",
+          keep: "Don’t sync",
+        };
     const answer = await ask(shell.dialogs, window, question);
     if (answer === "cancel") return;
     await connection.keepHere(place, answer === "keep");
   }
 }
 
+type Question = {
+  message: string;
+  detail?: string;
+  /** The button that lets nothing leave. */
+  keep?: string;
+};
+
 async function ask(
   dialogs: Pick<Dialogs, "ask">,
   window: AppWindow,
-  message: string,
+  { message, detail = "Otherwise it is synced with your server.", keep = "Keep here" }: Question,
 ): Promise<KeepAnswer> {
   const answer = await dialogs.ask({
     title: "Keep on this computer",
     message,
-    detail: "Otherwise it is synced with your server.",
-    buttons: ["Keep here", "Sync", "Cancel"],
+    detail,
+    buttons: [keep, "Sync", "Cancel"],
     defaultButton: 0,
     cancelButton: 2,
     kind: "question",
