@@ -10,7 +10,6 @@ import { applyLocalCaseFolders } from "./folders/case-folders";
 import { isMissingRoute } from "./folders/folder-rows";
 import { isSameBase } from "./local-operations";
 import type { ServerFileRow } from "./server-rows";
-import type { SyncMemory } from "./sync-memory";
 import type { LocalOperationReceipt } from "./sync-state";
 import { isRefusedFile, upload } from "./upload";
 import type { BothSides, LocalEntry, WorkspaceSync } from "./workspace-sync";
@@ -40,39 +39,25 @@ export async function applyLocalOperations(
  * Takes over the moves that the server has made, though its answers were lost. Run before folders
  * move: where one has gone on since then, such a file stands in a new one at its old place.
  */
-export function takeOverDoneMoves({ memory }: WorkspaceSync, sides: BothSides): void {
-  for (const [source, operation] of [...memory.localOperations])
-    takeOverDoneMove(memory, sides, source, operation);
-}
-
-function takeOverDoneMove(
-  memory: SyncMemory,
-  { local, remote }: BothSides,
-  source: string,
-  { destination, base }: LocalOperationReceipt,
-): boolean {
-  const row = destination === null ? undefined : remote.get(destination);
-  const isDone =
-    isSameBase(memory.files.get(source), base) &&
-    remote.get(source)?.id !== base.id &&
-    row?.id === base.id &&
-    local.has(destination!);
-  if (!isDone) return false;
-  // One revision more is the move itself.
-  const isOnlyMoved = row.revision === base.revision + 1;
-  memory.follow(source, destination!, isOnlyMoved ? row.revision : undefined);
-  return true;
+export function takeOverDoneMoves({ memory }: WorkspaceSync, { local, remote }: BothSides): void {
+  for (const [source, { destination, base }] of [...memory.localOperations]) {
+    if (destination === null || !local.has(destination)) continue;
+    const row = remote.get(destination);
+    const isDone = row?.id === base.id && remote.get(source)?.id !== base.id;
+    if (!isDone || !isSameBase(memory.files.get(source), base)) continue;
+    // One revision more is the move itself.
+    const isOnlyMoved = row.revision === base.revision + 1;
+    memory.follow(source, destination, isOnlyMoved ? row.revision : undefined);
+  }
 }
 
 type Step = { source: string; operation: LocalOperationReceipt; replayed: Replayed };
 
 async function replay(
   client: WorkspaceSync,
-  sides: BothSides,
+  { local, remote }: BothSides,
   { source, operation, replayed }: Step,
 ): Promise<void> {
-  if (takeOverDoneMove(client.memory, sides, source, operation)) return;
-  const { local, remote } = sides;
   const { memory } = client;
   const { files, localOperations } = memory;
   const { kind, destination, base } = operation;

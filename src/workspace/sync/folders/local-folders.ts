@@ -54,7 +54,7 @@ export class FolderList {
 
   /** Leaves out folders without a role. False for one that waits, with all that is in it. */
   add(relative: string): boolean {
-    if (!folderRole(this.#client, relative)) return !this.#client.waiting.has(relative);
+    if (!folderRole(this.#client, relative)) return true;
     if (!isFolderPath(this.#client.serverPath(relative))) {
       const error = "This folder lies too deep for your server. Move it up, or shorten its path.";
       this.#client.waiting.addInDoubt(relative, error);
