@@ -13,7 +13,6 @@ import type { SessionState, VbaFrame, VbaModule } from "../session-state";
 import { vbaCompileError, vbaFailure } from "../values/failures";
 import type { VbaNumericValue } from "../values/numbers";
 import type { VbaValue } from "../values/vba-value";
-import type { OrderedArguments } from "./ordered-arguments";
 import type { DeclaredMember } from "./project-names";
 import { declareVariable, persistentBinding } from "./variables";
 
@@ -47,24 +46,6 @@ export function isMissing(
   frame: VbaFrame,
 ): boolean {
   return node?.type === "name" && (variableOf(session, frame, node)?.missing ?? false);
-}
-
-/**
- * The arguments without such parameters. The first `least` ones stay: the callee needs them,
- * and reading them tells what is wrong.
- */
-export function givenArguments(
-  session: SessionState,
-  nodes: OrderedArguments,
-  frame: VbaFrame,
-  least = 0,
-): OrderedArguments {
-  if (nodes.length <= least) return nodes;
-  const given = nodes.map((node, at) =>
-    at >= least && isMissing(session, node, frame) ? undefined : node,
-  );
-  while (given.length > least && !given.at(-1)) given.pop();
-  return given;
 }
 
 /** A Public variable of another standard module. */

@@ -17,9 +17,8 @@ import type { VbaValue } from "../values/vba-value";
 import { callProcedure } from "./call-procedure";
 import { debugPrint } from "./debug-print";
 import { evaluate } from "./evaluate";
-import { givenArguments } from "./find-cell";
 import { bounded } from "./kinds";
-import { orderedArguments } from "./ordered-arguments";
+import { givenArguments, orderedArguments } from "./ordered-arguments";
 import { called, plain } from "./scalar";
 
 /** Gives Empty for whatever has no result. The arguments are evaluated in the caller's frame. */

@@ -1,9 +1,12 @@
 // The intrinsic functions: which names exist, and how a call reaches them.
 
 import type { Argument } from "../../language/syntax-tree";
-import { givenArguments } from "../evaluate/find-cell";
 import { bounded } from "../evaluate/kinds";
-import { type OrderedArguments, orderedArguments } from "../evaluate/ordered-arguments";
+import {
+  givenArguments,
+  type OrderedArguments,
+  orderedArguments,
+} from "../evaluate/ordered-arguments";
 import { plain } from "../evaluate/scalar";
 import type { BuiltinReference } from "../references";
 import type { SessionState, VbaFrame } from "../session-state";

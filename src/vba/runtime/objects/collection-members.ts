@@ -2,8 +2,7 @@
 
 import type { Argument } from "../../language/syntax-tree";
 import { evaluate } from "../evaluate/evaluate";
-import { givenArguments } from "../evaluate/find-cell";
-import { orderedArguments } from "../evaluate/ordered-arguments";
+import { givenArguments, orderedArguments } from "../evaluate/ordered-arguments";
 import { called, plain } from "../evaluate/scalar";
 import type { VbaReference } from "../references";
 import type { SessionState, VbaFrame } from "../session-state";
