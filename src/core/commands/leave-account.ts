@@ -35,7 +35,8 @@ export async function mayPairAgain(zezavav: Zezavav): Promise<boolean> {
 
 /** After it. What nobody agrees to now waits in Drafts and in the organizer's sections. */
 export async function offerHeldWork(zezavav: Zezavav): Promise<void> {
-  const { organizer } = zezavav.services;
+  const { connection, organizer } = zezavav.services;
+  if (!connection.view().libraryAccess) return; // a pairing for files alone sends none of it
   const { held } = await organizer.unsentWork().catch(() => ({ held: noWork }));
   const waiting = counted(held);
   if (!waiting) return;

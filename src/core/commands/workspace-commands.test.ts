@@ -182,7 +182,7 @@ test.each([
   expect(leaveAccount).toHaveBeenCalledBefore(disconnect);
 });
 
-test("what has waited is sent with the next pairing only when the user agrees", async () => {
+test("what has waited is sent with the next full pairing only when the user agrees", async () => {
   const sendHeldWork = vi.fn();
   const held = { letters: 1, changes: 0 };
   const organizer = {
@@ -190,7 +190,8 @@ test("what has waited is sent with the next pairing only when the user agrees", 
     unsentWork: async () => unsent({ letters: 1, held }),
     sendHeldWork,
   };
-  const connection = { view: () => ({ origin: "https://home.example" }), pair: vi.fn() };
+  const view = { origin: "https://home.example", libraryAccess: false };
+  const connection = { view: () => view, pair: vi.fn() };
   const workspaceActions = { needsRecovery: () => false };
   const { run, shell } = testZezavav({
     services: {
@@ -199,6 +200,9 @@ test("what has waited is sent with the next pairing only when the user agrees", 
       workspaceActions: fake(workspaceActions as object),
     },
   });
+  await run("pair", { code: "1234" });
+  expect(shell.shownDialogs).toEqual([]);
+  view.libraryAccess = true;
   shell.answerDialog("ask", 1);
   await run("pair", { code: "1234" });
   expect(sendHeldWork).not.toHaveBeenCalled();
