@@ -17,7 +17,16 @@ import type { CellList, EvaluationResult, OperandResult } from "../formula/types
 import { refused } from "./failed-formula";
 import type { Answer, FinishedCells } from "./finished-cells";
 import { SharedRows } from "./shared-rows";
-import type { CyclePart, Finished, FormulaCell, FormulaPlace, Run, Token, Work } from "./work";
+import type {
+  BuiltOn,
+  CyclePart,
+  Finished,
+  FormulaCell,
+  FormulaPlace,
+  Run,
+  Token,
+  Work,
+} from "./work";
 
 /**
  * Thrown where formulas read each other too deeply for the call stack. The
@@ -86,6 +95,7 @@ export class CalculationOrder {
   readonly #options: OrderOptions;
   #token: Token = {};
   #charged = new Set<Work>(); // what others did, and was charged here too
+  #chargedRows = new Map<string, number>(); // how many, by their area
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
@@ -139,7 +149,7 @@ export class CalculationOrder {
     const id = `${kind} ${sheetKey}!${cellName(area.start.row, area.start.col)}:${columns}`;
     const rows = this.#readRows(id, columns, height, read);
     const known = Math.min(rows.count, height);
-    if (known > 0) this.#buildOn(rows.workOn(known));
+    if (known > 0) this.#buildOn({ rows, count: known });
     const isVolatile = !rows.areSteady(known);
     if (isVolatile) this.#run.isVolatile = true;
     return { items: rows.items, count: known * columns, id, isVolatile };
@@ -153,7 +163,7 @@ export class CalculationOrder {
   ): SharedRows {
     const { past, present } = this.#options;
     let rows = present.rows.get(id) ?? past.rows.get(id);
-    if (!rows) past.rows.set(id, (rows = new SharedRows(width)));
+    if (!rows) past.rows.set(id, (rows = new SharedRows(id, width)));
     if (rows.count >= height) return rows;
     const run = this.#run;
     const { builtOn, lowest, isVolatile } = run;
@@ -200,7 +210,7 @@ export class CalculationOrder {
     return { outcome: result, work, text, ...apart };
   }
 
-  #buildOn(work: Work): void {
+  #buildOn(work: BuiltOn): void {
     this.#chargeOnce(work);
     this.#run.builtOn.push(work);
   }
@@ -329,20 +339,35 @@ export class CalculationOrder {
   }
 
   /** Work of an earlier calculation costs what it would cost anew. */
-  #chargeOnce(work: Work): void {
+  #chargeOnce(work: BuiltOn): void {
     const waiting = [work];
     for (let next = waiting.pop(); next; next = waiting.pop()) {
-      if (next.chargedTo === this.#token || this.#charged.has(next)) continue;
-      this.#charged.add(next);
-      this.#budget.settle(next);
-      this.unresolvedNames += next.unresolvedNames;
-      for (const part of next.builtOn) waiting.push(part);
+      const uncharged = this.#uncharged(next);
+      if (!uncharged) continue;
+      this.#budget.settle(uncharged);
+      this.unresolvedNames += uncharged.unresolvedNames;
+      for (const part of uncharged.builtOn) waiting.push(part);
     }
+  }
+
+  /** What is left to be charged for this, which counts as charged from now on. */
+  #uncharged(work: BuiltOn): Work | undefined {
+    if ("rows" in work) {
+      const { rows, count } = work;
+      const charged = this.#chargedRows.get(rows.id) ?? 0;
+      if (charged >= count) return undefined;
+      this.#chargedRows.set(rows.id, count);
+      return rows.workOn(charged, count);
+    }
+    if (work.chargedTo === this.#token || this.#charged.has(work)) return undefined;
+    this.#charged.add(work);
+    return work;
   }
 
   /** Begins anew with a budget that was reset. */
   clear(): void {
     this.#token = {};
     this.#charged.clear();
+    this.#chargedRows.clear();
   }
 }

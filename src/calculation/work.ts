@@ -4,6 +4,7 @@ import type { BudgetLimits } from "../formula/calculation-budget";
 import type { EvaluationResult, FormulaValue } from "../formula/types";
 import type { WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
+import type { SharedRows } from "./shared-rows";
 
 /** An empty object that stands for a calculation, so that results don't keep all of it alive. */
 export type Token = object;
@@ -13,10 +14,13 @@ export type Token = object;
  * calculation is charged for it once, whoever asks first, and also where an earlier one did it.
  */
 export type Work = BudgetLimits & {
-  readonly builtOn: readonly Work[];
+  readonly builtOn: readonly BuiltOn[];
   readonly unresolvedNames: number;
   readonly chargedTo: Token | undefined; // the calculation that did it
 };
+
+/** Some work, or the first rows of an area, of which each is charged once. */
+export type BuiltOn = Work | { readonly rows: SharedRows; readonly count: number };
 
 /** What came of a formula. */
 export type Finished = EvaluationResult &
@@ -64,7 +68,7 @@ export type Run = {
   readonly number: number; // of its cell; 0 for what is asked from outside
   readonly nesting: number; // expressions on the call stack below it
   lowest: number; // the first cell that it has led back to
-  builtOn: Work[];
+  builtOn: BuiltOn[];
   isVolatile: boolean;
   isWithinList: boolean; // see FunctionEngine
   depth: number; // of expressions within each other
