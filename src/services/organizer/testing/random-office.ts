@@ -7,6 +7,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { setTimeout } from "node:timers/promises";
 import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
 import { randomNumbers } from "../../../testing/random-numbers";
 import type { Fault, Trouble } from "../../../testing/server/faults";
@@ -83,9 +84,13 @@ export async function playOffice(
     const value: Partial<OrganizerItem> = isNew
       ? { [label]: mark, ...(kind === "calendar" && times) }
       : { id: shown.id, [label]: `${shown[label]} ${mark}` };
-    if (random() < 0.2) await store.sync().catch(() => {}); // while the form is open
+    const moment = random();
+    // With an open form, which is saved at any time during the run or after it.
+    const syncing = moment < 0.2 ? store.sync().catch(() => {}) : undefined;
+    await Promise.race([syncing, setTimeout(moment * 300)]);
     await store.save(kind, value, isNew ? {} : { shown });
     marks.add(mark);
+    await syncing;
     return `writes ${value[label]}`;
   }
 
@@ -141,7 +146,7 @@ export async function playOffice(
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
     if (random() < 0.15) {
       // Killed in the middle of it.
-      await new Promise((resolve) => setTimeout(resolve, random() * 20));
+      await setTimeout(random() * 20);
       person.computer.restart();
       onStep(`${person.name} is killed`);
     }
