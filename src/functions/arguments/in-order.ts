@@ -2,13 +2,14 @@
 
 import type { FunctionEngine } from "../../formula/types";
 
-/** Sorting costs more for each binary digit of their count. */
-export function ascending(
-  numbers: readonly number[],
-  { calculationBudget }: FunctionEngine,
-): Float64Array {
-  calculationBudget.charge(numbers.length * (32 - Math.clz32(numbers.length)));
+export function ascending(numbers: readonly number[], engine: FunctionEngine): Float64Array {
+  chargeSorting(numbers.length, engine);
   return Float64Array.from(numbers).sort();
+}
+
+/** Each costs more for every binary digit of their count. */
+export function chargeSorting(count: number, { calculationBudget }: FunctionEngine): void {
+  calculationBudget.charge(count * (32 - Math.clz32(count)));
 }
 
 /** How many of the numbers, which ascend, are below the limit. */

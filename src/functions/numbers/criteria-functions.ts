@@ -43,7 +43,7 @@ function count(engine: FunctionEngine, ...pairs: Argument[]): number {
   const conditions = readConditions(engine, pairs);
   const [first, ...others] = conditions;
   requireSameShape(first!.area, conditions);
-  if (others.length === 0 && first!.count) return first!.count();
+  if (others.length === 0 && first!.found) return first!.found().places.length;
   const lists = conditions.map(({ list }) => list);
   const matching = () => matchingPlaces(engine, conditions).length;
   return engine.once(lists, `count ${questionOf(conditions)}`, matching);
@@ -82,16 +82,17 @@ function totalsFor(
   const [first, ...others] = conditions;
   const question = questionOf(conditions);
   const lists = [...conditions.map(({ list }) => list), numbers];
-  const isIndexed = others.length === 0 && first!.places && lists.every(({ id }) => id);
-  const totals = isIndexed
-    ? totalsAt(numbers, first!.places!, first!.list, question)
-    : engine.once(lists, `totals ${question}`, () => {
-        const places = matchingPlaces(engine, conditions);
-        engine.calculationBudget.charge(places.length);
-        const found = new Totals();
-        for (const place of places) found.add(numbers.items[place]!);
-        return found;
-      });
+  const isShared = others.length === 0 && lists.every(({ id }) => id);
+  const found = isShared ? first!.found?.() : undefined;
+  const known = found && totalsAt(numbers, found, first!.list);
+  if (known && !known.error) return known;
+  const totals = engine.once(lists, `totals ${question}`, () => {
+    const places = matchingPlaces(engine, conditions);
+    engine.calculationBudget.charge(places.length);
+    const totals = new Totals();
+    for (const place of places) totals.add(numbers.items[place]!);
+    return totals;
+  });
   return totals.error ? failWith(totals.error) : totals;
 }
 

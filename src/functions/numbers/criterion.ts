@@ -17,7 +17,7 @@ import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-ord
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
 import { refuse, unclearDate } from "../../formula/refusal";
 import { isLogicalText } from "../arguments/logical";
-import { ascending, countFirst } from "../arguments/in-order";
+import { chargeSorting, countFirst } from "../arguments/in-order";
 import { worksheetScalarOperand } from "../arguments/operands";
 import { placesOf, textKey } from "../lookup/value-places";
 import { worksheetWildcard } from "../text/wildcards";
@@ -31,9 +31,12 @@ export type Criterion = {
   matches: CellTest;
   /** The places of the cells that it matches, where it asks for a value itself. */
   places: readonly number[] | undefined;
-  /** How many cells it matches, where that takes no look at each of them. */
-  count: (() => number) | undefined;
+  /** The same where that takes no look at each cell. Limits have theirs from one end on. */
+  found: (() => FoundPlaces) | undefined;
 };
+
+/** The question is the same for those of which one has the places of the other and more. */
+type FoundPlaces = { places: ArrayLike<number>; question: string };
 
 /** Reads a criterion for these cells from an argument. Each cell that it tests is charged. */
 export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
@@ -46,40 +49,45 @@ export function criterion(engine: FunctionEngine, cells: CellList, argument: Arg
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
   const places = sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined;
   const [limit] = meanings;
-  const countNumbers =
+  const key = JSON.stringify([sign, wanted]);
+  const foundInOrder =
     isOrder(sign) && typeof limit === "number"
-      ? () => countInOrder(engine, cells, sign, limit)
+      ? () => placesInOrder(engine, cells, sign, limit)
       : undefined;
   return {
-    key: JSON.stringify([sign, wanted]),
+    key,
     matches(cell) {
       calculationBudget.charge();
       return sign === "<>" ? tests.every((test) => test(cell)) : tests.some((test) => test(cell));
     },
     places,
-    count: places ? () => places.length : countNumbers,
+    found: places ? () => ({ places, question: key }) : foundInOrder,
   };
 }
 
-/** The numbers below or above a limit, as a column of ranks asks for them in each row. */
-function countInOrder(
+/** The numbers below or above a limit, as a column of ranks or of balances asks for them in each row. */
+function placesInOrder(
   engine: FunctionEngine,
   cells: CellList,
   sign: ComparisonSign,
   limit: number,
-): number {
+): FoundPlaces {
   const holds = holdsFor[sign];
-  const sorted = engine.once([cells], "numbers in order", () => {
-    const numbers: number[] = [];
-    for (let place = 0; place < cells.count; place++) {
-      const { value } = cells.items[place]!;
-      if (typeof value === "number") numbers.push(value);
-    }
-    return ascending(numbers, engine);
-  });
   const isBelow = holds(-1);
-  const first = countFirst(sorted, (number) => holds(numberOrder(number, limit)) === isBelow);
-  return isBelow ? first : sorted.length - first;
+  const numberAt = (place: number) => cells.items[place]!.value as number;
+  const question = `from the ${isBelow ? "smallest" : "largest"} of ${cells.count}`;
+  const sorted = engine.once([cells], question, () => {
+    const places: number[] = [];
+    for (let place = 0; place < cells.count; place++)
+      if (typeof cells.items[place]!.value === "number") places.push(place);
+    chargeSorting(places.length, engine);
+    const direction = isBelow ? 1 : -1;
+    return Int32Array.from(places).sort(
+      (one, other) => direction * (numberAt(one) - numberAt(other)),
+    );
+  });
+  const count = countFirst(sorted, (place) => holds(numberOrder(numberAt(place), limit)));
+  return { places: sorted.subarray(0, count), question };
 }
 
 function placesOfAll(cells: CellList, values: readonly ScalarValue[]): readonly number[] {

@@ -93,9 +93,8 @@ const foundTotals = new WeakMap<Items, WeakMap<Items, Map<string, Totals[]>>>();
  */
 export function totalsAt(
   numbers: CellList,
-  places: readonly number[],
+  { places, question }: { places: ArrayLike<number>; question: string },
   asked: CellList,
-  question: string,
 ): Totals {
   const beside = known(foundTotals, asked.items, () => new WeakMap<Items, Map<string, Totals[]>>());
   const questions = known(beside, numbers.items, () => new Map<string, Totals[]>());
