@@ -85,6 +85,19 @@ afterAll(async () => {
 
 const run = (script: string) => window.send("run", script);
 
+test("a signal that comes twice at once asks once for the end", () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const asked = vi.fn(() => void vi.setSystemTime(Date.now() + 3_000)); // the last drafts take time
+  shell.onEndRequest(asked);
+  process.emit("SIGHUP");
+  process.emit("SIGHUP");
+  expect(asked).toHaveBeenCalledTimes(1);
+  vi.setSystemTime(Date.now() + 1_000);
+  process.emit("SIGHUP");
+  expect(asked).toHaveBeenCalledTimes(2);
+});
+
 test("gives the channel to the page alone, and loads nothing from outside", async () => {
   await eventually(() => expect(seen).toContainEqual({ frame: "undefinedundefined" }));
   expect(seen).toContainEqual({ isSecureContext: true });

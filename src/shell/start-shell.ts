@@ -19,6 +19,9 @@ import { letProgramsReadUtf8 } from "./utf8-programs";
 
 const endSignals = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
+/** Ctrl+C comes from the terminal, and with some shells once more from npm. */
+const sameSignal = 500; // ms
+
 export async function startShell<Handover>(
   options: StartOptions<Handover>,
 ): Promise<Start<Handover>> {
@@ -32,7 +35,12 @@ export async function startShell<Handover>(
   if (instance === "second") return "second";
 
   const endRequests = new Listeners(true);
-  for (const signal of endSignals) process.on(signal, () => endRequests.call());
+  let lastSignal = 0;
+  for (const signal of endSignals)
+    process.on(signal, () => {
+      if (Date.now() - lastSignal > sameSignal) endRequests.call();
+      lastSignal = Date.now();
+    });
   // A closed terminal takes no more words, which must not stop an end in order.
   for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
 
