@@ -3,7 +3,7 @@
 // share one clipboard, so only one of them has such cells.
 
 import type { CellRectangle } from "../../../../formula/cell-address";
-import { eachCell } from "../../../../formula/cell-area";
+import { addresses } from "../../../../formula/cell-area";
 import { movableArea, moveCells } from "../../../../workbook/edits/cells/move-cells";
 import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
 import type { OpenWorkbook } from "../open-workbook";
@@ -17,10 +17,15 @@ export type CutCells = {
   selection: string;
   area: CellRectangle;
   /** All of the worksheet. */
-  cells: WorksheetModel["cells"];
+  cells: Cells;
 };
 
+type Cells = WorksheetModel["cells"];
+
 let owner: OpenWorkbook | null = null;
+
+/** Every key asks whether the cells still wait. */
+let latest: { cut: CutCells; cells: Cells; isThere: boolean } | undefined;
 
 /** Gives the token for the clipboard. Fails for cells that can't be moved. */
 export function cutSelectedCells(workbook: OpenWorkbook): string {
@@ -37,6 +42,7 @@ export function cutSelectedCells(workbook: OpenWorkbook): string {
 export function forgetCutCells(workbook = owner) {
   if (!owner || workbook !== owner) return;
   owner = null;
+  latest = undefined;
   workbook.setView({ cutCells: null });
 }
 
@@ -44,8 +50,16 @@ export function waitingCells({ view, model }: OpenWorkbook): CutCells | null {
   const { cutCells: cut } = view;
   const cells = cut && model.sheets[cut.sheetIndex]?.cells;
   if (!cells) return null;
-  const isThere = (address: string) => cells[address] === cut.cells[address];
-  return cells === cut.cells || eachCell(cut.area, isThere).every(Boolean) ? cut : null;
+  if (latest?.cut !== cut || latest.cells !== cells)
+    latest = { cut, cells, isThere: standsIn(cells, cut) };
+  return latest.isThere ? cut : null;
+}
+
+function standsIn(cells: Cells, cut: CutCells): boolean {
+  if (cells === cut.cells) return true;
+  for (const address of addresses(cut.area))
+    if (cells[address] !== cut.cells[address]) return false;
+  return true;
 }
 
 /** Moves the cells of this token, if they still wait. Gives whether they did. */
