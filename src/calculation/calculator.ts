@@ -19,12 +19,12 @@ export class Calculator implements SharedCalculation {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
-    ofScouted?: FinishedCells,
+    sharedPresent?: FinishedCells,
   ) {
     // A calculator that shares its present with another is that one's scout.
-    const present = ofScouted ?? new FinishedCells();
+    const present = sharedPresent ?? new FinishedCells();
     const openScout = () => new Calculator(workbook, new CalculationBudget(), past, present);
-    const scout = ofScouted ? undefined : chainScout(openScout);
+    const scout = sharedPresent ? undefined : chainScout(openScout);
     this.order = new CalculationOrder(budget, { past, present, scout });
     this.tables = tableResolver(workbook.sheets);
   }

@@ -1,8 +1,7 @@
 // Parses formulas into syntax trees. The parser keeps its own stack, so no formula,
 // however deeply nested, can exhaust that of the program.
 
-import { withoutFilePrefix } from "./identifiers";
-import { gridCellPoint, identifierSource } from "./identifiers";
+import { gridCellPoint, identifierSource, withoutFilePrefix } from "./identifiers";
 import { quotedEnd, sheetQualifier, skipSpace } from "./formula-scanner";
 import { errorLiteral, numberLiteral, operatorAt, operatorBindings } from "./formula-tokens";
 import { deepFormula, refuse } from "./refusal";
