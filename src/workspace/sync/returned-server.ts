@@ -28,17 +28,21 @@ export async function followReturnedServer(
 ): Promise<void> {
   const { memory, waiting } = client;
   const rows = new Map([...remote.values()].map((row) => [row.id, row]));
-  const tracked = [...memory.files].filter(([path]) => !waiting.has(path));
-  if (!tracked.some(([, { id, revision }]) => (rows.get(id)?.revision ?? revision) < revision))
-    return;
+  const tracked = [...memory.files];
+  const isOlder = ([path, { id, revision }]: [string, FileBase]) =>
+    (rows.get(id)?.revision ?? revision) < revision && !waiting.has(path);
+  if (!tracked.some(isOlder)) return;
 
   const ids = new Set(tracked.map(([, { id }]) => id));
   const lost: string[] = [];
   const older: Older[] = [];
   for (const [path, base] of tracked) {
+    const known = rows.get(base.id);
+    // What waits is older later on, too. What is lost would then seem removed.
+    if (known && waiting.has(path)) continue;
     const other = remote.get(path);
-    const row = rows.get(base.id) ?? (other && !ids.has(other.id) ? other : undefined);
-    if (!row) lost.push(path);
+    const row = known ?? (other && !ids.has(other.id) ? other : undefined);
+    if (!row || waiting.has(path)) lost.push(path);
     else if (row.id !== base.id || row.revision < base.revision) older.push({ path, base, row });
   }
   const contents = new Map<Older, string>();
