@@ -14,19 +14,20 @@ async function office() {
     const folder = scratchFolder();
     const files = new Computer(server, folder);
     const organizer = new OrganizerComputer(server, folder, { isPaired: false });
-    const { store } = organizer;
     return {
       folder: path.join(folder, "Tamwick", "Organizer"),
       organizer,
-      store,
+      get store() {
+        return organizer.store;
+      },
       names: async () =>
-        (await store.view("contacts")).items
+        (await organizer.store.view("contacts")).items
           .map(({ name, phone }) => [name, phone].join(" ").trim())
           .sort(),
-      letters: async () => (await store.mailView()).drafts.map(({ body }) => body).sort(),
+      letters: async () => (await organizer.store.mailView()).drafts.map(({ body }) => body).sort(),
       async sync() {
         await files.sync();
-        await store.sync();
+        await organizer.store.sync();
       },
     };
   };
@@ -97,6 +98,27 @@ test("two computers that are paired at the same time send the same contacts, and
     expect(await names()).toEqual(["Ada", "Ben"]);
     expect(await store.view("contacts")).toMatchObject({ conflicts: [], pending: 0 });
   }
+});
+
+test("what another computer has brought to the server meanwhile doesn't go there twice", async () => {
+  const { server, home, work, meet } = await office();
+  const { id } = await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  work.organizer.pair();
+  await work.store.save("contacts", { id, phone: "2" });
+  work.organizer.pair(false);
+  await home.store.save("contacts", { id, phone: "3" });
+  await meet();
+  work.organizer.restart();
+  expect(await work.names()).toEqual(["Ada 2", "Ada 3"]);
+  home.organizer.pair();
+  await meet();
+  work.organizer.pair();
+  await work.store.sendHeldWork();
+  await meet();
+  expect(server.organizer.items("contacts")).toMatchObject([{ id, phone: "3" }]);
+  const { conflicts } = await work.store.view("contacts");
+  expect(conflicts).toMatchObject([{ id, value: { phone: "2" } }]);
 });
 
 test.each([true, false])(
