@@ -121,6 +121,28 @@ test("what another computer has brought to the server meanwhile doesn't go there
   expect(conflicts).toMatchObject([{ id, value: { phone: "2" } }]);
 });
 
+test("what waits beside an edited item gets to the server, also when it was refused at first", async () => {
+  const { server, home, work, meet } = await office();
+  const { id } = await home.store.save("contacts", { name: "Ada" });
+  work.organizer.pair();
+  await meet();
+  await work.store.save("contacts", { id, phone: "2" });
+  await work.store.sync();
+  await home.store.save("contacts", { id, phone: "3" });
+  server.inject({
+    kind: "status",
+    status: 500,
+    times: 2,
+    on: "POST /api/native/zezavav/zezavav-organizer/:kind",
+  });
+  await home.sync();
+  await expect(work.sync()).rejects.toThrow();
+  await expect(work.sync()).rejects.toThrow();
+  await work.sync();
+  const phones = server.organizer.items("contacts").map(({ phone }) => phone);
+  expect(phones.sort()).toEqual(["2", "3"]);
+});
+
 test.each([true, false])(
   "a letter that was sent is no draft elsewhere, unless somebody wrote on (paired before: %s)",
   async (isPairedBefore) => {

@@ -77,9 +77,12 @@ export function noteSent(cache: CacheEdit, letter: MailDraft, server: string): v
 export function noteAtServer(local: CacheEdit, account: OrganizerCache, server: string): void {
   for (const kind of organizerKinds) {
     const changes = [...account.pending, ...account.conflicts];
-    const waiting = new Set(changes.filter((other) => other.kind === kind).map(({ id }) => id));
+    const own = changes.filter((other) => other.kind === kind);
+    // What goes on beside an edited item waits under another id.
+    const waiting = new Set(own.flatMap(({ id, value }) => [id, wordingOf(kind, value)]));
     const isNews = (item: OrganizerItem) =>
       !waiting.has(item.id) &&
+      !waiting.has(wordingOf(kind, item)) &&
       hasCome(account, server, kind, item) &&
       !hasCome(local, server, kind, item);
     note(local, server, kind, local[kind].filter(isNews));
