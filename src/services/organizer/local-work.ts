@@ -3,14 +3,13 @@
 // their files go on with that organizer, and nobody takes anything out of their hands.
 
 import { sha256 } from "../../core/files/sha256";
-import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
+import type { OrganizerItem } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
 import {
   organizerKinds,
   type CacheEdit,
   type MailDraft,
   type OrganizerCache,
-  type OrganizerOperation,
   type RefusedOperation,
 } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
@@ -28,10 +27,8 @@ type Side = { cameAlong?: CameAlong };
 /** `server` is the address of the account's. */
 export function takeLocalItems(cache: CacheEdit, local: OrganizerCache, server: string): void {
   for (const kind of organizerKinds) {
-    const isThere = (item: OrganizerItem) => hasCome(local, server, kind, item);
-    dropCopies(cache, kind, local[kind].filter(isThere));
     const news = local[kind].filter((item) => !hasCome(cache, server, kind, item));
-    const unknown = news.filter((item) => !isThere(item));
+    const unknown = news.filter((item) => !hasCome(local, server, kind, item));
     const items = placed(unknown, cache[kind], { cache, server, kind });
     cache[kind] = withRows(cache[kind], items);
     const changes = items.map((value) => {
@@ -118,32 +115,13 @@ function placed<Item extends Row>(
     .map((row) => {
       const came = cache.cameAlong?.get(nameOf(server, kind, row));
       // What was changed on both sides stays, and the other version goes on beside it.
-      for (let { id } = row; ; id = idBeside(kind, id)) {
+      for (let { id } = row; ; id = sha256(`${kind} ${id}`)) {
         const before = known.get(id);
         const isUntouched = !before || wordingOf(kind, before) === came;
         if (isUntouched && !before?.queued && !before?.isHeld && !undecided.has(id))
           return { ...before, ...row, id };
       }
     });
-}
-
-const idBeside = (kind: Kind, id: string) => sha256(`${kind} ${id}`);
-
-/** What waits to go on beside an edited item, and another computer has brought to the server. */
-function dropCopies(cache: CacheEdit, kind: OrganizerKind, there: readonly OrganizerItem[]) {
-  const isNew = (change: OrganizerOperation | RefusedOperation) =>
-    change.kind === kind && change.action === "save" && change.baseUpdatedAt === null;
-  const waiting = [...cache.pending, ...cache.conflicts].filter(isNew);
-  if (waiting.length === 0 || there.length === 0) return;
-  const copies = new Map(there.map((item) => [idBeside(kind, item.id), wordingOf(kind, item)]));
-  const isCopy = ({ id, value }: OrganizerOperation | RefusedOperation) =>
-    copies.get(id) === wordingOf(kind, value);
-  const dropped = new Set(waiting.filter(isCopy).map(({ id }) => id));
-  if (dropped.size === 0) return;
-  const isKept = ({ id }: { id: string }) => !dropped.has(id);
-  cache.pending = cache.pending.filter(isKept);
-  cache.conflicts = cache.conflicts.filter(isKept);
-  cache[kind] = cache[kind].filter(isKept);
 }
 
 function withRows<Item extends Row>(own: readonly Item[], rows: readonly Item[]) {
