@@ -100,6 +100,27 @@ test("two computers that are paired at the same time send the same contacts, and
   }
 });
 
+test("what another computer has brought to the server meanwhile doesn't go there twice", async () => {
+  const { server, home, work, meet } = await office();
+  const { id } = await home.store.save("contacts", { name: "Ada" });
+  await meet();
+  work.organizer.pair();
+  await work.store.save("contacts", { id, phone: "2" });
+  work.organizer.pair(false);
+  await home.store.save("contacts", { id, phone: "3" });
+  await meet();
+  work.organizer.restart();
+  expect(await work.names()).toEqual(["Ada 2", "Ada 3"]);
+  home.organizer.pair();
+  await meet();
+  work.organizer.pair();
+  await work.store.sendHeldWork();
+  await meet();
+  expect(server.organizer.items("contacts")).toMatchObject([{ id, phone: "3" }]);
+  const { conflicts } = await work.store.view("contacts");
+  expect(conflicts).toMatchObject([{ id, value: { phone: "2" } }]);
+});
+
 test("what waits beside an edited item gets to the server, also when it was refused at first", async () => {
   const { server, home, work, meet } = await office();
   const { id } = await home.store.save("contacts", { name: "Ada" });

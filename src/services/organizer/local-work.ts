@@ -3,13 +3,14 @@
 // their files go on with that organizer, and nobody takes anything out of their hands.
 
 import { sha256 } from "../../core/files/sha256";
-import type { OrganizerItem } from "../../core/model/organizer";
+import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import { queueChanges } from "./change-queue";
 import {
   organizerKinds,
   type CacheEdit,
   type MailDraft,
   type OrganizerCache,
+  type OrganizerOperation,
   type RefusedOperation,
 } from "./organizer-cache";
 import { sendHeldChanges } from "./unsent-work";
@@ -96,6 +97,32 @@ export function mergedNotes(one: CameAlong | undefined, other: CameAlong | undef
   return news.length > 0 ? new Map([...(one ?? []), ...news]) : one;
 }
 
+/** Changes that bring something beside an edited item. */
+export function mayBeCopy({ id, baseUpdatedAt }: OrganizerOperation): boolean {
+  return baseUpdatedAt === null && /^[0-9a-f]{64}$/.test(id);
+}
+
+/** Leaves out copies of what another computer has brought to the server meanwhile. */
+export function dropCopies(
+  cache: CacheEdit,
+  kind: OrganizerKind,
+  there: readonly OrganizerItem[],
+): void {
+  const copies = new Map(there.map((item) => [idBeside(kind, item.id), wordingOf(kind, item)]));
+  const dropped = cache.pending.filter(
+    (change) =>
+      change.kind === kind &&
+      mayBeCopy(change) &&
+      copies.get(change.id) === wordingOf(kind, change.value),
+  );
+  if (dropped.length === 0) return;
+  const ids = new Set(dropped.map(({ id }) => id));
+  cache.pending = cache.pending.filter((change) => !dropped.includes(change));
+  cache[kind] = cache[kind].filter(({ id }) => !ids.has(id));
+}
+
+const idBeside = (kind: Kind, id: string) => sha256(`${kind} ${id}`);
+
 /** The rows as they are to stand among the account's `own`. What it has already is left out. */
 function placed<Item extends Row>(
   rows: readonly Item[],
@@ -115,7 +142,7 @@ function placed<Item extends Row>(
     .map((row) => {
       const came = cache.cameAlong?.get(nameOf(server, kind, row));
       // What was changed on both sides stays, and the other version goes on beside it.
-      for (let { id } = row; ; id = sha256(`${kind} ${id}`)) {
+      for (let { id } = row; ; id = idBeside(kind, id)) {
         const before = known.get(id);
         const isUntouched = !before || wordingOf(kind, before) === came;
         if (isUntouched && !before?.queued && !before?.isHeld && !undecided.has(id))

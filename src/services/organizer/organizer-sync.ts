@@ -18,7 +18,7 @@ import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
-import { noteSent } from "./local-work";
+import { dropCopies, mayBeCopy, noteSent } from "./local-work";
 import {
   mostOutboxEntries,
   organizerKinds,
@@ -115,6 +115,7 @@ export class OrganizerSync {
       failures.push(error);
     };
     await this.#store.bringAlong(account).catch(waits);
+    await this.#dropCopies(attempt, account);
     await this.#sendChanges(attempt, account);
     const lists: ServerLists = new Map();
     for (const kind of organizerKinds)
@@ -125,6 +126,16 @@ export class OrganizerSync {
       if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
     await this.#store.noteLocalWork(account).catch(waits);
     if (failures.length > 0) throw failures[0];
+  }
+
+  /** Two computers may hold the same version beside an edited item. It goes to the server once. */
+  async #dropCopies(attempt: Attempt, account: Account) {
+    const kinds = new Set(account.cache.pending.filter(mayBeCopy).map(({ kind }) => kind));
+    for (const kind of kinds)
+      await attempt(async () => {
+        const { items } = await this.#list(kind, account);
+        await account.mutate((cache) => dropCopies(cache, kind, items));
+      });
   }
 
   /**
