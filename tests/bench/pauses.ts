@@ -121,11 +121,12 @@ async function pause(command: string, run: () => Promise<unknown>) {
   });
 }
 
-/** Runs in the page, until it has been quiet for a second. */
+/** Runs in the page, until it has been quiet for a second, and for ten at the most. */
 async function longestPause(): Promise<number> {
   let longest = 0;
-  let last = performance.now();
-  for (let noticed = last; last - noticed < 1_000;) {
+  const start = performance.now();
+  let last = start;
+  for (let noticed = last; last - noticed < 1_000 && last - start < 10_000;) {
     const now = await new Promise<number>((frame) => requestAnimationFrame(frame));
     if (now - last > 100) noticed = now;
     longest = Math.max(longest, now - last);
