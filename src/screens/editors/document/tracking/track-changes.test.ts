@@ -170,7 +170,7 @@ describe("an edit is judged by its steps", () => {
     ["two paragraphs", paragraphs, ({ editor }) => paste(editor, "<p>a</p><p>b</p>")],
     ["a heading", structure, (opened) => setParagraphStyle(opened as never, 1)],
     ["a list", structure, (opened) => toggleList(opened as never, "bulletList")],
-    ["an alignment", structure, ({ editor }) => setParagraphs(editor, { textAlign: "right" })],
+    ["an alignment", paragraphs, ({ editor }) => setParagraphs(editor, { textAlign: "right" })],
     [
       "the end of a deleted run",
       deleted,

@@ -3,7 +3,7 @@
 
 import { AddMarkStep, AddNodeMarkStep, DocAttrStep, RemoveMarkStep } from "@tiptap/pm/transform";
 import { RemoveNodeMarkStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
-import type { Mark, Node } from "@tiptap/pm/model";
+import type { Fragment, Mark, Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 
 const structureSentence = "Turn off Track changes before changing document structure.";
@@ -47,10 +47,20 @@ function stepRefusal(step: Step, before: Node): string | undefined {
   return touchesDeleted ? deletedSentence : undefined;
 }
 
-/** Whether the same text becomes headings, a list or the like. */
+/** Whether the same text becomes headings, a list or the like. Settings are no form. */
 function isNewForm({ from, to, slice: { content } }: ReplaceStep, before: Node): boolean {
   const text = content.textBetween(0, content.size);
-  return from < to && content.size > 0 && text === before.textBetween(from, to);
+  if (from === to || content.size === 0 || text !== before.textBetween(from, to)) return false;
+  return blockNames(content) !== blockNames(before.slice(from, to).content);
+}
+
+function blockNames(content: Fragment): string {
+  const names: string[] = [];
+  content.descendants(({ isBlock, type }) => {
+    if (isBlock) names.push(type.name);
+    return isBlock;
+  });
+  return names.join();
 }
 
 export function hasDeletion(marks: readonly Mark[] = []): boolean {
