@@ -1,6 +1,5 @@
 // `npm start`: everything that a fresh machine needs, then the application.
 
-import path from "node:path";
 import { prepare } from "./preparation.js";
 
 const calledFrom = process.env.INIT_CWD ?? process.cwd();

@@ -5,6 +5,7 @@ import { fake, testZezavav, text } from "../testing/test-zezavav";
 import { confirmWindowClose } from "./close-window";
 import { receiveFlushed } from "./flush";
 import { quit } from "./quit";
+import { followWindow } from "./window-life";
 
 const save = 0;
 const discard = 1;
@@ -44,6 +45,15 @@ test("every answer does what it says, and then the application ends", async () =
   expect(store.recovery().map((draft) => draft.id)).toEqual([files[2].id]);
   expect(drafts()).toBe(1);
   expect(shell.hasQuit).toBe(true);
+});
+
+test("a log-out while the application ends brings no discarded words back", async () => {
+  const { answer, drafts, shell, zezavav } = await changedFiles();
+  followWindow(zezavav);
+  answer(discard, discard, discard);
+  await confirmWindowClose(zezavav);
+  shell.requestEnd();
+  expect(drafts()).toBe(0);
 });
 
 test("a draft that could not be written is written before the window closes on it", async () => {

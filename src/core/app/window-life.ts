@@ -28,6 +28,7 @@ export function followWindow(zezavav: Zezavav): void {
   });
   let wasWarned = false;
   shell.onEndRequest(() => {
+    if (zezavav.closing) return; // what was discarded stays so
     if (keepLastDrafts(zezavav) || wasWarned) void endWithoutQuestions(zezavav);
     wasWarned = true;
   });
@@ -50,7 +51,6 @@ function keepLastDrafts({ shell, store, window }: Zezavav): boolean {
 
 /** Log-out or a signal: the latest edits become drafts, and nobody is asked. */
 async function endWithoutQuestions(zezavav: Zezavav): Promise<void> {
-  if (zezavav.closing) return;
   zezavav.shell.endHandovers(); // a start from now on is one of its own, or nothing would open
   await flushPage(zezavav).catch(console.error);
   await quit(zezavav);
