@@ -5,6 +5,7 @@ import { TableKit } from "@tiptap/extension-table";
 import { TextAlign } from "@tiptap/extension-text-align";
 import { StarterKit } from "@tiptap/starter-kit";
 import type { RichDocument } from "../../../documents/model/rich-document";
+import { FormatText } from "./edits/format-text";
 import { UndoSteps } from "./edits/undo-steps";
 import { Entry } from "./entry/entry";
 import { ModelGuard } from "./entry/model-guard";
@@ -80,6 +81,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     Bibliography,
     Superscript,
     Subscript,
+    FormatText,
     ParagraphMetrics,
     EmptyLook,
     TamwickDocumentLineMetrics.configure({ report }),

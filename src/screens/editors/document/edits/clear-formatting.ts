@@ -1,6 +1,8 @@
+import type { Mark } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import type { OpenDocument } from "../open-document";
 import { edit } from "./edit";
+import { formatText } from "./format-text";
 
 /** These say what happened to the text, not how it looks. */
 const keptMarks = new Set(["insertion", "deletion", "comment"]);
@@ -14,15 +16,9 @@ export function clearFormatting(document: OpenDocument): void {
 }
 
 function clearMarks(tr: Transaction): true {
-  const { empty, $from, ranges } = tr.selection;
-  const cleared = Object.values(tr.doc.type.schema.marks).filter(
-    ({ name }) => !keptMarks.has(name),
-  );
-  for (const { $from, $to } of ranges)
-    for (const type of cleared) tr.removeMark($from.pos, $to.pos, type);
-  if (empty) {
-    const marks = tr.storedMarks ?? $from.marks();
-    tr.setStoredMarks(marks.filter((mark) => keptMarks.has(mark.type.name)));
-  }
+  const kept = (marks: readonly Mark[]) => marks.filter(({ type }) => keptMarks.has(type.name));
+  const { empty, $from } = tr.selection;
+  if (empty) tr.setStoredMarks(kept(tr.storedMarks ?? $from.marks()));
+  else formatText(tr, kept);
   return true;
 }

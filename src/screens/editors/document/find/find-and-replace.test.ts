@@ -8,6 +8,8 @@ import type { DocumentEditorProps } from "../../editor-props";
 import { checkEdit } from "../testing/check-edit";
 import { openScreen } from "../testing/document-screen";
 import { openEditor } from "../testing/open-editor";
+import { documentSummary } from "../model/document-summary";
+import { resolveTrackedChanges } from "../tracking/resolve-changes";
 import { findNext, replaceAll } from "./find-and-replace";
 
 const text = (text: string, ...marks: object[]) => ({ type: "text", text, marks });
@@ -88,6 +90,22 @@ test("text that the review display hides is neither found nor lost", async () =>
   expect(opened.editor.state.doc.textContent).toBe("allpart , no part");
   findNext(opened.searched, "part");
   expect(opened.messages).toEqual(["No matching text found."]);
+});
+
+test("while changes are tracked, each of many matches is a change, and new bold none", async () => {
+  const before = Array.from({ length: 60 }, () => [text("an old name")]);
+  const opened = open(before, { review: { enabled: true } });
+  const { editor, searched, messages } = opened;
+  await checkEdit(opened, () => replaceAll(searched, "old", "new"));
+  await checkEdit(opened, () => editor.chain().selectAll().toggleBold().run());
+  expect(messages).toEqual([]);
+  const { revisions } = documentSummary(editor.state.doc);
+  expect(new Set(revisions.map(({ id }) => id)).size).toBe(60);
+  resolveTrackedChanges(editor, "reject");
+  const bold = { type: "bold" };
+  expect(editor.state.doc.toJSON()).toMatchObject({
+    content: before.map(() => ({ content: [text("an old name", bold)] })),
+  });
 });
 
 test("an empty replacement deletes the text alone", () => {

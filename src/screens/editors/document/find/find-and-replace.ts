@@ -1,10 +1,11 @@
 // What the dialog "Find and replace" does to the document.
 
-import { TextSelection, type Transaction } from "@tiptap/pm/state";
-import { Fragment, type Node } from "@tiptap/pm/model";
+import type { Node } from "@tiptap/pm/model";
+import { TextSelection } from "@tiptap/pm/state";
 import type { OpenDocument } from "../open-document";
 import { hiddenMark, isHidden } from "../tracking/hidden-text";
-import { findText, type Match } from "./find-text";
+import { editText } from "../tracking/text-edits";
+import { findText } from "./find-text";
 
 type Searched = Pick<OpenDocument, "editor" | "props">;
 
@@ -31,8 +32,12 @@ export function replaceAll({ editor, props }: Searched, query: string, replaceme
   props.report(matches.length > 0 ? "" : "No matching text found.");
   if (matches.length === 0) return;
   const { tr } = state;
-  // From the last to the first, so that the positions ahead still hold.
-  for (const match of matches.reverse()) replaceMatch(tr, match, replacement);
+  const hidden = hiddenMark(state.doc);
+  const renewed = (found: readonly Node[]) => inPlaceOf(found, replacement, hidden);
+  editText(
+    tr,
+    matches.map((match) => ({ ...match, content: renewed(match.content) })),
+  );
   view.dispatch(tr);
 }
 
@@ -40,13 +45,10 @@ export function replaceAll({ editor, props }: Searched, query: string, replaceme
  * The new text looks like the first character of the old, and is commented and linked
  * like it. Notes, citations and hidden text within the old text stay behind the new.
  */
-function replaceMatch(tr: Transaction, { from, to }: Match, replacement: string) {
-  const first = tr.doc.nodeAt(from)!;
-  const kept: Node[] = replacement ? [tr.doc.type.schema.text(replacement, first.marks)] : [];
-  const hidden = hiddenMark(tr.doc);
-  tr.doc.nodesBetween(from, to, (node) => {
-    const isReplaced = (node.isText && !isHidden(node, hidden)) || node.type.name === "hardBreak";
-    if (node.isInline && !isReplaced) kept.push(node);
-  });
-  tr.replaceWith(from, to, Fragment.from(kept));
+function inPlaceOf(found: readonly Node[], replacement: string, hidden?: string): Node[] {
+  const { type, marks } = found[0]!;
+  const kept = found.filter(
+    (node) => !(node.isText && !isHidden(node, hidden)) && node.type.name !== "hardBreak",
+  );
+  return replacement ? [type.schema.text(replacement, marks), ...kept] : kept;
 }

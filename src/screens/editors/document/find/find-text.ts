@@ -5,8 +5,8 @@
 import type { Node } from "@tiptap/pm/model";
 import { hiddenMark, isHidden } from "../tracking/hidden-text";
 
-/** Positions of the editor. */
-export type Match = { from: number; to: number };
+/** Positions of the editor, and what stands between them. */
+export type Match = { from: number; to: number; content: readonly Node[] };
 
 export function findText(doc: Node, query: string): Match[] {
   if (!query) return [];
@@ -19,8 +19,12 @@ export function findText(doc: Node, query: string): Match[] {
     const found = [...shown.join("").matchAll(pattern)];
     if (found.length === 0) return false;
     const positions = textPositions(block, pos + 1, shown);
-    for (const { 0: text, index } of found)
-      matches.push({ from: positions[index]!, to: positions[index + text.length - 1]! + 1 });
+    for (const { 0: text, index } of found) {
+      const from = positions[index]!;
+      const to = positions[index + text.length - 1]! + 1;
+      const { content } = block.content.cut(from - pos - 1, to - pos - 1);
+      matches.push({ from, to, content });
+    }
     return false;
   });
   return matches;

@@ -9,8 +9,8 @@ import { freeReviewId } from "../../../../documents/review/review-ids";
 import { revisionTypes } from "../../../../documents/review/tracked-changes";
 import { documentSummary } from "../model/document-summary";
 import { reviewOf, untracked } from "../model/review";
-import { textBetween, type TextChange } from "./text-changes";
-import { editText, type TextEdit } from "./text-edits";
+import type { TextChange } from "./text-changes";
+import { editText, textBetween, type TextEdit } from "./text-edits";
 import { hasDeletion } from "./tracked-steps";
 
 type ChangeAttributes = TrackedChangeMark["attrs"];

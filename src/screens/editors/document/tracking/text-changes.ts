@@ -3,7 +3,8 @@
 
 import type { Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
-import { ReplaceStep } from "@tiptap/pm/transform";
+import type { ReplaceStep } from "@tiptap/pm/transform";
+import { replacements, textBetween } from "./text-edits";
 
 export type TextChange = {
   /** The new text, in the document after all edits. Empty where text was only removed. */
@@ -24,7 +25,8 @@ export function textChanges(
   for (const edit of edits) {
     if (isRecorded(edit))
       for (const [i, step] of edit.steps.entries()) {
-        if (step instanceof ReplaceStep) addChange(changes, step, edit.docs[i]!);
+        const before = edit.docs[i]!;
+        for (const piece of replacements(step, before) ?? []) addChange(changes, piece, before);
       }
     else if (edit.docChanged)
       changes = changes.map(({ from, to, removed }) => ({
@@ -71,10 +73,4 @@ function removedText(
   }
   if (position < to) removed.push(...textBetween(before, position, to));
   return removed;
-}
-
-/** Both positions are in one paragraph. */
-export function textBetween(doc: Node, from: number, to: number): readonly Node[] {
-  const $from = doc.resolve(from);
-  return $from.parent.content.cut($from.parentOffset, $from.parentOffset + to - from).content;
 }

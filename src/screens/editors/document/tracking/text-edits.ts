@@ -20,12 +20,12 @@ const fewEdits = 50;
 /** The edits come in document order and don't overlap. */
 export function editText(tr: Transaction, edits: readonly TextEdit[]): void {
   if (edits.length > fewEdits) {
-    tr.step(new TextStep(0, tr.doc.content.size, rewrite(tr.doc, edits), mapOf(edits)));
+    tr.step(new TextStep(0, tr.doc.content.size, rewrite(tr.doc, edits), mapOf(edits), edits));
     return;
   }
   // From the last to the first, so that the positions ahead still hold.
   for (const edit of edits.toReversed())
-    tr.step(new TextStep(edit.from, edit.to, Fragment.from(edit.content), mapOf([edit])));
+    tr.step(new TextStep(edit.from, edit.to, Fragment.from(edit.content), mapOf([edit]), [edit]));
 }
 
 function mapOf(edits: readonly TextEdit[]): StepMap {
@@ -68,6 +68,30 @@ function rewrite(doc: Node, edits: readonly TextEdit[]): Fragment {
   return rewriteBlocks(doc, 0);
 }
 
+/**
+ * What a step puts in the place of other text, from the last piece to the first, so that each
+ * finds its place in the document before the step. Text that only looks different is none.
+ * Nothing for steps that do more than to exchange content.
+ */
+export function replacements(step: Step, before: Node): ReplaceStep[] | undefined {
+  if (step instanceof ReplaceStep) return [step];
+  if (!(step instanceof TextStep)) return undefined;
+  return step.edits
+    .filter(({ from, to, content }) => letters(content) !== letters(textBetween(before, from, to)))
+    .map(({ from, to, content }) => plainStep(from, to, Fragment.from(content)))
+    .toReversed();
+}
+
+function letters(text: readonly Node[]): string {
+  return text.map((node) => node.text ?? "\ufffc").join("");
+}
+
+/** Both positions are in one paragraph. */
+export function textBetween(doc: Node, from: number, to: number): readonly Node[] {
+  const $from = doc.resolve(from);
+  return $from.parent.content.cut($from.parentOffset, $from.parentOffset + to - from).content;
+}
+
 /** Replaces a range, and maps positions by what really changed in it. */
 class TextStep extends Step {
   constructor(
@@ -75,6 +99,7 @@ class TextStep extends Step {
     readonly to: number,
     readonly content: Fragment,
     readonly changes: StepMap,
+    readonly edits: readonly TextEdit[],
   ) {
     super();
   }
@@ -89,7 +114,8 @@ class TextStep extends Step {
 
   invert(doc: Node): Step {
     const { content } = doc.slice(this.from, this.to);
-    return new TextStep(this.from, this.from + this.content.size, content, this.changes.invert());
+    const to = this.from + this.content.size;
+    return new TextStep(this.from, to, content, this.changes.invert(), []);
   }
 
   map(mapping: Mappable): Step | null {
@@ -102,6 +128,10 @@ class TextStep extends Step {
   }
 
   #plain(): ReplaceStep {
-    return new ReplaceStep(this.from, this.to, new Slice(this.content, 0, 0));
+    return plainStep(this.from, this.to, this.content);
   }
+}
+
+function plainStep(from: number, to: number, content: Fragment): ReplaceStep {
+  return new ReplaceStep(from, to, new Slice(content, 0, 0));
 }

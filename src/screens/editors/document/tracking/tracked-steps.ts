@@ -2,9 +2,10 @@
 // paragraph. All others are refused before they apply, with one of these sentences.
 
 import { AddMarkStep, AddNodeMarkStep, DocAttrStep, RemoveMarkStep } from "@tiptap/pm/transform";
-import { RemoveNodeMarkStep, ReplaceStep, type Step } from "@tiptap/pm/transform";
+import { RemoveNodeMarkStep, type ReplaceStep, type Step } from "@tiptap/pm/transform";
 import type { Fragment, Mark, Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
+import { replacements } from "./text-edits";
 
 const structureSentence = "Turn off Track changes before changing document structure.";
 const paragraphSentence =
@@ -25,7 +26,16 @@ export function trackingRefusal({ steps, docs }: Transaction): string | undefine
 
 function stepRefusal(step: Step, before: Node): string | undefined {
   if (unrecorded.some((Kind) => step instanceof Kind)) return undefined;
-  if (!(step instanceof ReplaceStep)) return structureSentence;
+  const pieces = replacements(step, before);
+  if (!pieces) return structureSentence;
+  for (const piece of pieces) {
+    const sentence = replacementRefusal(piece, before);
+    if (sentence) return sentence;
+  }
+  return undefined;
+}
+
+function replacementRefusal(step: ReplaceStep, before: Node): string | undefined {
   const { from, to, slice } = step;
   const $from = before.resolve(from);
   const { parent, parentOffset } = $from;
