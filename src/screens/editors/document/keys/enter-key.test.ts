@@ -1,10 +1,16 @@
 // @vitest-environment jsdom
+import type { Editor } from "@tiptap/core";
 import { expect, test } from "vitest";
 import type { Mark } from "../../../../documents/model/rich-document";
 import { documentOf, heading, styled, text } from "../../../../documents/testing/documents";
 import { checkEdit, type } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
+
+function pressEnter({ view }: Editor) {
+  const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  view.dom.dispatchEvent(press);
+}
 
 const sized = (fontSize: string): Mark => ({ type: "textStyle", attrs: { fontSize } });
 
@@ -15,8 +21,7 @@ test("below a heading that has its look in its text, Enter begins ordinary text"
   const { editor } = opened;
   editor.commands.setTextSelection("Dear Ada".length + 1);
   await checkEdit(opened, () => {
-    const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-    editor.view.dom.dispatchEvent(press);
+    pressEnter(editor);
     type(editor, "New");
   });
   const added = editor.state.doc.child(1);
@@ -24,4 +29,15 @@ test("below a heading that has its look in its text, Enter begins ordinary text"
   expect(added.firstChild!.marks.map((mark) => [mark.type.name, mark.attrs.fontSize])).toEqual([
     ["textStyle", "12pt"],
   ]);
+});
+
+test("Enter takes the place of everything that is selected", async () => {
+  const opened = openEditor(documentOf({ type: "horizontalRule" }, heading(1, "a"), styled({})));
+  const { editor } = opened;
+  await checkEdit(opened, () => {
+    editor.commands.selectAll();
+    pressEnter(editor);
+    type(editor, "New");
+  });
+  expect(editor.state.doc.children.map(String)).toEqual(["paragraph", 'paragraph("New")']);
 });

@@ -2,7 +2,7 @@
 
 import { Extension, type Editor } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
-import { TextSelection } from "@tiptap/pm/state";
+import { AllSelection, TextSelection } from "@tiptap/pm/state";
 
 export const EnterKey = Extension.create({
   name: "enterKey",
@@ -13,12 +13,12 @@ export const EnterKey = Extension.create({
 
 /**
  * Over text of several blocks the toolkit deletes and splits at once, and fails where
- * something else than the first block is left at its place.
+ * something else than the first block is left at its place. It does nothing where all is selected.
  */
 function splitAfterDeleting(editor: Editor): boolean {
   const { selection } = editor.state;
-  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to))
-    return false;
+  const isText = selection instanceof TextSelection && !selection.$from.sameParent(selection.$to);
+  if (!isText && !(selection instanceof AllSelection)) return false;
   return editor.chain().deleteSelection().splitBlock().run();
 }
 
