@@ -7,10 +7,12 @@ import type { Selection, Transaction } from "@tiptap/pm/state";
 import type { DocumentComment } from "../../../../documents/model/review-state";
 import type { RichDocument } from "../../../../documents/model/rich-document";
 import { applyChange } from "../edits/apply-change";
+import { formatText } from "../edits/format-text";
 import { documentSummary } from "../model/document-summary";
 import { changeReview, reviewOf, setComments } from "../model/review";
 import { toModel } from "../model/to-model";
 import type { OpenDocument } from "../open-document";
+import { editText, type TextEdit } from "../tracking/text-edits";
 import { applyCommentAction, type CommentAction, type CommentValue } from "./comment-actions";
 
 /** What a comment dialog is about, as it was when the dialog opened. */
@@ -53,7 +55,7 @@ function commentEdit(
   const tr = setComments(state.tr, review.comments);
   if (anchorId !== undefined) {
     const anchor = schema.marks.comment!.create({ id: anchorId });
-    for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, anchor);
+    formatText(tr, selection, (marks) => anchor.addToSet(marks));
   }
   return tr;
 }
@@ -85,8 +87,12 @@ export function deleteCommentThread({ state, view }: Editor, id: number): boolea
 
 /** Notes, citations and breaks within commented text carry its comment too. */
 function removeAnchors(tr: Transaction, ids: ReadonlySet<number>): void {
-  for (const { pos, node } of documentSummary(tr.doc).places)
-    for (const mark of node.marks)
-      if (mark.type.name === "comment" && ids.has(mark.attrs.id))
-        tr.removeMark(pos, pos + node.nodeSize, mark);
+  const edits = documentSummary(tr.doc).places.flatMap(({ pos, node }): TextEdit[] => {
+    const kept = node.marks.filter(
+      ({ type, attrs }) => type.name !== "comment" || !ids.has(attrs.id),
+    );
+    if (kept.length === node.marks.length) return [];
+    return [{ from: pos, to: pos + node.nodeSize, content: [node.mark(kept)] }];
+  });
+  editText(tr, edits);
 }

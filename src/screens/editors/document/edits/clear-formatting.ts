@@ -19,6 +19,6 @@ function clearMarks(tr: Transaction): true {
   const kept = (marks: readonly Mark[]) => marks.filter(({ type }) => keptMarks.has(type.name));
   const { empty, $from } = tr.selection;
   if (empty) tr.setStoredMarks(kept(tr.storedMarks ?? $from.marks()));
-  else formatText(tr, kept);
+  else formatText(tr, tr.selection, kept);
   return true;
 }

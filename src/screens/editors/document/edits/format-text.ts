@@ -3,7 +3,7 @@
 
 import { commands, Extension, getMarkType, type RawCommands } from "@tiptap/core";
 import { Mark } from "@tiptap/pm/model";
-import type { Transaction } from "@tiptap/pm/state";
+import type { Selection, Transaction } from "@tiptap/pm/state";
 import { editText, type TextEdit } from "../tracking/text-edits";
 
 /** In place of the toolkit's commands, which all others call, such as `toggleBold`. */
@@ -17,7 +17,7 @@ const setMark: RawCommands["setMark"] = (name, attributes) => (props) => {
   const { tr, dispatch, editor } = props;
   if (tr.selection.empty || !dispatch) return commands.setMark(name, attributes)(props);
   const type = getMarkType(name, editor.schema);
-  formatText(tr, (marks) =>
+  formatText(tr, tr.selection, (marks) =>
     type.create({ ...type.isInSet(marks)?.attrs, ...attributes }).addToSet(marks),
   );
   return true;
@@ -27,7 +27,7 @@ const unsetMark: RawCommands["unsetMark"] = (name, options) => (props) => {
   const { tr, dispatch, editor } = props;
   if (tr.selection.empty || !dispatch) return commands.unsetMark(name, options)(props);
   const type = getMarkType(name, editor.schema);
-  formatText(tr, (marks) => type.removeFromSet(marks));
+  formatText(tr, tr.selection, (marks) => type.removeFromSet(marks));
   tr.removeStoredMark(type);
   return true;
 };
@@ -35,11 +35,12 @@ const unsetMark: RawCommands["unsetMark"] = (name, options) => (props) => {
 /** Gives each piece of the selected text its new marks. */
 export function formatText(
   tr: Transaction,
+  { ranges }: Selection,
   change: (marks: readonly Mark[]) => readonly Mark[],
 ): void {
   const edits: TextEdit[] = [];
   // Of selected cells, the last one comes first.
-  for (const { $from, $to } of tr.selection.ranges.toSorted((a, b) => a.$from.pos - b.$from.pos))
+  for (const { $from, $to } of ranges.toSorted((a, b) => a.$from.pos - b.$from.pos))
     tr.doc.nodesBetween($from.pos, $to.pos, (node, pos, parent) => {
       if (!node.isInline) return;
       const marks = parent!.type.allowedMarks(change(node.marks));
