@@ -16,9 +16,14 @@ const suspicious = /[\uFFFE\uFFFF]|\\ud[89a-f]/;
 
 export function measure(value: unknown): Measure {
   const json = toJson(value);
-  const size = { values: 0, depth: 0 };
+  const size = {
+    bytes: utf8Length(json),
+    values: 0,
+    depth: 0,
+    isPlainText: !suspicious.test(json),
+  };
   countValues(value, 0, size);
-  return { ...size, bytes: utf8Length(json), isPlainText: !suspicious.test(json) };
+  return size;
 }
 
 function toJson(value: unknown): string {

@@ -76,14 +76,14 @@ function checkTree(node: LooseNode, level: number, totals: Totals): Checked {
     totals.pictures += known.pictures;
     return known;
   }
-  const before = { ...totals };
+  const { nodes, text, pictures } = totals;
   checkOne(node, level, totals);
   const checked = textBlocks.has(node.type)
     ? checkTextBlock(node, level, totals)
     : checkContainer(node, level, totals);
-  checked.nodes = totals.nodes - before.nodes;
-  checked.text = totals.text - before.text;
-  checked.pictures = totals.pictures - before.pictures;
+  checked.nodes = totals.nodes - nodes;
+  checked.text = totals.text - text;
+  checked.pictures = totals.pictures - pictures;
   checkedBlocks.set(node, checked);
   return checked;
 }
@@ -142,8 +142,18 @@ function checkContainer(container: LooseNode, level: number, totals: Totals): Ch
 
 function startSum(node: LooseNode, { bytes, values, depth, isPlainText }: Measure): Checked {
   const noted = isNoted(node) ? [node as RichDocumentNode] : undefined;
-  const size = { bytes, values, depth, isPlainText };
-  return { nodes: 0, text: 0, pictures: 0, ...size, levels: 0, noted };
+  // Written out, as a long document needs thousands of them before it opens.
+  return {
+    nodes: 0,
+    text: 0,
+    pictures: 0,
+    levels: 0,
+    bytes,
+    values,
+    depth,
+    isPlainText,
+    noted,
+  };
 }
 
 function isNoted({ type, marks }: LooseNode): boolean {
