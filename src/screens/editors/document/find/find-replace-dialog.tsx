@@ -7,7 +7,7 @@ import { closeDialog } from "../dialogs/apply-from-dialog";
 import { useOpenDocument } from "../open-document";
 import { findNext, replaceAll } from "./find-and-replace";
 import "./find-replace.css";
-import { hideFound, showFound } from "./found-text";
+import { foundTextCss, hideFound, showFound } from "./found-text";
 
 export function FindReplaceDialog() {
   const document = useOpenDocument();
@@ -30,6 +30,7 @@ export function FindReplaceDialog() {
 
   return (
     <Modal title="Find and replace" onClose={() => closeDialog(document)}>
+      <style>{foundTextCss}</style>
       <form className="zezavav-form find-replace" onSubmit={find}>
         <label>
           Find
