@@ -1,6 +1,7 @@
 import type { Mark } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import type { OpenDocument } from "../open-document";
+import { clearBlocks } from "./clear-blocks";
 import { edit } from "./edit";
 import { formatText } from "./format-text";
 
@@ -10,8 +11,8 @@ const keptMarks = new Set(["insertion", "deletion", "comment"]);
 /** Leaves plain text in plain paragraphs, with its comments and tracked changes. */
 export function clearFormatting(document: OpenDocument): void {
   edit(document)
+    .first([({ tr }) => clearBlocks(tr), ({ commands }) => commands.clearNodes()])
     .command(({ tr }) => clearMarks(tr))
-    .clearNodes()
     .run();
 }
 

@@ -22,7 +22,7 @@ export function setParagraphStyle(document: OpenDocument, level: number): void {
 }
 
 /** Only program text has its lines in the text itself. */
-function withoutLineEnds(content: Fragment): Fragment {
+export function withoutLineEnds(content: Fragment): Fragment {
   return Fragment.from(
     content.content.flatMap((node) =>
       node.isText ? withBreaks(node.text!, node.marks, node.type.schema) : [node],
