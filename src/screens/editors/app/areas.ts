@@ -38,6 +38,10 @@ export function goToNextArea(direction: 1 | -1): void {
 /** Rather than among the commands around it. */
 export const isInWork = (element: Element) => areaOf(element) === work;
 
+/** A text file in the background keeps its layout, but isn't visible. */
+export const isVisible = (element: Element) =>
+  element.checkVisibility({ visibilityProperty: true });
+
 function areaOf(element: Element): number {
   const area = element.closest(areas.join());
   return area ? areas.findIndex((selector) => area.matches(selector)) : -1;
@@ -45,8 +49,7 @@ function areaOf(element: Element): number {
 
 function placeIn(area: number): HTMLElement | undefined {
   const places = [...document.querySelectorAll<HTMLElement>(controls)].filter(
-    (place) =>
-      areaOf(place) === area && !place.matches(":disabled, [inert] *") && place.checkVisibility(),
+    (place) => areaOf(place) === area && !place.matches(":disabled, [inert] *") && isVisible(place),
   );
   const inOrder = places.filter(({ tabIndex }) => tabIndex >= 0);
   return (

@@ -91,8 +91,9 @@ function useFittingWidth(scrollArea: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const area = scrollArea.current!;
     const sizes = new ResizeObserver(() => {
-      if (area.clientWidth !== document.view.scrollWidth)
-        document.setView({ scrollWidth: area.clientWidth });
+      const { clientWidth } = area;
+      if (clientWidth === 0) return; // in a tab that is hidden now
+      if (clientWidth !== document.view.scrollWidth) document.setView({ scrollWidth: clientWidth });
     });
     sizes.observe(area);
     return () => sizes.disconnect();
