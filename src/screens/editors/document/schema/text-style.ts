@@ -16,18 +16,34 @@ import { cssColor, cssFontName, cssFontSize } from "./css-values";
 import { hidden } from "./hidden-attribute";
 import { plainText } from "./plain-text";
 
+/** Pages say the same of thousands of texts, and it takes the browser long to read a style. */
+const knownStyles = new Map<string, Readonly<TextStyleAttributes>>();
+const mostKnown = 1_000;
+
 /** Only what the element says itself. Its size may depend on that of the text around it. */
 export function readTextStyle(
-  { style, dataset }: HTMLElement,
-  around: TextStyleAttributes = {},
-): TextStyleAttributes {
+  element: HTMLElement,
+  { fontSize: around }: TextStyleAttributes = {},
+): Readonly<TextStyleAttributes> {
+  const { tamwickFontFamily, colorAutomatic } = element.dataset;
+  const css = element.getAttribute("style");
+  const said = JSON.stringify([css, around, tamwickFontFamily, colorAutomatic]);
+  const known = knownStyles.get(said);
+  if (known) return known;
+  if (knownStyles.size === mostKnown) knownStyles.clear();
+  const style = workOutStyle(element, around);
+  knownStyles.set(said, style);
+  return style;
+}
+
+function workOutStyle({ style, dataset }: HTMLElement, around?: string | null) {
   const font = dataset.tamwickFontFamily ?? cssFontName(style.fontFamily);
   const isFont = font && isFontName(font) && plainText(font) === font;
   const read: TextStyleAttributes = {
     color: cssColor(style.color),
     backgroundColor: cssColor(style.backgroundColor),
     fontFamily: isFont ? font : null,
-    fontSize: cssFontSize(style.fontSize, around.fontSize ?? undefined),
+    fontSize: cssFontSize(style.fontSize, around ?? undefined),
     ligatures: ligatureFromCss(style.getPropertyValue("font-variant-ligatures")),
   };
   if (dataset.colorAutomatic) read.colorAutomatic = dataset.colorAutomatic === "true";
