@@ -22,6 +22,8 @@ if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const places = { start: 0, middle: 0.5, end: 1 };
+/** In milliseconds. How long a key waits for the next one is chance. */
+const frame = 1_000 / 60;
 
 const long = longDocument();
 const bare = await bareToolkit(long);
@@ -49,7 +51,7 @@ async function longDocumentInEditor() {
     const alone = bare.typing.get(share)!;
     printFigure(`typing at the ${place}, half of the keys`, {
       time: median(times),
-      comparison: Math.min(40, median(alone)),
+      comparison: Math.min(40, median(alone) + frame),
       mark: 1,
     });
     printFigure(`typing at the ${place}, 19 of 20 keys`, {
