@@ -247,7 +247,8 @@ export class CalculationOrder {
           if (!(signal instanceof CalculateFirst)) throw signal;
           for (const { result } of this.#takeCycleParts(cycleParts)) this.#budget.unsettle(result);
           next.cell.inPlaceOf.number = next.number;
-          if (cell.isStored) this.#options.scout?.(signal.cell);
+          // It would calculate with the cell's own formula, in whose place another is tried out.
+          if (cell.inPlaceOf === cell) this.#options.scout?.(signal.cell);
           if (!this.#fromPast(signal.cell))
             waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
         }

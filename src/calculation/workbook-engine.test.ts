@@ -176,6 +176,10 @@ test("a formula that is tried out at a cell leaves no trace in the cells it read
   expect(column.evaluate("=SUM(A1:A50)", "B1")).toBe(3);
   expect(column.evaluate("=SUM(A1:A50)", "A9")).toBe("#CIRCULAR!");
   expect(column.evaluate("=SUM(A1:A50)+1", "B1")).toBe(4);
+
+  const chain: TypedCells = { A1: "=5" };
+  for (let row = 2; row <= 500; row++) chain[`A${row}`] = `=A${row - 1}+1`;
+  expect(engineOf(chain).evaluate("=A500", "A1")).toBe("#CIRCULAR!");
 });
 
 test("errors are told from texts, and unknown names from names of other sheets", () => {
