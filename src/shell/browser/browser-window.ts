@@ -283,6 +283,8 @@ const showIcon = `{
 async function hearReports(frame: Session) {
   await Promise.all([
     frame.send("Runtime.enable"),
+    // Or the call stack would be noted with all that is thrown, also where it is caught.
+    frame.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
     frame.send("Runtime.addBinding", { name: reportTo, executionContextName: apart }),
   ]);
 }
