@@ -55,30 +55,38 @@ function firstLines({ state: { doc } }: EditorView): TextBlocks["lines"] {
 
 const textBlockTypes = new Set(["paragraph", "heading"]);
 
+type Attributes = Record<string, string>;
+
 export class TextBlockView implements NodeView {
   readonly dom: HTMLElement;
   readonly contentDOM: HTMLElement;
   readonly #blocks: TextBlocks;
-  readonly #style: string;
+  #attributes: Attributes;
   #node: Node;
   #line: MeasuredLine;
   #height: number | undefined;
   #hasEndlessWord: boolean;
 
-  constructor(view: EditorView, node: Node, attributes: Record<string, string>) {
-    this.#style = attributes.style ?? "";
+  constructor(view: EditorView, node: Node, attributes: Attributes) {
+    this.#attributes = attributes;
     this.#node = node;
     this.#hasEndlessWord = hasEndlessWord(node);
     this.#blocks = textBlocks(view);
     this.#blocks.all.add(this);
-    const kind = lineKind(node);
-    if (this.#blocks.lines.has(kind)) this.#line = this.#blocks.lines.get(kind);
-    else this.#blocks.unmeasured.add(this);
-    this.dom = this.contentDOM = this.#newElement(attributes);
+    this.#findLine();
+    this.dom = this.contentDOM = this.#newElement();
   }
 
-  #newElement(attributes: Record<string, string>): HTMLElement {
+  #findLine() {
+    const { lines, unmeasured } = this.#blocks;
+    const kind = lineKind(this.#node);
+    if (lines.has(kind)) this.#line = lines.get(kind);
+    else unmeasured.add(this);
+  }
+
+  #newElement(): HTMLElement {
     const { elements } = this.#blocks;
+    const attributes = this.#attributes;
     const { type, attrs } = this.#node;
     const tag = type.name === "heading" ? `h${attrs.level}` : "p";
     const own = [emptyStyle(this.#node), this.#line, this.#hasEndlessWord];
@@ -98,16 +106,30 @@ export class TextBlockView implements NodeView {
   }
 
   update(node: Node): boolean {
-    if (!node.sameMarkup(this.#node)) return false;
-    if (node === this.#node) return true;
-    this.#blocks.unmeasured.add(this);
     const before = this.#node;
+    if (node === before) return true;
+    if (node.type !== before.type || node.attrs.level !== before.attrs.level) return false;
     this.#node = node;
     const wasEndless = this.#hasEndlessWord;
     this.#hasEndlessWord = hasEndlessWord(node);
-    if (this.#hasEndlessWord !== wasEndless || emptyStyle(node) !== emptyStyle(before))
-      this.#write(this.dom, this.#line);
+    if (node.sameMarkup(before)) {
+      this.#blocks.unmeasured.add(this);
+      if (this.#hasEndlessWord !== wasEndless || emptyStyle(node) !== emptyStyle(before))
+        this.#write(this.dom, this.#line);
+    } else this.#rewrite();
     return true;
+  }
+
+  /** Another element would be laid out from the start. */
+  #rewrite() {
+    const [, attributes] = this.#node.type.spec.toDOM!(this.#node) as [string, Attributes];
+    for (const name in this.#attributes) if (!(name in attributes)) this.dom.removeAttribute(name);
+    for (const name in attributes)
+      if (attributes[name] !== this.#attributes[name])
+        this.dom.setAttribute(name, attributes[name]!);
+    this.#attributes = attributes;
+    this.#findLine();
+    this.#write(this.dom, this.#line);
   }
 
   /** Without a line, the paragraph has those that CSS gives it. */
@@ -126,7 +148,7 @@ export class TextBlockView implements NodeView {
 
   /** In few steps, as opening a document does it for thousands of paragraphs. */
   #write(element: HTMLElement, line: MeasuredLine) {
-    let style = [this.#style, emptyStyle(this.#node)].filter(Boolean).join(";");
+    let style = [this.#attributes.style, emptyStyle(this.#node)].filter(Boolean).join(";");
     if (line)
       style += `;--tamwick-line-height:${line.height}px;--tamwick-line-offset:${line.offset}px`;
     if (this.#hasEndlessWord) style += ";word-break:break-all";
