@@ -69,11 +69,10 @@ async function measureIdleCycle(server: Started) {
     writeFileSync(place, textOf(number));
     Object.assign(files[placeOf(number)]!, { hash: sha256(textOf(number)) });
   }
-  mkdirSync(path.join(folder, "data"));
-  const state = { origin: server.origin, root: workspace, files, moved: {} };
-  writeFileSync(path.join(folder, "data", `sync-${"0".repeat(24)}.json`), JSON.stringify(state));
-
   const computer = new Computer(server, folder);
+  const state = { origin: server.origin, root: workspace, files, moved: {} };
+  writeFileSync(computer.statePath, JSON.stringify(state));
+  await computer.restart();
   await computer.sync();
   const comparison = commandTime("find", [workspace, "-printf", "%p %i %m %s %T@ %C@\\n"]);
   printFigure(`idle cycle over ${manyFiles} files, beside find with every status`, {
@@ -104,7 +103,7 @@ async function measureFirstSync(server: Started) {
     comparison,
     mark: 3,
   });
-  const { size } = statSync(path.join(folder, "data", `sync-${"0".repeat(24)}.json`));
+  const { size } = statSync(computer.statePath);
   const factor = written / size;
   console.log(
     `bytes written for the sync state meanwhile: ${factor.toFixed(2)} × its size (mark 3 ×)${factor > 3 ? "  TOO MUCH" : ""}`,

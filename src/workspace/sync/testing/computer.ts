@@ -113,6 +113,11 @@ export class Computer {
     return this.#config.deviceId!;
   }
 
+  /** What both sides have agreed on. */
+  get statePath(): string {
+    return this.#config.statePath;
+  }
+
   /** Once the server has ended the pairing, until there is a new one. */
   unpair(): void {
     this.client.close();
