@@ -39,5 +39,8 @@ function countValues(value: unknown, depth: number, size: { values: number; dept
   size.values += 1;
   if (depth > size.depth) size.depth = depth;
   if (typeof value !== "object" || value === null) return;
-  for (const key in value) countValues((value as Record<string, unknown>)[key], depth + 1, size);
+  // Asked for the keys of a list, the engine makes texts of its places.
+  if (Array.isArray(value)) for (const item of value) countValues(item, depth + 1, size);
+  else
+    for (const key in value) countValues((value as Record<string, unknown>)[key], depth + 1, size);
 }

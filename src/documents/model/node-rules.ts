@@ -79,7 +79,7 @@ const childrenOf = new Map<string, ReadonlySet<string>>([
 export function isNode(value: unknown): value is LooseNode {
   if (typeof value !== "object" || value === null) return false;
   const { type, attrs } = value as { type?: unknown; attrs?: unknown };
-  return childrenOf.has(type as string) && typeof (attrs ?? {}) === "object";
+  return childrenOf.has(type as string) && (attrs == null || typeof attrs === "object");
 }
 
 // ── The rules in the order in which they are checked ─────────────────────────

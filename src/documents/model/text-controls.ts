@@ -1,6 +1,10 @@
 // Control characters that text may not hold. Word files can carry a tab and line
 // ends, and nothing else below the blank.
 
+// Written within a function, a pattern is made anew at each call.
+const textControl = /[\x00-\x08\x0b\x0c\x0e-\x1f]/;
+const halfPair = /\p{Surrogate}/u;
+
 /** Any of U+0000 to U+001F. */
 export function hasControl(text: string): boolean {
   return /[\x00-\x1f]/.test(text);
@@ -8,7 +12,7 @@ export function hasControl(text: string): boolean {
 
 /** Any of U+0000 to U+001F but tab, line feed and carriage return. */
 export function hasTextControl(text: string): boolean {
-  return /[\x00-\x08\x0b\x0c\x0e-\x1f]/.test(text);
+  return textControl.test(text);
 }
 
 /** Nobody sees them, but other programs' files have them. */
@@ -18,7 +22,7 @@ export function withoutTextControls(text: string): string {
 
 /** Without half a character: every surrogate has its partner. */
 function isWellFormed(text: string): boolean {
-  return !/\p{Surrogate}/u.test(text);
+  return !halfPair.test(text);
 }
 
 /** Well-formed text that a Word file can hold. */

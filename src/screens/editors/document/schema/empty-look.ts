@@ -56,6 +56,7 @@ function lookOf({ attrs, childCount }: Node): MarkRecord[] | undefined {
 /** The font of a paragraph without text. */
 export function emptyStyle(block: Node): string {
   const style = lookOf(block)?.find((mark) => mark.type === "textStyle");
-  const { fontFamily, fontSize } = style?.attrs ?? {};
+  if (!style) return "";
+  const { fontFamily, fontSize } = style.attrs ?? {};
   return textStyleHtml({ fontFamily, fontSize }).style;
 }

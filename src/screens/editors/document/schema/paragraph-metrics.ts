@@ -72,7 +72,16 @@ function breaksBefore({ style }: HTMLElement): true | null {
   return value === "page" || value === "always" ? true : null;
 }
 
+/** All plain paragraphs of a document share one record of attributes. */
+const written = new WeakMap<ParagraphAttributes, Record<string, string>>();
+
 function paragraphHtml(attrs: ParagraphAttributes): Record<string, string> {
+  let html = written.get(attrs);
+  if (!html) written.set(attrs, (html = writeParagraph(attrs)));
+  return html;
+}
+
+function writeParagraph(attrs: ParagraphAttributes): Record<string, string> {
   const points = (name: string, value: number | null | undefined) =>
     value == null ? "" : `;${name}:${value}pt`;
   const style =
