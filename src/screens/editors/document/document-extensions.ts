@@ -32,6 +32,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
+import { DragSelection } from "./selection/drag-selection";
 import { RoomToWrite } from "./selection/room-to-write";
 import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
 import { TamwickReview } from "./tracking/track-changes";
@@ -100,6 +101,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TabKey,
     RoomToWrite,
     ScrollWhileSelecting,
+    DragSelection,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),
   ];

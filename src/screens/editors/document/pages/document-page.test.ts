@@ -354,6 +354,23 @@ test("a click anywhere on the page writes at the nearest place, and a drag selec
   expect(await page.evaluate("String(getSelection()).trim()")).toBe("(the upper margin)One");
 });
 
+test("selected text follows a quick hand, and stays where it is dropped on itself", async () => {
+  await open(documentOf(...["one", "two", "three"].map((word) => paragraph(word))));
+  const lines = surface().locator("p");
+  const dragTo = async (line: number) => {
+    const [from, to] = await Promise.all([0, line].map((i) => lines.nth(i).boundingBox()));
+    await page.mouse.move(from!.x + 5, from!.y + 5);
+    await page.mouse.down();
+    await page.mouse.move(to!.x, to!.y + 5);
+    await page.mouse.up();
+    return lines.allInnerTexts();
+  };
+  await surface().press("Control+a");
+  expect(await dragTo(1)).toEqual(["one", "two", "three"]);
+  await lines.first().dblclick();
+  expect(await dragTo(2)).toEqual(["\n", "two", "onethree"]);
+});
+
 test("a selection drawn beyond the window goes on while the mouse rests there", async () => {
   await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
   const area = page.locator(".document-scroll:visible");
