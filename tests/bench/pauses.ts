@@ -25,13 +25,14 @@ const untracked = { ...long, review: { ...long.review!, enabled: false } };
 
 let { page, end } = await openDocument(paragraphs);
 await selectAll();
-await pause("“Heading 1” for 5,000 paragraphs", chooseStyle("Heading 1"));
+await pause("“Heading 1” for 5,000 paragraphs", choose("Paragraph style", "Heading 1"));
 await pause("its undo", press("Control+z"));
 await pause("bullets for them", click("Bullets"));
 await pause("no bullets again", click("Bullets"));
 await pause("numbers for them", click("Numbering"));
-await pause("their undo", press("Control+z"));
 await pause("no formatting", click("Clear formatting"));
+await pause("its undo", press("Control+z"));
+await pause("the undo of the numbers", press("Control+z"));
 await click("Layout")();
 await pause("two columns", await columns(2));
 await pause("one column", await columns(1));
@@ -39,11 +40,18 @@ await end();
 
 ({ page, end } = await openDocument(untracked));
 await selectAll();
-await pause("copying 20,000 nodes", press("Control+c"));
+await pause("another font for 20,000 nodes", choose("Document font", "Georgia"));
+await pause("its undo", press("Control+z"));
+await pause("copying them", press("Control+c"));
 await pause("deleting them", press("Delete"));
 await pause("its undo", press("Control+z"));
 await click("Review")();
 await pause("accepting all changes", click("Accept all changes"));
+await click("Find / replace")();
+await page.getByLabel("Find", { exact: true }).fill("e");
+await page.getByLabel("Replace with").fill("é");
+await pause("replacing a letter everywhere", click("Replace all"));
+await page.keyboard.press("Escape");
 await pause("a new document", press("Control+n"));
 await pause("pasting 20,000 nodes", press("Control+v"));
 await pause("the other tab", () => page.locator(".file-tab button").first().click());
@@ -81,8 +89,8 @@ function click(name: string) {
     page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().click();
 }
 
-function chooseStyle(style: string) {
-  return () => page.getByLabel("Paragraph style").selectOption({ label: style });
+function choose(list: string, label: string) {
+  return () => page.getByLabel(list, { exact: true }).selectOption({ label });
 }
 
 async function selectAll() {
