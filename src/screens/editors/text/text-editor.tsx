@@ -17,9 +17,16 @@ const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 type TextEditorProps = Pick<
   EditorProps<TextModel>,
   "session" | "onChange" | "onSave" | "onPrint" | "report"
->;
+> & { isShown: boolean };
 
-export function TextEditor({ session, onChange, onSave, onPrint, report }: TextEditorProps) {
+export function TextEditor({
+  session,
+  isShown,
+  onChange,
+  onSave,
+  onPrint,
+  report,
+}: TextEditorProps) {
   const area = useRef<HTMLTextAreaElement>(null);
   const edited = useRef(editedText(""));
   const [isShownWhole, setShownWhole] = useState(true);
@@ -39,6 +46,10 @@ export function TextEditor({ session, onChange, onSave, onPrint, report }: TextE
     area.current!.setSelectionRange(0, 0);
     area.current!.focus();
   }, []);
+
+  // In a text out of sight, the browser would look for a place that shows the caret, through all
+  // of it and in each frame. The area knows its selection, and takes it up again with the keyboard.
+  useLayoutEffect(() => (isShown ? () => getSelection()?.removeAllRanges() : undefined), [isShown]);
 
   /** Once the browser has begun to lay it out, nothing can stop it. */
   function refuseEndless(event: InputEvent<HTMLTextAreaElement>) {

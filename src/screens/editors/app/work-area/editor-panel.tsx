@@ -56,7 +56,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       <OutsideChange id={id} />
       <FaultBoundary>
         <Suspense>
-          <Editor session={session} screens={screens} />
+          <Editor {...{ session, isShown, screens }} />
         </Suspense>
       </FaultBoundary>
     </section>
@@ -79,14 +79,16 @@ function subscribeToFiles({ files }: AppWindow) {
   return (listener: () => void) => files.subscribe(afterFrame(listener));
 }
 
-function Editor({ session, screens }: { session: DocumentView; screens: HostedScreens }) {
+type ShownEditorProps = Omit<EditorPanelProps, "id"> & { session: DocumentView };
+
+function Editor({ session, isShown, screens }: ShownEditorProps) {
   const app = useApp();
   const fullScreen = useWindowState((state) => state.status!.fullScreen);
   const { id } = session;
   const actions = useMemo(() => editorActions(app, id), [app, id]);
   const { DocumentEditor, SpreadsheetEditor } = screens;
 
-  if (isKind(session, "text")) return <TextEditor session={session} {...actions} />;
+  if (isKind(session, "text")) return <TextEditor {...{ session, isShown }} {...actions} />;
   if (isKind(session, "document"))
     return (
       <DocumentEditor
