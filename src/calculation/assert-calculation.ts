@@ -15,9 +15,12 @@ const formulasInStep = 2_000;
 export const assertWorkbookCalculation: AssertWorkbookCalculation = (model) =>
   allAtOnce(calculationSteps(model));
 
-/** The same with pauses. The model must not change meanwhile. */
-export function* calculationSteps(model: WorkbookModel): Steps<WorkbookEngine> {
-  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model);
+/** The same with pauses. The model must not change meanwhile. `after` is as for every calculator. */
+export function* calculationSteps(
+  model: WorkbookModel,
+  after?: WorkbookEngine,
+): Steps<WorkbookEngine> {
+  const calculator = createWorkbookEngine(model.sheets, model.sheets[0]!.name, model, { after });
   let calculated = 0;
   for (const { name, cells } of model.sheets) {
     const engine = calculator.forSheet(name);

@@ -49,6 +49,8 @@ export type ValidWorkbookOptions = {
   checked?: CheckedCells;
   /** A calculator that has been through all formulas of this very model. */
   calculated?: WorkbookEngine | undefined;
+  /** One that has been through those of a model in which they give the same. */
+  after?: WorkbookEngine | undefined;
 };
 
 /**
@@ -65,21 +67,18 @@ export function calculateValidWorkbook(
 /** The same with pauses. */
 export function* validationSteps(
   model: WorkbookModel,
-  options?: ValidWorkbookOptions,
+  options: ValidWorkbookOptions = {},
 ): Steps<WorkbookEngine | undefined> {
-  return yield* formulaSteps(model, yield* recordSteps(model, options));
+  return yield* formulaSteps(model, yield* recordSteps(model, options), options);
 }
 
-type ValidRecord = {
-  formulas: number;
-  calculated: WorkbookEngine | undefined;
-};
-
-/** The first part: the model is what it claims to be, whatever its formulas give. */
+/**
+ * The first part: the model is what it claims to be, whatever its formulas give. Counts them.
+ */
 export function* recordSteps(
   model: WorkbookModel,
-  { checked = new CheckedCells(), calculated }: ValidWorkbookOptions = {},
-): Steps<ValidRecord> {
+  { checked = new CheckedCells() }: ValidWorkbookOptions = {},
+): Steps<number> {
   if (isRecord(model)) checkWorkbookFields(model);
   if (model?.kind !== "workbook" || !isSheetList(model.sheets))
     throw new Error("Use 1–50 worksheets.");
@@ -88,16 +87,17 @@ export function* recordSteps(
   validateNamedRanges(model);
   const { bytes } = yield* sizeSteps(model, checked.sizes);
   if (bytes > largestModel) throw new Error("Workbook model exceeds 4 MiB.");
-  return { formulas, calculated };
+  return formulas;
 }
 
 /** The second: it can be calculated. */
 export function* formulaSteps(
   model: WorkbookModel,
-  { formulas, calculated }: ValidRecord,
+  formulas: number,
+  { calculated, after }: ValidWorkbookOptions = {},
 ): Steps<WorkbookEngine | undefined> {
   if (calculated || formulas === 0) return calculated;
-  return yield* calculationSteps(model);
+  return yield* calculationSteps(model, after);
 }
 
 function checkWorkbookFields(model: WorkbookModel) {

@@ -193,6 +193,7 @@ test("a result that changes and changes back is stored each time", async () => {
       partText(readOfficeArchive(readFileSync(first.file)), "xl/worksheets/sheet2.xml"),
     )![1];
   const before = storedResult();
+  store.draft(first.id, withCell(first.model, "B1", { ...original, format: { bold: true } }));
   await store.save(first.id, withCell(first.model, "B1", { ...original, value: 0.5 }));
   expect(storedResult()).toBe("0.5");
 

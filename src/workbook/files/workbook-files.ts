@@ -1,5 +1,6 @@
 // What the store of open files needs to know of workbooks and their XLSX files.
 
+import { calculatesAlike } from "../../calculation/calculates-alike";
 import { sameValue } from "../../core/model/same-value";
 import { allAtOnce, type Steps } from "../../core/model/steps";
 import { workbookStatePart } from "../../core/office/state-part";
@@ -8,7 +9,7 @@ import type { KindFormat } from "../../core/store/contract";
 import type { WorkbookEngine } from "../../formula/types";
 import { checkLooks } from "../gate/count-looks";
 import { blankWorkbook, type WorkbookModel } from "../model/workbook-model";
-import { CheckedCells, recordSteps, validationSteps } from "../validate-workbook";
+import { CheckedCells, formulaSteps, recordSteps } from "../validate-workbook";
 import { readingSteps, readWorkbook } from "./own/read-workbook";
 import { packageSteps } from "./own/write-workbook";
 import { validateImportedWorkbook } from "./patch/validate-imported-workbook";
@@ -19,12 +20,25 @@ import { packWithState } from "./workbook-state";
 /** Models never change in place, so no cell has to be checked or calculated twice. */
 const checked = new CheckedCells();
 const calculators = new WeakMap<WorkbookModel, WorkbookEngine>();
+/** The one that was calculated last. */
+let latest: WeakRef<WorkbookModel> | undefined;
 
 function* checkingSteps(model: WorkbookModel): Steps<WorkbookModel> {
+  const formulas = yield* recordSteps(model, { checked });
   const calculated = calculators.get(model);
-  const calculator = yield* validationSteps(model, { checked, calculated });
-  if (calculator) calculators.set(model, calculator);
+  const after = calculatorBefore(model);
+  const calculator = yield* formulaSteps(model, formulas, { calculated, after });
+  if (calculator) {
+    calculators.set(model, calculator);
+    latest = new WeakRef(model);
+  }
   return model;
+}
+
+/** Knows the results already, where the latest edit changed none. */
+function calculatorBefore(model: WorkbookModel): WorkbookEngine | undefined {
+  const before = latest?.deref();
+  return before && calculatesAlike(before, model) ? calculators.get(before) : undefined;
 }
 
 export const workbookFiles: KindFormat<WorkbookModel> = {

@@ -44,12 +44,12 @@ function* savedModel(
     const model = state.value.model as WorkbookModel;
     // They arrive while they are checked. Nobody sees them before the model follows.
     if (ahead && isSheetList(model.sheets)) yield* sendCells(model, ahead);
-    const valid = yield* recordSteps(model, { checked });
+    const formulas = yield* recordSteps(model, { checked });
     const preserveArchive = state.value.preserveArchive === true;
     if (preserveArchive) annotateNameSources(parseOfficeXml(files.get(bookPart)), model);
     ahead?.model(model);
     yield;
-    yield* withinAnyBudget(formulaSteps(model, valid));
+    yield* withinAnyBudget(formulaSteps(model, formulas));
     return {
       model,
       editable: true,

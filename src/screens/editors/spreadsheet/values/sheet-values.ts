@@ -2,6 +2,7 @@
 // for, and only once. Cells share one calculation budget; every preview and every rule at
 // every cell has a budget of its own, so that none of them can stop the cells.
 
+import { calculatesAlike } from "../../../../calculation/calculates-alike";
 import { createDisplayEngine } from "../../../../calculation/display-engine";
 import { CalculationBudget } from "../../../../formula/calculation-budget";
 import type { DocumentView } from "../../../../core/model/document-session";
@@ -22,7 +23,6 @@ import type {
   WorksheetCell,
   WorksheetModel,
 } from "../../../../workbook/model/workbook-model";
-import { calculatesAlike } from "./calculates-alike";
 import { leftOutReason, textAmountReason } from "./left-out-texts";
 import { refusalReason } from "./refusal-reason";
 

@@ -1,8 +1,8 @@
 // Formats, notes and sizes change no result. After such an edit, and on another worksheet,
-// the grid shows what was calculated before.
+// what was calculated before serves again.
 
-import { entryNames } from "../../../../core/model/entry-names";
-import type { WorkbookModel, WorksheetModel } from "../../../../workbook/model/workbook-model";
+import { entryNames } from "../core/model/entry-names";
+import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-model";
 
 /** Whether every formula surely gives the same in both. */
 export function calculatesAlike(one: WorkbookModel, other: WorkbookModel): boolean {
