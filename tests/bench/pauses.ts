@@ -1,5 +1,5 @@
 // The longest time without a frame that commands leave the window in, in documents of 20,000
-// nodes and in a workbook of 90,000 cells. Needs a display and an installed browser.
+// nodes and in large workbooks. Needs a display and an installed browser.
 
 import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
@@ -8,8 +8,9 @@ import { documentOf, paragraph, text } from "../../src/documents/testing/documen
 import { longDocument } from "../../src/documents/testing/long-document";
 import { browser, openApplication, scratchFolder } from "../../src/testing/open-application";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
+import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { printFigure } from "./lib/figures";
-import { workbookWithFormulas } from "./lib/large-workbook";
+import { longBalance, workbookWithFormulas } from "./lib/large-workbook";
 import { openDocument } from "./lib/open-document";
 
 if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
@@ -57,7 +58,7 @@ await pause("pasting 20,000 nodes", press("Control+v"));
 await pause("the other tab", () => page.locator(".file-tab button").first().click());
 await end();
 
-({ page, end } = await openWorkbook());
+({ page, end } = await openWorkbook(workbookWithFormulas()));
 await selectCells("A1:J1800");
 await pause("bold for 18,000 cells", click("Bold"));
 await pause("its undo", press("Control+z"));
@@ -77,6 +78,12 @@ await page.locator('[data-cell="B2"]').click();
 await click("Insert")();
 await pause("a new row", click("Insert rows above"));
 await pause("its undo", press("Control+z"));
+await end();
+
+({ page, end } = await openWorkbook(longBalance()));
+await click("Formulas")();
+await click("Insert function")();
+await pause("trying out a formula behind 60,000 others", tryFormula("=Sheet4!D5000"));
 await end();
 process.exit();
 
@@ -103,10 +110,14 @@ async function selectCells(range: string) {
   await page.keyboard.press("Enter");
 }
 
-async function openWorkbook() {
+function tryFormula(formula: string) {
+  return () => page.getByRole("dialog").getByLabel("Formula", { exact: true }).fill(formula);
+}
+
+async function openWorkbook(model: WorkbookModel) {
   const profile = scratchFolder();
   const file = path.join(profile, "workbook.xlsx");
-  writeFileSync(file, await writeWorkbook(workbookWithFormulas()));
+  writeFileSync(file, await writeWorkbook(model));
   const opened = await openApplication(profile, "--tamwick-open", file);
   await opened.page.getByText("Saved on this computer").waitFor();
   return opened;

@@ -1,4 +1,4 @@
-import type { WorkbookModel } from "../../../src/workbook/model/workbook-model";
+import type { WorkbookModel, WorksheetCell } from "../../../src/workbook/model/workbook-model";
 import { largeWorkbook } from "../../../src/workbook/testing/sample-workbook";
 
 /** 5 worksheets of 18,000 cells. 5,000 of them are formulas that also read another worksheet. */
@@ -14,4 +14,20 @@ export function workbookWithFormulas(): WorkbookModel {
     ...plain,
     sheets: plain.sheets.map((sheet) => ({ ...sheet, cells: { ...sheet.cells, ...formulas } })),
   };
+}
+
+/** 60,000 formulas on 4 worksheets, which go on from row to row and from sheet to sheet. */
+export function longBalance(): WorkbookModel {
+  const sheets = Array.from({ length: 4 }, (_, sheet) => {
+    const cells: Record<string, WorksheetCell> = {};
+    const before = sheet === 0 ? "0" : `Sheet${sheet}!B5000`;
+    for (let row = 1; row <= 5_000; row++) {
+      cells[`A${row}`] = { value: row % 100 };
+      cells[`B${row}`] = { formula: `=${row === 1 ? before : `B${row - 1}`}+A${row}` };
+      cells[`C${row}`] = { formula: `=ROUND(B${row}*0.19,2)${row === 1 ? "" : `+C${row - 1}`}` };
+      cells[`D${row}`] = { formula: `=IF(C${row}>B${row},C${row}-B${row},0)` };
+    }
+    return { name: `Sheet${sheet + 1}`, cells, columnWidths: {}, merges: [] };
+  });
+  return { kind: "workbook", sheets };
 }
