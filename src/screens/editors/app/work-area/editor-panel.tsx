@@ -2,7 +2,7 @@
 // so that selection and undo history outlive a change of tabs, and the keyboard
 // returns to where it was.
 
-import { Suspense, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
+import { Suspense, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import type { DocumentModel } from "../../../../core/model/document-model";
 import type { DocumentView } from "../../../../core/model/document-session";
 import { afterFrame } from "../../after-frame";
@@ -24,6 +24,9 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const subscribe = useMemo(() => subscribeToFiles(app), [app]);
   const session = useSyncExternalStore(subscribe, () => app.files.get(id));
   const goBack = useRef<() => void>(undefined);
+  // Many files may open at once, such as merged letters: each gets its editor when it is needed.
+  const [wasShown, setShown] = useState(isShown);
+  if (isShown && !wasShown) setShown(true);
 
   useEffect(() => {
     if (isShown) goBack.current?.();
@@ -36,7 +39,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
     if (isShown && document.activeElement === document.body) goBack.current?.();
   }, [isShown, openFiles, isAsking]);
 
-  if (!session) return null;
+  if (!session || !wasShown) return null;
   return (
     <section
       className="editor-panel"
