@@ -4,6 +4,7 @@
 import type { Editor } from "@tiptap/core";
 import { Fragment, type Attrs, type Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
+import { exchangeBlocks } from "../tracking/text-edits";
 
 type Range = { from: number; to: number };
 type Change = (block: Node) => Node;
@@ -21,7 +22,7 @@ export function changeParagraphs(tr: Transaction, change: Change): Transaction {
   for (const { $from, $to } of selection.ranges) {
     const range = $from.blockRange($to);
     if (!range) continue;
-    const { parent, startIndex, endIndex, start, end } = range;
+    const { parent, startIndex, endIndex, start } = range;
     const before = parent.children.slice(startIndex, endIndex);
     let pos = start;
     const after = before.map((block) => {
@@ -29,10 +30,9 @@ export function changeParagraphs(tr: Transaction, change: Change): Transaction {
       pos += block.nodeSize;
       return changed;
     });
-    // Sizes stay, so the positions of other ranges do too.
-    if (after.some((block, i) => block !== before[i])) tr.replaceWith(start, end, after);
+    if (after.some((block, i) => block !== before[i])) exchangeBlocks(tr, start, after);
   }
-  return tr.setSelection(selection.getBookmark().resolve(tr.doc));
+  return tr;
 }
 
 /** The node itself where nothing in it changes. */

@@ -4,6 +4,7 @@ import { documentOf, paragraph } from "../../../../documents/testing/documents";
 import { paste, type } from "../testing/check-edit";
 import "../testing/no-layout";
 import { openEditor } from "../testing/open-editor";
+import { setParagraphs } from "./set-paragraphs";
 
 test("undo takes back a hasty command or paste without the words typed around it", () => {
   const { editor } = openEditor(documentOf(paragraph("")));
@@ -20,4 +21,15 @@ test("undo takes back a hasty command or paste without the words typed around it
     states.push(shown());
   }
   expect(states).toEqual(["abcdef right", "abcd right", "ab right", "ab null", " null"]);
+});
+
+test("the selection stays while settings of its paragraphs come and go", () => {
+  const { editor } = openEditor(documentOf(paragraph("ab"), paragraph("cd"), paragraph("ef")));
+  editor.commands.setTextSelection({ from: 2, to: 7 });
+  const before = editor.state.selection.toJSON();
+  setParagraphs(editor, { textAlign: "right" });
+  for (const turn of ["undo", "redo", "undo", "redo"] as const) {
+    editor.commands[turn]();
+    expect(editor.state.selection.toJSON()).toEqual(before);
+  }
 });

@@ -28,6 +28,12 @@ export function editText(tr: Transaction, edits: readonly TextEdit[]): void {
     tr.step(new TextStep(edit.from, edit.to, Fragment.from(edit.content), mapOf([edit]), [edit]));
 }
 
+/** Puts blocks in the place of others of the same size. All positions stay, also in undo. */
+export function exchangeBlocks(tr: Transaction, from: number, blocks: readonly Node[]): void {
+  const content = Fragment.from(blocks);
+  tr.step(new TextStep(from, from + content.size, content, StepMap.empty, []));
+}
+
 function mapOf(edits: readonly TextEdit[]): StepMap {
   const ranges = edits.flatMap(({ from, to, content, touches }) => {
     const newSize = content.reduce((sum, node) => sum + node.nodeSize, 0);
@@ -76,6 +82,7 @@ function rewrite(doc: Node, edits: readonly TextEdit[]): Fragment {
 export function replacements(step: Step, before: Node): ReplaceStep[] | undefined {
   if (step instanceof ReplaceStep) return [step];
   if (!(step instanceof TextStep)) return undefined;
+  if (step.edits.length === 0) return [plainStep(step.from, step.to, step.content)];
   return step.edits
     .filter(({ from, to, content }) => letters(content) !== letters(textBetween(before, from, to)))
     .map(({ from, to, content }) => plainStep(from, to, Fragment.from(content)))
