@@ -121,12 +121,12 @@ async function closing() {
     await page.getByTitle(path.basename(file)).first().waitFor({ timeout: 0 });
   }
   await page.getByRole("button", { name: "Photos", exact: true }).click({ timeout: 0 });
-  await page.evaluate(() => {
-    for (const area of document.querySelectorAll("textarea")) {
-      area.setRangeText("a", 5, 5, "end");
-      area.dispatchEvent(new InputEvent("input", { bubbles: true }));
-      void area.scrollHeight; // lays the text out, as the browser does while somebody types
-    }
+  await page.evaluate(async () => {
+    const areas = document.querySelectorAll("textarea");
+    for (const area of areas) area.setRangeText("a", 5, 5, "end");
+    // The browser draws each text while somebody types in it, and not at closing.
+    await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+    for (const area of areas) area.dispatchEvent(new InputEvent("input", { bubbles: true }));
   });
   const started = Date.now();
   await page.close({ runBeforeUnload: true });
