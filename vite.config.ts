@@ -41,6 +41,19 @@ const officeFonts: Plugin = {
   },
 };
 
+/**
+ * The document editor loads while nobody waits. Where its first line says so, the browser compiles
+ * it at once, on another thread, and not function by function while the first document opens.
+ */
+const compiledAhead: Plugin = {
+  name: "compiled-ahead",
+  generateBundle(_, files) {
+    for (const file of Object.values(files))
+      if (file.type === "chunk" && file.name === "document-editor")
+        file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+  },
+};
+
 function readFont(file: string): Uint8Array {
   return readFileSync(path.resolve(import.meta.dirname, "assets/fonts/liberation-2.1.5", file));
 }
@@ -50,7 +63,7 @@ export default defineConfig({
   base: "./",
   publicDir: false,
   define: { "import.meta.env.MAKER_WEBSITE": JSON.stringify(buildSettings.website) },
-  plugins: [fakeTamwick, officeFonts],
+  plugins: [fakeTamwick, officeFonts, compiledAhead],
   build: {
     outDir: path.resolve(import.meta.dirname, "build/pages"),
     emptyOutDir: true,
