@@ -1,9 +1,10 @@
 // Control characters that text may not hold. Word files can carry a tab and line
 // ends, and nothing else below the blank.
 
+import { isWellFormed } from "../../core/model/text/unicode";
+
 // Written within a function, a pattern is made anew at each call.
 const textControl = /[\x00-\x08\x0b\x0c\x0e-\x1f]/;
-const halfPair = /\p{Surrogate}/u;
 
 /** Any of U+0000 to U+001F. */
 export function hasControl(text: string): boolean {
@@ -20,12 +21,7 @@ export function withoutTextControls(text: string): string {
   return hasTextControl(text) ? text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f]/g, "") : text;
 }
 
-/** Without half a character: every surrogate has its partner. */
-function isWellFormed(text: string): boolean {
-  return !halfPair.test(text);
-}
-
 /** Well-formed text that a Word file can hold. */
 export function isCleanText(value: unknown): value is string {
-  return typeof value === "string" && isWellFormed(value) && !hasTextControl(value);
+  return isWellFormed(value) && !hasTextControl(value);
 }

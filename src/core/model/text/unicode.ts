@@ -6,13 +6,12 @@
 export const mostValues = 750_000;
 export const deepest = 64;
 
-const halfPair = /\p{Surrogate}/u;
-/** XML can carry neither U+FFFE nor U+FFFF, escaped or not. */
-const notInXml = /[\p{Surrogate}\uFFFE\uFFFF]/u;
+/** XML can carry neither of them, escaped or not. */
+const notInXml = /[\uFFFE\uFFFF]/;
 
 /** A text without half a character. */
 export function isWellFormed(value: unknown): value is string {
-  return typeof value === "string" && !halfPair.test(value);
+  return typeof value === "string" && value.isWellFormed();
 }
 
 /** Gives back the value itself, or throws a sentence for the user. */
@@ -61,7 +60,7 @@ export function assertModelUnicode<Value>(
 }
 
 function checkText(text: string, xml: boolean) {
-  if ((xml ? notInXml : halfPair).test(text))
+  if (!text.isWellFormed() || (xml && notInXml.test(text)))
     throw new Error(
       "Text contains an invalid Unicode sequence. Keep the original file and correct the text before saving.",
     );
