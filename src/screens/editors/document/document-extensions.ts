@@ -33,6 +33,7 @@ import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
 import { DragSelection } from "./selection/drag-selection";
+import { LighterChanges } from "./selection/lighter-changes";
 import { RoomToWrite } from "./selection/room-to-write";
 import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
 import { TamwickReview } from "./tracking/track-changes";
@@ -104,5 +105,6 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     DragSelection,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),
+    LighterChanges, // after the guard, which may refuse a change
   ];
 }
