@@ -7,7 +7,6 @@ import path from "node:path";
 import type { Page } from "playwright-core";
 import type { Tamwick } from "../../src/core/bridge/tamwick";
 import {
-  browser,
   openApplication,
   openBareBrowser,
   program,
@@ -16,15 +15,13 @@ import {
   type Opened,
 } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
+import { needWindow } from "./lib/needs";
 
 declare const window: { tamwick: Tamwick };
 
 const mebibyte = 1024 * 1024;
 
-if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
-  console.error("This needs a display and Chromium, Chrome or Edge.");
-  process.exit(1);
-}
+needWindow();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 await launch();

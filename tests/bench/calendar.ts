@@ -7,10 +7,12 @@ import path from "node:path";
 import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
+import { needWindow } from "./lib/needs";
 
 const day = 86_400_000; // ms
 const months = 24;
 
+needWindow();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const few = await calendarWith(100, 60);
 const many = await calendarWith(10_000, 1_500);

@@ -7,18 +7,16 @@ import type { Page } from "playwright-core";
 import type { BlockNode, Mark, RichDocument } from "../../src/documents/model/rich-document";
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
-import { browser, openBareBrowser, scratchFolder } from "../../src/testing/open-application";
+import { openBareBrowser, scratchFolder } from "../../src/testing/open-application";
 import type { showBareToolkit } from "./lib/bare-toolkit";
 import { printFigure } from "./lib/figures";
+import { needWindow } from "./lib/needs";
 import { openDocument } from "./lib/open-document";
 import { drawnAfter, median, nineteenOfTwenty, typeKeys } from "./lib/typing";
 
 declare const window: Window & { showBareToolkit: typeof showBareToolkit };
 
-if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
-  console.error("This needs a display and Chromium, Chrome or Edge.");
-  process.exit(1);
-}
+needWindow();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const places = { start: 0, middle: 0.5, end: 1 };

@@ -28,6 +28,7 @@ import { documentOf, heading, paragraph, text } from "../../src/documents/testin
 import { readRichDocument } from "../../src/documents/word/read-document";
 import { writeRichDocument } from "../../src/documents/word/write-document";
 import { milliseconds, printFigure, timed } from "./lib/figures";
+import { needProgram } from "./lib/needs";
 
 /** By their keys in the export dialog. */
 const opened = ["html", "rtf", "odt"];
@@ -122,6 +123,7 @@ function binaryWord(text: string): Uint8Array {
 const [, script, worstFile] = process.argv;
 if (worstFile) openWorstFile(worstFile);
 else {
+  needProgram("LibreOffice", "soffice");
   const scratch = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
   try {
     await compareFormats(scratch);

@@ -7,10 +7,12 @@ import path from "node:path";
 import type { Page } from "playwright-core";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { printFigure } from "./lib/figures";
+import { needWindow } from "./lib/needs";
 import { median } from "./lib/typing";
 
 const frame = 1000 / 60; // ms
 
+needWindow();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 const { page, end } = await openApplication(profileWithMail());
 await page.getByRole("button", { name: "Mail", exact: true }).click();

@@ -17,6 +17,7 @@ import {
 } from "../../src/testing/open-application";
 import { startServer } from "../../src/testing/server/test-server";
 import { printFigure, timed } from "./lib/figures";
+import { needProgram, needWindow } from "./lib/needs";
 
 declare const window: { tamwick: Tamwick };
 
@@ -26,10 +27,8 @@ const longFilm = path.join(films, "long.mp4"); // over 2 GiB
 const length = 20; // seconds
 
 await measurePlaylists();
-if (!process.env.DISPLAY) {
-  console.error("Films need a display.");
-  process.exit(1);
-}
+needWindow();
+needProgram("ffmpeg", "ffmpeg");
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 makeFilms();
 await measureJumps();

@@ -6,17 +6,15 @@ import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
-import { browser, openApplication, scratchFolder } from "../../src/testing/open-application";
+import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
 import type { WorkbookModel } from "../../src/workbook/model/workbook-model";
 import { printFigure } from "./lib/figures";
 import { longBalance, workbookWithFormulas } from "./lib/large-workbook";
+import { needWindow } from "./lib/needs";
 import { openDocument } from "./lib/open-document";
 
-if (!browser || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) {
-  console.error("This needs a display and Chromium, Chrome or Edge.");
-  process.exit(1);
-}
+needWindow();
 spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const sentence = "The quick brown fox jumps over the lazy dog.";
@@ -81,6 +79,7 @@ await pause("its undo", press("Control+z"));
 await end();
 
 ({ page, end } = await openWorkbook(longBalance()));
+await selectCells("F1");
 await click("Formulas")();
 await click("Insert function")();
 await pause("trying out a formula behind 60,000 others", tryFormula("=Sheet4!D5000"));

@@ -16,6 +16,7 @@ import { openApplication, scratchFolder } from "../../src/testing/open-applicati
 import { workbookFiles } from "../../src/workbook/files/workbook-files";
 import type { WorksheetCell } from "../../src/workbook/model/workbook-model";
 import { commandTime, printFigure, timed } from "./lib/figures";
+import { needProgram, needWindow } from "./lib/needs";
 
 declare const window: { tamwick: Tamwick };
 
@@ -26,10 +27,8 @@ await makePhotos(originals, { quality: 90, blur: 1 });
 await measureLastPage();
 await measureImport();
 await measureGallery();
-if (!process.env.DISPLAY) {
-  console.error("Thumbnails need a display.");
-  process.exit(1);
-}
+needWindow();
+needProgram("ImageMagick", "convert");
 await measureThumbnails();
 process.exit();
 

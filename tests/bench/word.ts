@@ -18,7 +18,9 @@ import { readRichDocument } from "../../src/documents/word/read-document";
 import { saveOverImport } from "../../src/documents/word/save-over-import";
 import { freshParts, writeRichDocument } from "../../src/documents/word/write-document";
 import { milliseconds, printFigure, timed } from "./lib/figures";
+import { needProgram } from "./lib/needs";
 
+needProgram("LibreOffice", "soffice");
 const scratch = mkdtempSync(path.join(tmpdir(), "tamwick-bench-"));
 try {
   await saveAndReopen();
