@@ -114,8 +114,10 @@ export class SheetValues {
 
   /** What a formula would give if it were typed into the cell, or why it gives nothing. */
   readonly preview = (formula: string, address: string) => {
-    const engine = this.#fresh();
-    return refusalReason(engine, formula, address) || engine.evaluate(formula, address);
+    const sheet = { ...this.sheet, cells: { ...this.sheet.cells, [address]: { formula } } };
+    const sheets = this.model.sheets.with(this.sheetIndex, sheet);
+    const values = new SheetValues({ ...this.model, sheets }, this.sheetIndex, this.file);
+    return values.refusal(address) || values.value(address);
   };
 
   /** What the formula of a rule gives at the cell, which it may read. */
