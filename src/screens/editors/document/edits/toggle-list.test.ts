@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
+import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { BlockNode } from "../../../../documents/model/rich-document";
-import { documentOf, heading, paragraph } from "../../../../documents/testing/documents";
+import { cell, documentOf, heading, paragraph, row } from "../../../../documents/testing/documents";
 import "../testing/no-layout";
+import { kindsAround } from "../selection/selection-format";
 import { openEditor } from "../testing/open-editor";
 import { toggleList } from "./toggle-list";
 
@@ -38,3 +40,60 @@ test("lists of many paragraphs become and end as the toolkit's own do", () => {
     }),
   );
 });
+
+test("each selected cell gets and loses its list as it would alone", () => {
+  const [a, b] = [paragraph("a"), paragraph("b")];
+  const list = (type: "bulletList" | "orderedList", ...content: BlockNode[]) => ({
+    type,
+    content: content.map((block) => item(block)),
+  });
+  const contents: BlockNode[][] = [
+    [a],
+    [a, heading(1, "b")],
+    [list("bulletList", a, b)],
+    [list("orderedList", a, b)],
+    [{ type: "bulletList", content: [item(a, inner), item(b)] }],
+    [{ type: "blockquote", content: [a, b] }],
+    [a, list("orderedList", b)],
+  ];
+  const cellNodes = contents.map((content) => ({ type: "tableCell" as const, content }));
+  // Few cells are changed one by one, and many at once.
+  for (const rows of [1, 20]) {
+    const table: BlockNode = {
+      type: "table",
+      content: Array.from({ length: rows }, () => row(...cellNodes)),
+    };
+    const [theirs, ours] = [openEditor(documentOf(table)), openEditor(documentOf(table))];
+    for (const type of ["bulletList", "orderedList", "orderedList"] as const) {
+      selectCells(ours.editor);
+      const cells = selectCells(theirs.editor).map(({ $from, $to }) =>
+        TextSelection.between($from, $to),
+      );
+      const isIn = ({ $from }: TextSelection) => kindsAround($from).includes(type);
+      const changed = cells.filter((text) => isIn(text) === isIn(cells[0]!));
+      for (const { from, to } of changed.sort((a, b) => b.from - a.from))
+        theirs.editor.chain().setTextSelection({ from, to }).toggleList(type, "listItem").run();
+      toggleList(ours as never, type);
+      expect(ours.editor.state.doc.toJSON()).toEqual(theirs.editor.state.doc.toJSON());
+    }
+  }
+});
+
+test("lists in cells are refused while changes are tracked", () => {
+  const table: BlockNode = { type: "table", content: [row(cell("a"), cell("b"))] };
+  const review = { enabled: true, author: "Ada" };
+  const opened = openEditor({ ...documentOf(table), review });
+  selectCells(opened.editor);
+  toggleList(opened as never, "bulletList");
+  expect(opened.messages).toEqual(["Turn off Track changes before changing document structure."]);
+});
+
+/** All cells. The last one comes first, and decides whether lists come or go. */
+function selectCells(editor: Editor) {
+  const places: number[] = [];
+  editor.state.doc.descendants(({ type }, pos) => {
+    if (type.name === "tableCell") places.push(pos);
+  });
+  editor.commands.setCellSelection({ anchorCell: places[0]!, headCell: places.at(-1)! });
+  return editor.state.selection.ranges;
+}

@@ -1,9 +1,10 @@
-import { Fragment, type NodeType } from "@tiptap/pm/model";
+import { Fragment, type Node, type NodeType } from "@tiptap/pm/model";
 import { AllSelection, TextSelection, type Transaction } from "@tiptap/pm/state";
 import { CellSelection } from "@tiptap/pm/tables";
 import { canJoin } from "@tiptap/pm/transform";
 import type { OpenDocument } from "../open-document";
 import { kindsAround, selectionFormat } from "../selection/selection-format";
+import { editText, type TextEdit } from "../tracking/text-edits";
 import { edit } from "./edit";
 
 type List = "bulletList" | "orderedList";
@@ -27,18 +28,48 @@ export function toggleList(document: OpenDocument, list: List): void {
 
   const wasList = selectionFormat(state).around.has(list);
   const chain = edit(document);
+  const edits: TextEdit[] = [];
   // From the last cell on, so that the places of the others stay.
   for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
     const text = TextSelection.between($from, $to);
-    if (kindsAround(text.$from).includes(list) === wasList)
-      chain.command(({ tr }) => !!tr.setSelection(text.getBookmark().resolve(tr.doc)))[toggle]();
+    if (kindsAround(text.$from).includes(list) !== wasList) continue;
+    const content = toggled($from.parent, type);
+    if (content) edits.unshift({ from: $from.pos, to: $to.pos, content });
+    else chain.command(({ tr }) => !!tr.setSelection(text.getBookmark().resolve(tr.doc)))[toggle]();
   }
   const cells = selection.getBookmark();
-  chain.command(({ tr }) => !!tr.setSelection(cells.map(tr.mapping).resolve(tr.doc))).run();
+  chain
+    .command(({ tr }) => {
+      const moved = (pos: number) => tr.mapping.map(pos);
+      editText(
+        tr,
+        edits.map((each) => ({ ...each, from: moved(each.from), to: moved(each.to) })),
+      );
+      return !!tr.setSelection(cells.map(tr.mapping).resolve(tr.doc));
+    })
+    .run();
 }
 
 // The toolkit makes and takes away items one by one, which takes seconds for thousands. What
-// stands in cells, quotations or other lists is left to it.
+// stands in quotations or other lists is left to it.
+
+/** What the cell then holds, where it has only paragraphs or one list of them. */
+function toggled({ children }: Node, list: NodeType): readonly Node[] | undefined {
+  const isText = ({ isTextblock }: Node) => isTextblock;
+  if (children.every(isText)) return [listOf(children, list)];
+  const { type, content, children: items } = children[0]!;
+  const isList = children.length === 1 && type.spec.group?.includes("list");
+  if (!isList || !items.every((item) => item.children.every(isText))) return undefined;
+  return type === list ? items.flatMap((item) => item.children) : [list.create(null, content)];
+}
+
+function listOf(blocks: readonly Node[], list: NodeType): Node {
+  const item = list.schema.nodes.listItem!;
+  return list.create(
+    null,
+    blocks.map((block) => item.create(null, block)),
+  );
+}
 
 /** Makes an item of each selected block. */
 function makeItems(tr: Transaction, list: NodeType): boolean {
@@ -50,9 +81,7 @@ function makeItems(tr: Transaction, list: NodeType): boolean {
   const blocks = doc.children.slice(startIndex, endIndex);
   if (blocks.some(({ type }) => type.spec.group?.includes("list"))) return false;
 
-  const item = list.schema.nodes.listItem!;
-  const items = blocks.map((block) => item.create(null, block));
-  tr.replaceWith(start, end, list.create(null, items));
+  tr.replaceWith(start, end, listOf(blocks, list));
   // Each block has moved by the ends of the items before it, and by the starts around it.
   const moved = (pos: number) => pos + 2 * (doc.resolve(pos).index(0) - startIndex) + 2;
   tr.setSelection(

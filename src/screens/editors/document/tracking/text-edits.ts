@@ -5,7 +5,10 @@ import { Fragment, Slice, type Node } from "@tiptap/pm/model";
 import type { Transaction } from "@tiptap/pm/state";
 import { ReplaceStep, Step, StepMap, StepResult, type Mappable } from "@tiptap/pm/transform";
 
-/** A piece within one paragraph. Content of the same length only looks different. */
+/**
+ * A piece within one paragraph, or all that a cell holds. Content of the same length only
+ * looks different.
+ */
 export type TextEdit = {
   from: number;
   to: number;
@@ -49,7 +52,7 @@ function mapOf(edits: readonly TextEdit[]): StepMap {
 function rewrite(doc: Node, edits: readonly TextEdit[]): Fragment {
   let next = 0;
 
-  function rewriteText({ content }: Node, start: number): Fragment {
+  function rewriteContent({ content }: Node, start: number): Fragment {
     const nodes: Node[] = [];
     let done = 0;
     for (; next < edits.length && edits[next]!.to <= start + content.size; next += 1) {
@@ -64,8 +67,11 @@ function rewrite(doc: Node, edits: readonly TextEdit[]): Fragment {
     const nodes: Node[] = [];
     content.forEach((node, offset) => {
       const at = start + offset;
-      const isEdited = next < edits.length && edits[next]!.from < at + node.nodeSize;
-      const edited = isEdited && (node.isTextblock ? rewriteText : rewriteBlocks)(node, at + 1);
+      const { from, to } = edits[next] ?? { from: Infinity, to: Infinity };
+      const end = at + node.nodeSize;
+      const isWhole = from === at + 1 && to === end - 1;
+      const rewriteNode = node.isTextblock || isWhole ? rewriteContent : rewriteBlocks;
+      const edited = from < end && rewriteNode(node, at + 1);
       nodes.push(edited ? node.copy(edited) : node);
     });
     return Fragment.from(nodes);
@@ -90,7 +96,7 @@ export function replacements(step: Step, before: Node): ReplaceStep[] | undefine
 }
 
 function letters(text: readonly Node[]): string {
-  return text.map((node) => node.text ?? "\ufffc").join("");
+  return text.map((node) => node.text ?? (node.isBlock ? node.type.name : "\ufffc")).join("");
 }
 
 /** Both positions are in one paragraph. */
