@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from "@tiptap/core";
-import { TextSelection } from "@tiptap/pm/state";
+import { TextSelection, type Selection } from "@tiptap/pm/state";
 import fc from "fast-check";
 import { expect, test } from "vitest";
 import type { BlockNode } from "../../../../documents/model/rich-document";
@@ -69,7 +69,7 @@ test("each selected cell gets and loses its list as it would alone", () => {
       const cells = selectCells(theirs.editor).map(({ $from, $to }) =>
         TextSelection.between($from, $to),
       );
-      const isIn = ({ $from }: TextSelection) => kindsAround($from).includes(type);
+      const isIn = ({ $from }: Selection) => kindsAround($from).includes(type);
       const changed = cells.filter((text) => isIn(text) === isIn(cells[0]!));
       for (const { from, to } of changed.sort((a, b) => b.from - a.from))
         theirs.editor.chain().setTextSelection({ from, to }).toggleList(type, "listItem").run();
