@@ -52,11 +52,8 @@ export async function download(
     const place = folder.at(path.posix.basename(row.path));
     return await received(answer, folder, {
       size: row.size,
-      whileOpen: (file) => {
-        if (entryAt(place)) keepAccess(place, file);
-      },
-      publish: (temporary, hash) =>
-        publishDownload(client, row.path, { folder, place, temporary, hash, agreed }),
+      publish: (received) =>
+        publishDownload(client, row.path, { ...received, folder, place, agreed }),
     });
   } finally {
     if (!answer.body?.locked) await answer.body?.cancel();
@@ -79,7 +76,7 @@ export async function downloadBeside(
     const folder = openSafeFolder(client.root, relative);
     return await received(answer, folder, {
       size: row.size ?? Infinity,
-      async publish(temporary, hash) {
+      async publish({ temporary, hash }) {
         client.assertLocalCommit();
         const copy = path.posix.basename(conflictName(relative));
         if (!isKnown(hash)) linkSync(temporary, folder.at(copy));
@@ -116,44 +113,48 @@ function openFolderFor({ memory, root }: WorkspaceSync, relative: string): OpenF
   });
 }
 
+type Received = {
+  temporary: string;
+  /** The same file, still open: by its path, others could exchange it. */
+  file: number;
+  hash: string;
+};
+
 type Receiving = {
   /** In bytes. */
   size: number;
-  /** Gets the whole file: by its path, others could exchange it. */
-  whileOpen?: (file: number) => void;
   /** Afterwards the temporary file goes. */
-  publish: (temporary: string, hash: string) => Promise<void>;
+  publish: (received: Received) => Promise<void>;
 };
 
 /** Writes an answer into this folder, which is closed in the end. Gives its hash. */
 async function received(
   answer: Response,
   folder: OpenFolder,
-  { size, whileOpen, publish }: Receiving,
+  { size, publish }: Receiving,
 ): Promise<string> {
   const temporary = folder.at(`.tamwick-${crypto.randomUUID()}.part`);
   try {
     const file = await open(temporary, "wx", 0o600);
-    const hash = createHash("sha256");
+    const bytes = createHash("sha256");
     try {
       let count = 0;
       for await (const piece of answer.body ?? []) {
         count += piece.length;
         if (count > size)
           throw aboutOneEntry("Download exceeds its declared size; local file retained");
-        hash.update(piece);
+        bytes.update(piece);
         await file.writeFile(piece);
       }
       if (count !== size && size !== Infinity) throw aboutOneEntry("Incomplete download");
       // After a power cut, an empty file must not pass for the user's latest version.
       await file.sync();
-      whileOpen?.(file.fd);
+      const hash = bytes.digest("hex");
+      await publish({ temporary, file: file.fd, hash });
+      return hash;
     } finally {
       await file.close();
     }
-    const digest = hash.digest("hex");
-    await publish(temporary, digest);
-    return digest;
   } finally {
     quietly(() => rmSync(temporary, { force: true }));
     folder.close();
@@ -163,19 +164,17 @@ async function received(
 /** With `earlier`, the server may also have gone back to something older. */
 type Agreed = Pick<FileBase, "hash" | "earlier">;
 
-type Downloaded = {
+type Downloaded = Received & {
   folder: OpenFolder;
   /** Where the file goes in it. */
   place: string;
-  temporary: string;
-  hash: string;
   agreed: Agreed | undefined;
 };
 
 async function publishDownload(
   client: WorkspaceSync,
   relative: string,
-  { folder, place, temporary, hash, agreed }: Downloaded,
+  { folder, place, temporary, file, hash, agreed }: Downloaded,
 ): Promise<void> {
   const { root, fingerprints } = client;
   client.assertLocalCommit();
@@ -188,6 +187,7 @@ async function publishDownload(
     client.assertLocalCommit();
     // Where the server still has what both sides had, only ours is newer: it goes there next.
     if (there.hash === hash || (agreed && isOld(hash, agreed))) return;
+    keepAccess(place, file);
     if (there.hash === agreed?.hash) copy = makeRoom(client, relative, there);
     else {
       const conflict = conflictCopy(client, relative);
