@@ -1,5 +1,5 @@
-// Keeps the lines of the page as word processors space them. They are measured in the
-// frame that first shows a change, and only where a paragraph is of a new kind.
+// Keeps the lines of the page as word processors space them. They are measured only where a
+// paragraph is of a new kind: before it is drawn, or in the next frame where that can't be.
 
 import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey, type EditorState, type PluginView } from "@tiptap/pm/state";
@@ -9,12 +9,20 @@ import { reviewOf } from "../model/review";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
 import { lineKind } from "./line-kind";
 import { canMeasure, learnLines } from "./measure-lines";
-import { textBlocks } from "./text-block-view";
+import { learnAhead, textBlocks } from "./text-block-view";
 
 type Report = (message: string) => void;
 
 export const TamwickDocumentLineMetrics = Extension.create<{ report: Report }>({
   name: "tamwickDocumentLineMetrics",
+  onBeforeCreate() {
+    this.editor.on("beforeTransaction", ({ editor: { state, view }, nextState: { doc } }) => {
+      const from = doc.content.findDiffStart(state.doc.content);
+      if (from === null) return;
+      const to = doc.content.findDiffEnd(state.doc.content)!.a;
+      learnAhead(view, doc, Math.min(from, to), Math.max(from, to));
+    });
+  },
   addProseMirrorPlugins() {
     return [documentLineMetricsPlugin(this.options.report)];
   },

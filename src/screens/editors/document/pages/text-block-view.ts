@@ -30,27 +30,29 @@ export function textBlocks(view: EditorView): TextBlocks {
   const blocks: TextBlocks = {
     all: new Set(),
     unmeasured: new Set(),
-    lines: firstLines(view),
+    lines: new Map(),
     elements: new Map(),
   };
   blocksOfViews.set(view, blocks);
+  learnAhead(view, view.state.doc);
   return blocks;
 }
 
-/** Measured before the page is built, thousands of paragraphs begin with the right lines. */
-function firstLines({ state: { doc } }: EditorView): TextBlocks["lines"] {
-  const lines: TextBlocks["lines"] = new Map();
+/**
+ * Measured before they are drawn, thousands of paragraphs begin with the right lines. These are
+ * the paragraphs between two positions.
+ */
+export function learnAhead(view: EditorView, doc: Node, from = 0, to = doc.content.size): void {
   const blocks: Node[] = [];
-  doc.descendants((node) => {
+  doc.nodesBetween(from, to, (node) => {
     if (textBlockTypes.has(node.type.name)) blocks.push(node);
     return !node.isTextblock;
   });
   try {
-    if (canMeasure) learnLines(lines, doc, blocks);
+    if (canMeasure) learnLines(textBlocks(view).lines, doc, blocks);
   } catch {
     // It is tried again when the page stands, and reported then.
   }
-  return lines;
 }
 
 const textBlockTypes = new Set(["paragraph", "heading"]);
@@ -112,11 +114,15 @@ export class TextBlockView implements NodeView {
     this.#node = node;
     const wasEndless = this.#hasEndlessWord;
     this.#hasEndlessWord = hasEndlessWord(node);
-    if (node.sameMarkup(before)) {
-      this.#blocks.unmeasured.add(this);
-      if (this.#hasEndlessWord !== wasEndless || emptyStyle(node) !== emptyStyle(before))
-        this.#write(this.dom, this.#line);
-    } else this.#rewrite();
+    const line = this.#line;
+    this.#findLine();
+    if (!node.sameMarkup(before)) this.#rewrite();
+    else if (
+      !isSameLine(line, this.#line) ||
+      this.#hasEndlessWord !== wasEndless ||
+      emptyStyle(node) !== emptyStyle(before)
+    )
+      this.#write(this.dom, this.#line);
     return true;
   }
 
@@ -128,13 +134,12 @@ export class TextBlockView implements NodeView {
       if (attributes[name] !== this.#attributes[name])
         this.dom.setAttribute(name, attributes[name]!);
     this.#attributes = attributes;
-    this.#findLine();
     this.#write(this.dom, this.#line);
   }
 
   /** Without a line, the paragraph has those that CSS gives it. */
   showLine(line: MeasuredLine) {
-    const isSame = line?.height === this.#line?.height && line?.offset === this.#line?.offset;
+    const isSame = isSameLine(line, this.#line);
     this.#line = line;
     if (!isSame) this.#write(this.dom, line);
   }
@@ -166,6 +171,10 @@ export class TextBlockView implements NodeView {
     this.#blocks.all.delete(this);
     this.#blocks.unmeasured.delete(this);
   }
+}
+
+function isSameLine(one: MeasuredLine, other: MeasuredLine): boolean {
+  return one?.height === other?.height && one?.offset === other?.offset;
 }
 
 const endlessWord = 50_000; // letters
