@@ -40,8 +40,10 @@ function Part({ isFirst, usualHeight, children }: PartProps) {
     const root = scrollerOf(place.current!);
     const observer = new IntersectionObserver(
       ([part]) => {
+        const { height } = part!.boundingClientRect;
+        if (height === 0) return; // in a tab that is hidden now
         setNear(part!.isIntersecting);
-        if (!part!.isIntersecting) setHeight(part!.boundingClientRect.height);
+        if (!part!.isIntersecting) setHeight(height);
       },
       { root, rootMargin: drawnAhead },
     );

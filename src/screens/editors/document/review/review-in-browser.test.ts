@@ -132,6 +132,38 @@ test("a list that is closed without a choice leaves the keyboard in the text", a
   await expect.poll(hasKeyboard).toContain("document-content");
 });
 
+test("the comments in sight stay there while the file is in the background", async () => {
+  const comments = Array.from({ length: 200 }, (_, i) => ({
+    id: i + 1,
+    text: `Comment ${i + 1}`,
+    author: "Ada",
+    date: "2024-05-31T09:00:00Z",
+    resolved: false,
+  }));
+  await page.evaluate(
+    `tamwick.handOver({ kind: "documents", session: { ...tamwick.files.get("1"), id: "2", dirty: false,
+      name: "Report.docx", model: ${JSON.stringify({ ...letter, review: { comments } })} } })`,
+  );
+  await page.getByRole("heading", { name: "Report.docx" }).waitFor();
+  await button("Review").click();
+  await button("Comments and changes").click();
+  const comment = page.getByText("Comment 150", { exact: true });
+  const lists = page.locator(".review-lists").filter({ visible: true });
+  await expect
+    .poll(async () => {
+      if (await comment.isVisible()) return true;
+      await lists.evaluate((element) => element.scrollBy({ top: 500 }));
+      return false;
+    })
+    .toBe(true);
+  const before = await comment.boundingBox();
+  await button("Spreadsheets").click();
+  await comment.waitFor({ state: "hidden" });
+  await button("Report.docx").click();
+  await comment.waitFor();
+  expect(await comment.boundingBox()).toEqual(before);
+});
+
 /** In the part of the window that the selector names. */
 async function faults(part: string): Promise<string[]> {
   return (await page.evaluate(`${checker}; axe.run('${part}').then(({ violations }) =>
