@@ -371,6 +371,31 @@ test("selected text follows a quick hand, and stays where it is dropped on itsel
   expect(await dragTo(2)).toEqual(["\n", "two", "onethree"]);
 });
 
+test("beside selected text and in selected cells, a drag selects anew", async () => {
+  const table: BlockNode = { type: "table", content: [row(cell("a"), cell("b"))] };
+  await open(documentOf(paragraph("one"), paragraph("two"), table));
+  const text = await surface().innerText();
+  const selectFrom = async (from: string, to: string, aside = 0) => {
+    const [start, end] = await Promise.all(
+      [from, to].map((word) => surface().getByText(word, { exact: true }).boundingBox()),
+    );
+    await page.mouse.move(start!.x + 3 + aside, start!.y + 9);
+    await page.mouse.down();
+    await page.mouse.move(end!.x + 3 + aside, end!.y + 9, { steps: 30 });
+    await page.mouse.up();
+    expect(await surface().innerText()).toBe(text);
+  };
+  await surface().press("Control+a");
+  await selectFrom("one", "two", 300);
+  expect(await page.evaluate("String(getSelection()).trim()")).toBe("two");
+  for (const [from, to] of [
+    ["a", "b"],
+    ["b", "a"],
+  ] as const)
+    await selectFrom(from, to);
+  expect(await surface().locator(".selectedCell").count()).toBe(2);
+});
+
 test("a selection drawn beyond the window goes on while the mouse rests there", async () => {
   await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
   const area = page.locator(".document-scroll:visible");
