@@ -34,7 +34,33 @@ export const Table = ToolkitTable.extend({
   addCommands() {
     return { ...this.parent?.(), ...addCells };
   },
+  addProseMirrorPlugins() {
+    const plugins = this.parent!();
+    for (const plugin of plugins) {
+      const mend = plugin.spec.appendTransaction;
+      if (mend)
+        plugin.spec.appendTransaction = (changes, before, now) =>
+          mend.call(plugin, changes, hasNewTables(before.doc, now.doc) ? before : now, now);
+    }
+    return plugins;
+  },
 });
+
+/** Where it hasn't, the toolkit need not look for tables to mend in all text that changed. */
+function hasNewTables(before: Node, now: Node): boolean {
+  if (before === now) return false;
+  const known = new Set(tablesIn(before));
+  return tablesIn(now).some((table) => !known.has(table));
+}
+
+function tablesIn(doc: Node): Node[] {
+  const tables: Node[] = [];
+  doc.descendants((node) => {
+    if (node.type.name === "table") tables.push(node);
+    return !node.isTextblock;
+  });
+  return tables;
+}
 
 function columnGroup(table: Node): DOMOutputSpec[] {
   const columns = columnPercentages(table).map((width) => ["col", { style: `width:${width}%` }]);
