@@ -3,19 +3,23 @@
 
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
+import type { Selection } from "@tiptap/pm/state";
 
 export const LighterChanges = Extension.create({
   name: "lighterChanges",
   onBeforeCreate() {
     this.editor.on("beforeTransaction", ({ editor: { state, view }, nextState }) => {
-      const { $from, $to } = state.selection;
-      const isInOneBlock = $from.parent.isTextblock && $from.sameParent($to);
-      if (isInOneBlock || hasSameBlocks(state.doc, nextState.doc)) return;
+      const isShort = isInOneBlock(state.selection) && isInOneBlock(nextState.selection);
+      if (isShort || hasSameBlocks(state.doc, nextState.doc)) return;
       // The toolkit selects anew what it has drawn, but only where the keyboard is.
       if (view.hasFocus() && !view.composing) getSelection()!.removeAllRanges();
     });
   },
 });
+
+function isInOneBlock({ $from, $to }: Selection): boolean {
+  return $from.parent.isTextblock && $from.sameParent($to);
+}
 
 function hasSameBlocks({ children: before }: Node, { children: after }: Node): boolean {
   return (
