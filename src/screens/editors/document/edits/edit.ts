@@ -1,7 +1,7 @@
 import type { ChainedCommands, Editor } from "@tiptap/core";
 
-/** Begins an edit of the selected text, which also gets the keyboard. */
+/** Begins a command for the selected text, which also gets the keyboard. Undo takes it back alone. */
 export function edit({ editor }: { editor: Editor }): ChainedCommands {
   editor.view.focus();
-  return editor.chain();
+  return editor.chain().setMeta("uiEvent", "command");
 }

@@ -36,7 +36,7 @@ function insert(
   keepLineBehind(tr, pos + block.nodeSize);
   tr.setSelection(goOnAt(tr, pos));
   view.focus();
-  view.dispatch(tr.scrollIntoView());
+  view.dispatch(tr.scrollIntoView().setMeta("uiEvent", "command"));
 }
 
 /** For the block that ends there. */

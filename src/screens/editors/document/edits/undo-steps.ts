@@ -20,7 +20,7 @@ export const UndoSteps = Extension.create<object, { wasTyping: boolean }>({
   },
 });
 
-/** The toolkit names what came by paste, cut or drop. */
+/** What came by paste, cut, drop or a command says so. */
 function isTyped(edit: Transaction): boolean {
   return !edit.getMeta("uiEvent") && edit.steps.every((step) => step instanceof ReplaceStep);
 }
