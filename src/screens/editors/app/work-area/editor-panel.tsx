@@ -86,7 +86,10 @@ type ShownEditorProps = Omit<EditorPanelProps, "id"> & { session: DocumentView }
 
 function Editor({ session, isShown, screens }: ShownEditorProps) {
   const app = useApp();
-  const fullScreen = useWindowState((state) => state.status!.fullScreen);
+  const isFullScreen = useWindowState((state) => state.status!.fullScreen);
+  // A page out of sight can't be scrolled, and would lose its place at another zoom.
+  const [fullScreen, setFullScreen] = useState(isFullScreen);
+  if (isShown && fullScreen !== isFullScreen) setFullScreen(isFullScreen);
   const { id } = session;
   const actions = useMemo(() => editorActions(app, id), [app, id]);
   const { DocumentEditor, SpreadsheetEditor } = screens;

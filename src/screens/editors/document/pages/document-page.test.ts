@@ -284,6 +284,24 @@ test("the text in view stays there when the page break above it grows for a long
   });
 });
 
+test("the text in view stays there when full screen ends while another file is in front", async () => {
+  await open(documentOf(paragraph("another")));
+  await open(documentOf(...Array.from({ length: 99 }, (_, i) => paragraph(`line ${i}`))));
+  const line = surface().getByText("line 60", { exact: true });
+  await line.click();
+  const place = () => line.boundingBox();
+  const before = await place();
+
+  await page.evaluate("tamwick.sendStatus({ fullScreen: true })");
+  await expect.poll(place).not.toEqual(before);
+  const tabs = page.locator(".file-tab > :first-child");
+  await tabs.first().dispatchEvent("click");
+  await surface().getByText("another").waitFor();
+  await page.evaluate("tamwick.sendStatus({ fullScreen: false })");
+  await tabs.last().click();
+  await expect.poll(place).toEqual(before);
+});
+
 test("lines stay in sight below the one that is written, and a click moves nothing", async () => {
   await open(documentOf(...Array.from({ length: 99 }, () => paragraph("line"))));
   const area = page.locator(".document-scroll:visible");
