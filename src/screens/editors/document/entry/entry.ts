@@ -12,6 +12,7 @@ import { keepHiddenContent, shownContent } from "./hidden-content";
 import { withStylesInPlace } from "./page-styles";
 import { pasteBlocks } from "./paste-blocks";
 import { pasteIntoTable } from "./paste-into-table";
+import { pasteWords, wordsOf } from "./paste-words";
 import { pastedText } from "./pasted-text";
 
 export const Entry = Extension.create({
@@ -28,12 +29,14 @@ export const Entry = Extension.create({
         clipboardTextParser: pastedText,
         handleDOMEvents: { dragstart: keepCopied },
         transformPastedHTML: withStylesInPlace,
-        transformPasted: (slice, { state }) =>
-          cleanPasted(slice, documentSummary(state.doc).citations),
+        transformPasted: (slice, { state, dragging }) =>
+          cleanPasted((dragging && wordsOf(slice)) || slice, documentSummary(state.doc).citations),
         handlePaste({ state, dispatch }, _, slice) {
           const tr = takesWholeParagraphs(state, slice)
             ? state.tr.replaceSelection(new Slice(slice.content, 0, 0))
-            : (pasteIntoTable(state, slice) ?? pasteBlocks(state, slice));
+            : (pasteIntoTable(state, slice) ??
+              pasteBlocks(state, slice) ??
+              pasteWords(state, slice));
           if (!tr) return false;
           dispatch(tr.scrollIntoView().setMeta("paste", true).setMeta("uiEvent", "paste"));
           return true;
