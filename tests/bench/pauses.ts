@@ -4,7 +4,7 @@
 import { spawnSync } from "node:child_process";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
-import { documentOf, paragraph, text } from "../../src/documents/testing/documents";
+import { cell, documentOf, paragraph, row, text } from "../../src/documents/testing/documents";
 import { longDocument } from "../../src/documents/testing/long-document";
 import { openApplication, scratchFolder } from "../../src/testing/open-application";
 import { writeWorkbook } from "../../src/workbook/files/own/write-workbook";
@@ -19,6 +19,12 @@ spawnSync(process.execPath, ["scripts/build.js"], { stdio: "inherit" });
 
 const sentence = "The quick brown fox jumps over the lazy dog.";
 const paragraphs = documentOf(...Array.from({ length: 5_000 }, () => paragraph(text(sentence))));
+const cells = Array.from({ length: 5 }, () => cell("cell"));
+const table = documentOf({
+  type: "table",
+  content: Array.from({ length: 700 }, () => row(...cells)),
+});
+const line = `<p style="margin: 0 0 8pt"><span style="font: 11pt Arial">${sentence}</span></p>`;
 const long = longDocument();
 const untracked = { ...long, review: { ...long.review!, enabled: false } };
 
@@ -54,6 +60,16 @@ await page.keyboard.press("Escape");
 await pause("a new document", press("Control+n"));
 await pause("pasting 20,000 nodes", press("Control+v"));
 await pause("the other tab", () => page.locator(".file-tab button").first().click());
+await end();
+
+({ page, end } = await openDocument(table));
+await page.click("td >> nth=0");
+await page.click("td >> nth=-1", { modifiers: ["Shift"] });
+await pause("bullets for 3,500 cells", click("Bullets"));
+await pause("numbers for them", click("Numbering"));
+await pause("no numbers again", click("Numbering"));
+await selectAll();
+await pause("pasting 4,900 paragraphs of a web page over them", pasteHtml(line.repeat(4_900)));
 await end();
 
 ({ page, end } = await openWorkbook(workbookWithFormulas()));
@@ -102,6 +118,15 @@ function choose(list: string, label: string) {
 async function selectAll() {
   await page.locator(".document-content").click();
   await page.keyboard.press("Control+a");
+}
+
+function pasteHtml(html: string) {
+  return () =>
+    page.locator(".document-content").evaluate((content, html) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/html", html);
+      content.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+    }, html);
 }
 
 async function selectCells(range: string) {
