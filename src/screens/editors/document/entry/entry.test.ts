@@ -169,15 +169,17 @@ test.each([
   expect(shown(await checkEdit(opened, () => type(opened.editor, typed)))).toBe(expected);
 });
 
-test.each(["<h2>a</h2>", "<ul><li>a</ul>", "<blockquote><p>a"])(
-  "words of %s join the text that they are pasted before",
-  async (html) => {
-    const opened = openEditor(documentOf(paragraph("b")));
-    opened.editor.commands.setTextSelection(1);
-    const after = await checkEdit(opened, () => paste(opened.editor, html));
-    expect(shown(after)).toBe("<paragraph>ab");
-  },
-);
+test.each([
+  ["<h2>a</h2>", "ab"],
+  ["<ul><li>a</ul>", "ab"],
+  ["<blockquote><p>a", "ab"],
+  ["<pre>a\nc</pre>", "a<hardBreak>cb"],
+])("words of %s join the text that they are pasted before", async (html, expected) => {
+  const opened = openEditor(documentOf(paragraph("b")));
+  opened.editor.commands.setTextSelection(1);
+  const after = await checkEdit(opened, () => paste(opened.editor, html));
+  expect(shown(after)).toBe(`<paragraph>${expected}`);
+});
 
 test.each([
   ["a picture", `<img src="${smallPng}">`],

@@ -3,19 +3,26 @@
 
 import { Slice } from "@tiptap/pm/model";
 import type { EditorState, Transaction } from "@tiptap/pm/state";
+import { withoutLineEnds } from "../edits/set-paragraph-style";
 
 /** Gives nothing when there is more to paste, or no other text to join: that takes all of it. */
 export function pasteWords({ selection, tr }: EditorState, slice: Slice): Transaction | undefined {
   const { $from, $to, from, to } = selection;
-  const joinsText = $from.sameParent($to) && $from.parent.content.size > to - from;
-  const words = joinsText && $from.parent.isTextblock ? wordsOf(slice) : undefined;
+  const { parent } = $from;
+  const joinsText = $from.sameParent($to) && parent.isTextblock && parent.content.size > to - from;
+  const words = joinsText ? wordsOf(slice, parent.type.spec.code) : undefined;
   return words && tr.replaceSelection(words);
 }
 
-export function wordsOf({ content, openStart, openEnd }: Slice): Slice | undefined {
+export function wordsOf(
+  { content, openStart, openEnd }: Slice,
+  isForCode = false,
+): Slice | undefined {
   const block = content.firstChild;
   if (!block || content.childCount > 1 || openStart === 0 || openStart !== openEnd)
     return undefined;
-  if (block.isTextblock) return new Slice(block.content, 0, 0);
-  return wordsOf(new Slice(block.content, openStart - 1, openEnd - 1));
+  if (!block.isTextblock)
+    return wordsOf(new Slice(block.content, openStart - 1, openEnd - 1), isForCode);
+  const isCode = block.type.spec.code && !isForCode;
+  return new Slice(isCode ? withoutLineEnds(block.content) : block.content, 0, 0);
 }
