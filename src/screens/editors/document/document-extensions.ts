@@ -32,7 +32,7 @@ import { Comment, Deletion, Insertion } from "./schema/review-marks";
 import { Table, TableCell, TableHeader } from "./schema/tables";
 import { CodeBlock, ListItem, OrderedList } from "./schema/text-blocks";
 import { textStyle } from "./schema/text-style";
-import { DragSelection } from "./selection/drag-selection";
+import { DropInPlace } from "./selection/drop-in-place";
 import { LighterChanges } from "./selection/lighter-changes";
 import { RoomToWrite } from "./selection/room-to-write";
 import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
@@ -102,7 +102,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TabKey,
     RoomToWrite,
     ScrollWhileSelecting,
-    DragSelection,
+    DropInPlace,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),
     LighterChanges, // after the guard, which may refuse a change

@@ -372,45 +372,24 @@ test("a click anywhere on the page writes at the nearest place, and a drag selec
   expect(await page.evaluate("String(getSelection()).trim()")).toBe("(the upper margin)One");
 });
 
-test("selected text follows a quick hand, and stays where it is dropped on itself", async () => {
-  await open(documentOf(...["one", "two", "three"].map((word) => paragraph(word))));
-  const lines = surface().locator("p");
-  const dragTo = async (line: number) => {
-    const [from, to] = await Promise.all([0, line].map((i) => lines.nth(i).boundingBox()));
-    await page.mouse.move(from!.x + 5, from!.y + 5);
-    await page.mouse.down();
-    await page.mouse.move(to!.x, to!.y + 5);
-    await page.mouse.up();
-    return lines.allInnerTexts();
-  };
-  await surface().press("Control+a");
-  expect(await dragTo(1)).toEqual(["one", "two", "three"]);
-  await lines.first().dblclick();
-  expect(await dragTo(2)).toEqual(["\n", "two", "onethree"]);
-});
-
-test("beside selected text and in selected cells, a drag selects anew", async () => {
+test("selected text stays where it is dropped on itself, and a drag over cells selects them", async () => {
   const table: BlockNode = { type: "table", content: [row(cell("a"), cell("b"))] };
   await open(documentOf(paragraph("one"), paragraph("two"), table));
   const text = await surface().innerText();
-  const selectFrom = async (from: string, to: string, aside = 0) => {
+  const drag = async (from: string, to: string) => {
     const [start, end] = await Promise.all(
       [from, to].map((word) => surface().getByText(word, { exact: true }).boundingBox()),
     );
-    await page.mouse.move(start!.x + 3 + aside, start!.y + 9);
+    await page.mouse.move(start!.x + 3, start!.y + 9);
     await page.mouse.down();
-    await page.mouse.move(end!.x + 3 + aside, end!.y + 9, { steps: 30 });
+    await page.mouse.move(end!.x + 3, end!.y + 9, { steps: 30 });
     await page.mouse.up();
     expect(await surface().innerText()).toBe(text);
   };
   await surface().press("Control+a");
-  await selectFrom("one", "two", 300);
-  expect(await page.evaluate("String(getSelection()).trim()")).toBe("two");
-  for (const [from, to] of [
-    ["a", "b"],
-    ["b", "a"],
-  ] as const)
-    await selectFrom(from, to);
+  await drag("one", "two");
+  await drag("a", "b");
+  await drag("b", "a");
   expect(await surface().locator(".selectedCell").count()).toBe(2);
 });
 
