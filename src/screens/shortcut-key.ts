@@ -11,3 +11,13 @@ export function shortcutKey({
   const isOtherScript = key > "\u007f" && !altKey && code.startsWith("Key");
   return (isOtherScript ? code.slice(3) : key).toLowerCase();
 }
+
+/** What Ctrl+Z, Ctrl+Y and Ctrl+Shift+Z ask for. */
+export function undoKey(
+  event: Pick<KeyboardEvent, "key" | "code" | "altKey" | "ctrlKey" | "metaKey" | "shiftKey">,
+): "undo" | "redo" | undefined {
+  if (!event.ctrlKey && !event.metaKey) return undefined;
+  const key = shortcutKey(event);
+  if (key === "z" && !event.shiftKey) return "undo";
+  return key === "z" || key === "y" ? "redo" : undefined;
+}

@@ -404,20 +404,20 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   expect(await textArea().inputValue()).toBe("A line. More.\t\nx\nAnother line.\n");
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+z");
-  expect(await textArea().inputValue()).not.toContain("x");
+  expect(await textArea().inputValue()).toBe("A line. More.\t\nAnother line.\n");
 
   // What is typed after a change of tabs goes on in the text that is shown.
   await page.keyboard.press("Control+o");
   await button("Close Notes.txt").nth(1).waitFor();
   await page.getByTitle("Notes.txt").getByText("•").click();
   await page.keyboard.type("!");
-  expect(await textArea().inputValue()).toBe("A line.!\nAnother line.\n");
+  expect(await textArea().inputValue()).toBe("A line. More.\t!\nAnother line.\n");
 
   // Nor does a click beside the text take the keyboard away.
   await button("Save current file").click();
   await button("Close Notes.txt").last().click();
   await page.keyboard.type("?");
-  expect(await textArea().inputValue()).toBe("A line.!?\nAnother line.\n");
+  expect(await textArea().inputValue()).toBe("A line. More.\t!?\nAnother line.\n");
 
   await button("Close Notes.txt").focus();
   await page.keyboard.press("Enter");
@@ -425,6 +425,37 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
   await page.keyboard.press("Enter");
   await textArea().waitFor({ state: "detached" });
   expect(await inPage((tamwick) => tamwick.files.size)).toBe(0);
+});
+
+test("undo changes what has the keyboard, and nothing else", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  const tabs = page.getByRole("navigation", { name: "Open files" }).getByTitle("Notes.txt");
+  const texts = () =>
+    page.evaluate(() => [...document.querySelectorAll("textarea")].map(({ value }) => value[0]));
+  for (const letter of ["1", "2"]) {
+    await page.keyboard.press("Control+o");
+    await expect.poll(texts).toHaveLength(Number(letter));
+    await page.keyboard.type(letter);
+  }
+  await tabs.first().click();
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+z");
+  expect(await texts()).toEqual(["A", "2"]);
+  await page.keyboard.press("Control+y");
+  await tabs.last().click();
+  await page.keyboard.press("Control+z");
+  expect(await texts()).toEqual(["1", "A"]);
+
+  await button("Documents").click();
+  await button("New document").click();
+  const content = page.getByRole("textbox", { name: "Document content" });
+  await content.waitFor();
+  await page.keyboard.type("Words");
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("W");
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+z");
+  expect(await content.textContent()).toBe("Words");
 });
 
 test("until a new file stands there, no key writes into the one in front", async () => {

@@ -12,11 +12,23 @@ export function listenToWindow(app: AppWindow): () => void {
   const key = (event: KeyboardEvent) => pressKey(app, event);
   const merged = (event: Event) => app.showMerged((event as CustomEvent<DocumentView[]>).detail);
   window.addEventListener("keydown", key);
+  window.addEventListener("beforeinput", keepUndoInField, true);
   window.addEventListener("tamwick-open-merged", merged);
   return () => {
     window.removeEventListener("keydown", key);
+    window.removeEventListener("beforeinput", keepUndoInField, true);
     window.removeEventListener("tamwick-open-merged", merged);
   };
+}
+
+/**
+ * The browser has one history for all fields of the window, and would undo what was typed last
+ * anywhere, also in a file out of sight.
+ */
+function keepUndoInField(event: InputEvent) {
+  if (!event.inputType.startsWith("history") || event.target === document.activeElement) return;
+  event.preventDefault();
+  event.stopPropagation(); // editors with a history of their own would answer
 }
 
 function pressKey(app: AppWindow, event: KeyboardEvent) {

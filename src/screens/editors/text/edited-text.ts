@@ -3,6 +3,8 @@
 // changes nothing but the range that was edited, and new lines end as the file's
 // own do.
 
+import { changedRange } from "./changed-range";
+
 type LineEnd = "\n" | "\r\n" | "\r";
 
 export type EditedText = {
@@ -26,35 +28,11 @@ export function editedText(text: string): EditedText {
 
 /** Takes over what the text area shows now. */
 export function takeEdit(before: EditedText, shown: string): EditedText {
-  const start = sameLength(before.shown, shown, 0, startsAlike);
-  const end = sameLength(before.shown, shown, start, endsAlike);
-  const typed = shown.slice(start, shown.length - end).replaceAll("\n", before.lineEnd);
-  const from = ownOffset(before, start);
-  const to = ownOffset(before, before.shown.length - end);
-  const head = join(before.text.slice(0, from), typed);
-  return { ...before, shown, text: join(head, before.text.slice(to)) };
-}
-
-type Alike = (a: string, b: string, from: number, to: number) => boolean;
-
-const startsAlike: Alike = (a, b, from, to) => a.slice(from, to) === b.slice(from, to);
-
-const endsAlike: Alike = (a, b, from, to) =>
-  a.slice(a.length - to, a.length - from) === b.slice(b.length - to, b.length - from);
-
-/**
- * How much two texts have in common from one side, leaving `taken` characters for
- * the other. Halving lets the engine compare long pieces at once.
- */
-function sameLength(a: string, b: string, taken: number, alike: Alike) {
-  let same = 0;
-  let most = Math.min(a.length, b.length) - taken;
-  while (same < most) {
-    const middle = Math.ceil((same + most) / 2);
-    if (alike(a, b, same, middle)) same = middle;
-    else most = middle - 1;
-  }
-  return same;
+  const { start, end, inserted } = changedRange(before.shown, shown);
+  const typed = inserted.replaceAll("\n", before.lineEnd);
+  const head = join(before.text.slice(0, ownOffset(before, start)), typed);
+  const tail = before.text.slice(ownOffset(before, end));
+  return { ...before, shown, text: join(head, tail) };
 }
 
 /** Where a place in the shown text lies in the file's own: each CR LF counts one more. */

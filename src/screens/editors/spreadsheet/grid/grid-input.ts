@@ -8,7 +8,7 @@ import { clipboardText } from "../../../../workbook/edits/cells/clipboard-text";
 import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { rowPassesFilter } from "../../../../workbook/rules/filter";
-import { shortcutKey } from "../../../shortcut-key";
+import { undoKey } from "../../../shortcut-key";
 import {
   cutCellsType,
   cutSelectedCells,
@@ -32,10 +32,9 @@ const moves = new Set(["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "Enter
 
 function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   if (isFromEditor(event)) return;
-  const { key, shiftKey, ctrlKey, metaKey } = event;
-  const command = ctrlKey || metaKey ? shortcutKey(event) : "";
-  if (command === "z" && !shiftKey) void workbook.undo();
-  else if (command === "z" || command === "y") void workbook.redo();
+  const { key, shiftKey, ctrlKey } = event;
+  const turn = undoKey(event);
+  if (turn) void workbook[turn]();
   else if (key === "Escape" && waitingCells(workbook)) forgetCutCells();
   else if (key === "Delete" || key === "Backspace") clearSelection(workbook);
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
