@@ -36,6 +36,7 @@ import { DropInPlace } from "./selection/drop-in-place";
 import { LighterChanges } from "./selection/lighter-changes";
 import { RoomToWrite } from "./selection/room-to-write";
 import { ScrollWhileSelecting } from "./selection/scroll-while-selecting";
+import { SelectAnew } from "./selection/select-anew";
 import { TamwickReview } from "./tracking/track-changes";
 
 export type EditorServices = {
@@ -102,6 +103,7 @@ export function documentExtensions({ report, latestModel }: EditorServices): Ext
     TabKey,
     RoomToWrite,
     ScrollWhileSelecting,
+    SelectAnew,
     DropInPlace,
     UndoSteps,
     ModelGuard.configure({ report, latestModel }),

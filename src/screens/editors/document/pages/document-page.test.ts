@@ -376,21 +376,26 @@ test("selected text stays where it is dropped on itself, and a drag over cells s
   const table: BlockNode = { type: "table", content: [row(cell("a"), cell("b"))] };
   await open(documentOf(paragraph("one"), paragraph("two"), table));
   const text = await surface().innerText();
-  const drag = async (from: string, to: string) => {
+  const drag = async (from: string, to: string, { steps = 30, aside = 3 } = {}) => {
     const [start, end] = await Promise.all(
       [from, to].map((word) => surface().getByText(word, { exact: true }).boundingBox()),
     );
-    await page.mouse.move(start!.x + 3, start!.y + 9);
+    await page.mouse.move(start!.x + aside, start!.y + 9);
     await page.mouse.down();
-    await page.mouse.move(end!.x + 3, end!.y + 9, { steps: 30 });
+    await page.mouse.move(end!.x + aside, end!.y + 9, { steps });
     await page.mouse.up();
     expect(await surface().innerText()).toBe(text);
   };
   await surface().press("Control+a");
   await drag("one", "two");
   await drag("a", "b");
-  await drag("b", "a");
+  const slowly = { steps: 150 };
+  await drag("b", "a", slowly);
   expect(await surface().locator(".selectedCell").count()).toBe(2);
+
+  await surface().press("Control+a");
+  await drag("one", "two", { ...slowly, aside: 300 });
+  expect(await page.evaluate("String(getSelection()).trim()")).toBe("two");
 });
 
 test("a selection drawn beyond the window goes on while the mouse rests there", async () => {
