@@ -456,6 +456,12 @@ test("undo changes what has the keyboard, and nothing else", async () => {
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+z");
   expect(await content.textContent()).toBe("Words");
+
+  // As after a button that is gone once it was pressed.
+  await page.keyboard.press("Escape");
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.keyboard.press("Control+z");
+  await expect.poll(() => content.textContent()).toBe("");
 });
 
 test("until a new file stands there, no key writes into the one in front", async () => {

@@ -5,7 +5,7 @@
 import type { DocumentView } from "../../../core/model/document-session";
 import { shortcutKey } from "../../shortcut-key";
 import type { AppWindow } from "./app-window";
-import { goToNextArea } from "./areas";
+import { goToNextArea, isVisible } from "./areas";
 import { createFile } from "./create-file";
 
 export function listenToWindow(app: AppWindow): () => void {
@@ -26,7 +26,11 @@ export function listenToWindow(app: AppWindow): () => void {
  * anywhere, also in a file out of sight.
  */
 function keepUndoInField(event: InputEvent) {
-  if (!event.inputType.startsWith("history") || event.target === document.activeElement) return;
+  const field = event.target as Element;
+  const holder = document.activeElement!;
+  const isInOtherField = holder !== field && holder.matches(":read-write");
+  const isUndo = event.inputType.startsWith("history");
+  if (!isUndo || (isVisible(field) && !isInOtherField)) return;
   event.preventDefault();
   event.stopPropagation(); // editors with a history of their own would answer
 }
