@@ -509,6 +509,21 @@ test("after a dialog the keyboard is in the worksheet, also once another file wa
   await expect.poll(focusedName).toBe("Sheet1 spreadsheet");
 });
 
+test("a document that loaded behind another file has the keyboard when it shows", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await inPage(async (tamwick) => {
+    for (const kind of ["document", "text"] as const) {
+      const session = await tamwick.request("new", { kind });
+      tamwick.handOver({ kind: "documents", session });
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  await page.locator(".document-content").waitFor({ state: "attached" });
+  await textArea().waitFor();
+  await page.locator(".file-tab.document > :first-child").click();
+  await expect.poll(focusedName).toBe("Document content");
+});
+
 test("the file in front takes the clicks, not those behind it", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");

@@ -35,6 +35,11 @@ export function goToNextArea(direction: 1 | -1): void {
   }
 }
 
+/** Gives the keyboard to the text or the cells of an open file. */
+export function goToText(panel: Element | null): void {
+  panel?.querySelector<HTMLElement>(texts)?.focus({ preventScroll: true });
+}
+
 /** Rather than among the commands around it. */
 export const isInWork = (element: Element) => areaOf(element) === work;
 

@@ -11,7 +11,7 @@ import { TextEditor } from "../../text/text-editor";
 import { wayBack } from "../../way-back";
 import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
-import { isInWork } from "../areas";
+import { goToText, isInWork } from "../areas";
 import { createFile } from "../create-file";
 import { FaultBoundary } from "../fault-boundary";
 import type { HostedScreens } from "./hosted-screens";
@@ -23,25 +23,28 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
   const app = useApp();
   const subscribe = useMemo(() => subscribeToFiles(app), [app]);
   const session = useSyncExternalStore(subscribe, () => app.files.get(id));
-  const goBack = useRef<() => void>(undefined);
+  const panel = useRef<HTMLElement>(null);
+  // An editor that loads while another file is in front has never had the keyboard.
+  const goBack = useRef(() => goToText(panel.current));
   // Many files may open at once, such as merged letters: each gets its editor when it is needed.
   const [wasShown, setShown] = useState(isShown);
   if (isShown && !wasShown) setShown(true);
 
   useEffect(() => {
-    if (isShown) goBack.current?.();
+    if (isShown) goBack.current();
   }, [isShown]);
 
   // What closed may have taken the keyboard along: the tab of another file, or the question.
   const openFiles = useWindowState((state) => state.files.length);
   const isAsking = useWindowState((state) => state.closing !== null);
   useEffect(() => {
-    if (isShown && document.activeElement === document.body) goBack.current?.();
+    if (isShown && document.activeElement === document.body) goBack.current();
   }, [isShown, openFiles, isAsking]);
 
   if (!session || !wasShown) return null;
   return (
     <section
+      ref={panel}
       className="editor-panel"
       aria-label={session.name}
       hidden={!isShown}
