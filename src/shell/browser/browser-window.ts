@@ -29,7 +29,8 @@ type WindowPlace = { windowId: number; bounds: { windowState: string } & Area };
 export class BrowserWindow implements AppWindow {
   isOpen = true;
   isFullScreen = false;
-  readonly #ready: Promise<Attached>;
+  /** Its page can load while the window finds its place. */
+  readonly #ready: Promise<Attached & { placed: Promise<void> }>;
   readonly #channel: WindowChannel;
   #page: Session | undefined;
   #home = ""; // the only address it may show, as the browser loads it
@@ -73,20 +74,21 @@ export class BrowserWindow implements AppWindow {
       ({ exceptionDetails: { text, exception } }) =>
         console.error(`A page failed: ${exception?.description ?? text}`),
     );
+    const placed = giveItsPlace(attached, this.options);
+    placed.catch(() => {}); // `load` says why
     await Promise.all([
       page.send("Page.enable"),
       page.send("Inspector.enable"),
       hearReports(page),
       this.#channel.open(page, this.options.script),
       keepBrowserOut(page, (report, frame) => followPdf(page, frame, report)),
-      giveItsPlace(attached, this.options),
     ]);
     void this.#setSmallestSize();
-    return attached;
+    return { ...attached, placed };
   }
 
   async load(address: string) {
-    const { page } = await this.#ready;
+    const { page, placed } = await this.#ready;
     const url = toLoadable(address, this.services.space);
     this.#home = url;
     const loaded = new Promise<void>((resolve, reject) => {
@@ -95,7 +97,7 @@ export class BrowserWindow implements AppWindow {
     try {
       const { errorText } = await page.send<{ errorText?: string }>("Page.navigate", { url });
       if (errorText) throw new Error(`The window could not load its page (${errorText}).`);
-      await loaded;
+      await Promise.all([loaded, placed]);
     } finally {
       loaded.catch(() => {});
       this.#loading = undefined;
