@@ -84,14 +84,12 @@ async function replaceAndAccept() {
   const { page, end } = await openDocument(
     documentOf(...Array.from({ length: 1_000 }, () => paragraph(sentence))),
   );
-  const comparison = await replaceAll(page, "fox", "cat");
   await page.getByRole("button", { name: "Review", exact: true }).click();
   await page.getByRole("checkbox", { name: "Track text changes" }).click();
-  const time = await replaceAll(page, "cat", "fox");
-  printFigure("“Replace all” with 5,000 matches, tracked, beside untracked", {
-    time,
-    comparison,
-    mark: 5,
+  printFigure("“Replace all” with 5,000 matches, tracked", {
+    time: await replaceAll(page, "fox", "cat"),
+    comparison: 1_000,
+    mark: 1,
   });
   const acceptAll = page.getByRole("button", { name: "Accept all changes" });
   printFigure("“Accept all” with 5,000 changes", {
