@@ -31,18 +31,23 @@ await replaceAndAccept();
 process.exit();
 
 async function longDocumentInEditor() {
-  const openings: number[] = [];
-  for (let i = 0; i < 4; i += 1) {
-    const { opening, end } = await openDocument(long);
-    openings.push(opening);
-    await end();
-  }
-  const { page, opening, end } = await openDocument(long);
+  // In turns, so that a machine that changes its pace slows both alike.
+  const [openings, alone]: [number[], number[]] = [[], []];
+  for (let i = 0; i < 9; i += 1)
+    for (const [times, open] of [
+      [openings, () => openDocument(long)] as const,
+      [alone, bare.open] as const,
+    ]) {
+      const { opening, end } = await open();
+      times.push(opening);
+      await end();
+    }
   printFigure("opening until one can type, beside the toolkit without a file", {
-    time: median([...openings, opening]),
-    comparison: bare.opening,
+    time: median(openings),
+    comparison: median(alone),
     mark: 1.7,
   });
+  const { page, end } = await openDocument(long);
   await showReviewPanel(page);
   for (const [place, share] of Object.entries(places)) {
     const times = await typeAt(page, share);
@@ -155,17 +160,11 @@ async function bareToolkit({ doc }: RichDocument) {
     const opening = await page.evaluate((doc) => window.showBareToolkit(doc), content);
     return { page, end, opening };
   };
-  const openings: number[] = [];
-  for (let i = 0; i < 4; i += 1) {
-    const { opening, end } = await open();
-    openings.push(opening);
-    await end();
-  }
-  const { page, opening, end } = await open();
+  const { page, end } = await open();
   const typing = new Map<number, number[]>();
   for (const share of Object.values(places)) typing.set(share, await typeAt(page, share));
   await end();
-  return { opening: median([...openings, opening]), typing };
+  return { open, typing };
 }
 
 function withoutExtras(block: BlockNode): BlockNode[] {
