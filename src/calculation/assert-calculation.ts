@@ -2,7 +2,7 @@
 
 import { knownEntryNames } from "../core/model/entry-names";
 import { allAtOnce, type Steps } from "../core/model/steps";
-import type { AssertWorkbookCalculation, WorkbookEngine } from "../formula/types";
+import type { WorkbookEngine } from "../formula/types";
 import type { WorkbookModel } from "../workbook/model/workbook-model";
 import { createWorkbookEngine } from "./workbook-engine";
 
@@ -12,8 +12,9 @@ const formulasInStep = 2_000;
  * Calculates every formula once and gives the calculator. Formulas may fail, which is
  * a value like any other; a workbook whose formulas cost more than one budget may not.
  */
-export const assertWorkbookCalculation: AssertWorkbookCalculation = (model) =>
-  allAtOnce(calculationSteps(model));
+export function assertWorkbookCalculation(model: WorkbookModel): WorkbookEngine {
+  return allAtOnce(calculationSteps(model));
+}
 
 /** The same with pauses. The model must not change meanwhile. `after` is as for every calculator. */
 export function* calculationSteps(

@@ -39,7 +39,7 @@ function calculatedInOrder(
       engine.forSheet(sheet).evaluate(formula, address),
     ]),
   );
-  const { work, text, limited } = engine.calculationStatus();
+  const { work, text, limited } = engine.calculationBudget;
   return { values: Object.fromEntries([...values].sort()), work, text, limited };
 }
 
@@ -244,7 +244,7 @@ test.each([
       cells[`B${row}`] = (row * 7) % rows;
       cells[`C${row}`] = pattern.replaceAll("9999", String(rows)).replaceAll("#", String(row));
     }
-    return assertWorkbookCalculation(smallWorkbook({ Sheet1: cells })).calculationStatus().work;
+    return assertWorkbookCalculation(smallWorkbook({ Sheet1: cells })).calculationBudget.work;
   };
   expect(costOf(800) / costOf(200)).toBeLessThan(5);
 });

@@ -50,7 +50,7 @@ function newRun(number: number, nesting: number): Run {
     isVolatile: false,
     isWithinList: false,
     depth: 0,
-    unresolvedNames: 0,
+    hasUnknownName: false,
     nameDepth: 0,
     nameVisits: 0,
     names: undefined,
@@ -70,7 +70,6 @@ const circular: Finished = {
   text: 0,
   formula: "",
   builtOn: nothing,
-  unresolvedNames: 0,
   chargedTo: undefined,
   isVolatile: false,
 };
@@ -93,14 +92,13 @@ type OrderOptions = {
 export class CalculationOrder {
   readonly #budget: CalculationBudget;
   readonly #options: OrderOptions;
-  #token: Token = {};
-  #charged = new Set<Work>(); // what others did, and was charged here too
-  #chargedRows = new Map<string, number>(); // how many, by their area
+  readonly #token: Token = {};
+  readonly #charged = new Set<Work>(); // what others did, and was charged here too
+  readonly #chargedRows = new Map<string, number>(); // how many, by their area
   #cycleParts: CyclePart[] = [];
   #run = newRun(0, 0);
   #begun = 0; // cells, counted
   readonly #tried: FormulaCell[] = []; // calculated in place of the cell's own formula
-  unresolvedNames = 0;
 
   constructor(budget: CalculationBudget, options: OrderOptions) {
     this.#budget = budget;
@@ -206,7 +204,7 @@ export class CalculationOrder {
         return { failure };
       }
     });
-    const apart = { builtOn: nothing, unresolvedNames: 0, chargedTo: undefined };
+    const apart = { builtOn: nothing, chargedTo: undefined };
     return { outcome: result, work, text, ...apart };
   }
 
@@ -307,12 +305,11 @@ export class CalculationOrder {
       text: attempt.text,
       formula: cell.formula,
       builtOn: run.builtOn,
-      unresolvedNames: run.unresolvedNames,
+      hasUnknownName: run.hasUnknownName,
       chargedTo: this.#token,
       isVolatile: run.isVolatile,
     };
     this.#budget.settle(result);
-    this.unresolvedNames += result.unresolvedNames;
     return { result, lowest: run.lowest };
   }
 
@@ -346,7 +343,6 @@ export class CalculationOrder {
       const uncharged = this.#uncharged(next);
       if (!uncharged) continue;
       this.#budget.settle(uncharged);
-      this.unresolvedNames += uncharged.unresolvedNames;
       for (const part of uncharged.builtOn) waiting.push(part);
     }
   }
@@ -363,12 +359,5 @@ export class CalculationOrder {
     if (work.chargedTo === this.#token || this.#charged.has(work)) return undefined;
     this.#charged.add(work);
     return work;
-  }
-
-  /** Begins anew with a budget that was reset. */
-  clear(): void {
-    this.#token = {};
-    this.#charged.clear();
-    this.#chargedRows.clear();
   }
 }

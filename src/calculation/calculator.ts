@@ -46,10 +46,4 @@ export class Calculator implements SharedCalculation {
     this.#engines.set(name, engine);
     return engine;
   }
-
-  clear(): void {
-    for (const engine of this.#engines.values()) engine.forgetResults();
-    this.order.clear();
-    this.budget.reset();
-  }
 }

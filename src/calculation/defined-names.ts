@@ -37,7 +37,8 @@ export function nameUse(
   const { name: outer } = run.place;
   const entry = findNamedRange(workbook, sheet ?? (outer ? "" : worksheet), name);
   if (!entry) {
-    if (!workbook.namedRanges.some((other) => isSameName(other.name, name))) run.unresolvedNames++;
+    if (!workbook.namedRanges.some((other) => isSameName(other.name, name)))
+      run.hasUnknownName = true;
     return failWith("#NAME?");
   }
   const scope = nameScope(entry);

@@ -125,7 +125,7 @@ test.each([
 test("a cell that nobody looks at is neither calculated nor charged", () => {
   const used = engine();
   const area = used.referenceData(calculatedTree("B1:C3"));
-  expect(used.calculationStatus().work).toBe(0);
+  expect(used.calculationBudget.work).toBe(0);
   expect(area.cell({ row: 1, col: 1 })).toMatchObject({ error: "#DIV/0!" });
   expect(area.part({ start: { row: 1, col: 1 }, end: { row: 2, col: 1 } }).results).toHaveLength(2);
   expect(() => area.results).toThrow("#ERROR!"); // of C1

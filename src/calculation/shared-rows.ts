@@ -40,7 +40,7 @@ export class SharedRows {
       if (typeof value === "string") text += value.length;
     }
     const builtOn = this.#formulas.slice(this.#ends[first - 1] ?? 0, this.#ends[end - 1]);
-    return { work, text, builtOn, unresolvedNames: 0, chargedTo: undefined };
+    return { work, text, builtOn, chargedTo: undefined };
   }
 
   /** The same rows, for one calculation alone to go on with. */

@@ -29,7 +29,6 @@ export type SharedCalculation = {
   readonly tables: TableResolver;
   readonly past: FinishedCells;
   engine(sheet: string): SheetEngine;
-  clear(): void;
 };
 
 /** The engine of a worksheet, as the rest of the calculator sees it. */

@@ -15,7 +15,6 @@ export type Token = object;
  */
 export type Work = BudgetLimits & {
   readonly builtOn: readonly BuiltOn[];
-  readonly unresolvedNames: number;
   readonly chargedTo: Token | undefined; // the calculation that did it
 };
 
@@ -72,7 +71,7 @@ export type Run = {
   isVolatile: boolean;
   isWithinList: boolean; // see FunctionEngine
   depth: number; // of expressions within each other
-  unresolvedNames: number;
+  hasUnknownName: boolean;
   nameDepth: number;
   nameVisits: number;
   names: Map<WorkbookName, NameResults> | undefined; // made when the formula uses one

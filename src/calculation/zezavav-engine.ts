@@ -2,7 +2,6 @@
 // message is a worksheet error or a plain sentence; they become values only where a
 // formula ends.
 
-import type { CalculationStatus } from "../formula/calculation-budget";
 import { isCalculationLimit } from "../formula/calculation-budget";
 import { cellName, isOnGrid, parseCellRef, rectangleBetween } from "../formula/cell-address";
 import { isWithin } from "../formula/cell-area";
@@ -20,7 +19,6 @@ import {
   type ReferenceData,
   type ReferenceLocation,
   type ScalarValue,
-  type WorkbookEngine,
 } from "../formula/types";
 import {
   failureText,
@@ -103,8 +101,7 @@ export class ZezavavEngine implements SheetEngine {
   evaluateResult(formula: string, id: string): EvaluationResult {
     this.calculationBudget.check();
     if (!formula.startsWith("=")) return { value: formula, error: false };
-    const { value, error, refusal } = this.calculator.order.result(this.formulaAt(formula, id));
-    return { value, error, refusal };
+    return this.calculator.order.result(this.formulaAt(formula, id));
   }
 
   evaluateForDisplay(formula: string, id: string): ScalarValue {
@@ -114,21 +111,6 @@ export class ZezavavEngine implements SheetEngine {
       if (isCalculationLimit(failure)) return "Calculation paused";
       throw failure;
     }
-  }
-
-  evaluateForImport(formula: string, id: string): ReturnType<WorkbookEngine["evaluateForImport"]> {
-    const { order } = this.calculator;
-    const before = order.unresolvedNames;
-    this.calculationBudget.check();
-    const cell = this.formulaAt(formula, id);
-    const { value, error, refusal } = order.result(cell);
-    const isVolatile = !!cell.finished?.isVolatile;
-    return { value, error, refusal, isVolatile, unresolvedName: order.unresolvedNames > before };
-  }
-
-  evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean } {
-    const result = this.evaluateResult(formula, id);
-    return { ...result, isVolatile: this.calculator.order.run.isVolatile };
   }
 
   /** The formula of the cell under this address, if it has one. */
@@ -164,18 +146,6 @@ export class ZezavavEngine implements SheetEngine {
       budget.check();
       return failedFormula(failure);
     }
-  }
-
-  clearCache(): void {
-    this.calculator.clear();
-  }
-
-  forgetResults(): void {
-    this.formulas.clear();
-  }
-
-  calculationStatus(): CalculationStatus {
-    return this.calculationBudget.snapshot();
   }
 
   // --- Expressions --------------------------------------------------------------

@@ -12,7 +12,7 @@ test("a charge that does not fit adds nothing and ends all further charges", () 
   expect(() => budget.charge(4)).toThrow(WorkbookCalculationLimitError);
   expect(() => budget.charge(0)).toThrow(WorkbookCalculationLimitError);
   expect(() => budget.check()).toThrow(WorkbookCalculationLimitError);
-  expect(budget.snapshot()).toEqual({
+  expect(budget).toMatchObject({
     limited: true,
     work: 7,
     text: 3,

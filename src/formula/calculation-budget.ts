@@ -7,8 +7,6 @@ export type BudgetLimits = {
   text: number; // characters read and built
 };
 
-export type CalculationStatus = BudgetLimits & { limited: boolean; limits: BudgetLimits };
-
 const largest: BudgetLimits = { work: 1_000_000, text: 16_000_000 };
 
 const limitCode = "WORKBOOK_CALCULATION_LIMIT";
@@ -116,15 +114,6 @@ export class CalculationBudget {
   unsettle({ work, text }: BudgetLimits): void {
     this.#finishedWork -= work;
     this.#finishedText -= text;
-  }
-
-  snapshot(): CalculationStatus {
-    return {
-      limited: this.#limited,
-      work: this.work,
-      text: this.text,
-      limits: { ...this.limits },
-    };
   }
 }
 

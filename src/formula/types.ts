@@ -1,9 +1,9 @@
 // What the parts of the calculation hand to each other: syntax trees, values, and
 // the engine as worksheet functions see it.
 
-import type { WorkbookModel, WorksheetModel } from "../workbook/model/workbook-model";
+import type { WorksheetModel } from "../workbook/model/workbook-model";
 import type { WorkbookName } from "../workbook/model/workbook-name";
-import type { CalculationBudget, CalculationStatus } from "./calculation-budget";
+import type { CalculationBudget } from "./calculation-budget";
 import type { CellPosition, CellRectangle } from "./cell-address";
 import type { Refusal } from "./refusal";
 import type { WorksheetError } from "./values/worksheet-errors";
@@ -168,9 +168,13 @@ export type FunctionEngine = {
 // --- Calculators ------------------------------------------------------------
 
 export type EvaluationResult = {
-  value: ScalarValue;
-  error: boolean; // the formula failed, and `value` is its error text
-  refusal?: Refusal | undefined; // why it can't be calculated at all, where that is "#ERROR!"
+  readonly value: ScalarValue;
+  readonly error: boolean; // the formula failed, and `value` is its error text
+  readonly refusal?: Refusal | undefined; // why it can't be calculated at all, where that is "#ERROR!"
+  /** It depends on the clock or on chance. */
+  readonly isVolatile?: boolean;
+  /** The formula itself uses a name that is defined nowhere. */
+  readonly hasUnknownName?: boolean;
 };
 
 /**
@@ -190,24 +194,11 @@ export type WorkbookEngine = FunctionEngine & {
   evaluateResult(formula: string, id: string): EvaluationResult;
   /** Gives "Calculation paused" once the budget is spent. */
   evaluateForDisplay(formula: string, id: string): ScalarValue;
-  /**
-   * `unresolvedName` tells whether the formula met a name that is defined nowhere, and
-   * `isVolatile` whether its result depends on the clock or on chance.
-   */
-  evaluateForImport(
-    formula: string,
-    id: string,
-  ): EvaluationResult & { unresolvedName: boolean; isVolatile: boolean };
-  /** `isVolatile` tells whether a value so far depended on the clock or on chance. */
-  evaluateForMacro(formula: string, id: string): EvaluationResult & { isVolatile: boolean };
 
   /** A cell's value, its formula calculated first. An error in the cell is a failure. */
-  getCellValue(address: string, sheet?: string): ScalarValue;
+  getCellValue(address: string): ScalarValue;
   /** The values of a reference, row by row. */
   referenceMatrix(reference: FormulaAstNode, origin?: string): ScalarValue[][];
-
-  calculationStatus(): CalculationStatus;
-  clearCache(): void;
 };
 
 export type CalculatorOptions = {
@@ -227,6 +218,3 @@ export type CreateWorkbookEngine = (
   options?: { date1904?: boolean; namedRanges?: readonly WorkbookName[] },
   calculator?: CalculatorOptions,
 ) => WorkbookEngine;
-
-/** Calculates every formula once; fails when that takes more than one budget. */
-export type AssertWorkbookCalculation = (model: WorkbookModel) => WorkbookEngine;

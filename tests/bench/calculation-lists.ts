@@ -57,7 +57,7 @@ function list(kind?: string): WorkbookModel {
 const office = await runningOffice();
 for (const kind of kinds) {
   const model = list(kind);
-  const { work, limits } = assertWorkbookCalculation(model).calculationStatus();
+  const { work, limits } = assertWorkbookCalculation(model).calculationBudget;
   const share = work / limits.work;
   const time = bestTime(() => assertWorkbookCalculation(model));
   printFigure(kind, { time, comparison: longest, mark: 1 });

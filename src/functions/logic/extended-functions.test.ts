@@ -84,5 +84,5 @@ test("XLOOKUP charges for its list, and for the one result that it takes", () =>
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
   engine.evaluate('=XLOOKUP("b",A1:A3,B1:B3)', "Z1");
   // The expression 1, the call 4, the key 1, the list 1 and its cells 3, what is found 1 + 1.
-  expect(engine.calculationStatus().work).toBe(1 + 4 + 1 + 4 + 2);
+  expect(engine.calculationBudget.work).toBe(1 + 4 + 1 + 4 + 2);
 });

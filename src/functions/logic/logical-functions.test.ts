@@ -94,5 +94,5 @@ test.each([
   const { sheets } = smallWorkbook({ Sheet1: cells });
   const engine = createWorkbookEngine(sheets, "Sheet1");
   engine.evaluate(`=${formula}`, "B1");
-  expect(engine.calculationStatus().work).toBe(work);
+  expect(engine.calculationBudget.work).toBe(work);
 });

@@ -91,7 +91,7 @@ test.each([
 ])("%s costs %d", (formula, work) => {
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: numbers }).sheets, "Sheet1");
   engine.evaluate(formula, "Z1");
-  expect(engine.calculationStatus().work).toBe(work);
+  expect(engine.calculationBudget.work).toBe(work);
 });
 
 test("a project plan looks up the ends of other tasks in its own column", () => {

@@ -110,5 +110,5 @@ test("charges for every amount and step", () => {
   expect(engine.evaluate("=IRR(A1:A2)", "B1")).toBeCloseTo(0.1, 10);
   // The expression 1, the call 2, the argument 1, its cells 2, their
   // amounts 2, and 1 + 2 for the only step: the guess of 10 % is right.
-  expect(engine.calculationStatus().work).toBe(11);
+  expect(engine.calculationBudget.work).toBe(11);
 });

@@ -96,5 +96,5 @@ test.each([
   const engine = createWorkbookEngine(sheets, "Sheet1");
   engine.evaluate(`=${formula}`, "B1");
   const call = 2 + formula.split(",").length;
-  expect(engine.calculationStatus().work).toBe(call + work);
+  expect(engine.calculationBudget.work).toBe(call + work);
 });

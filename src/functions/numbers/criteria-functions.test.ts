@@ -120,7 +120,7 @@ test("only the cells that an index finds are tested and charged", () => {
   engine.evaluate('=COUNTIFS(A1:A4,">0",B1:B4,"z")', "F1");
   // The expression 1, the call 5, two areas of 4 cells, two criteria 1 + 1 each; of the cells
   // that hold a "z", the number beside it is tested.
-  expect(engine.calculationStatus().work).toBe(1 + 5 + 8 + 4);
+  expect(engine.calculationBudget.work).toBe(1 + 5 + 8 + 4);
 });
 
 test("cells that ask the same area one after the other get what the first one gets", () => {

@@ -83,5 +83,5 @@ test.each([
 ])("%s costs %d", (formula, work) => {
   const engine = createWorkbookEngine(smallWorkbook({ Sheet1: cells }).sheets, "Sheet1");
   engine.evaluate(formula, "Z1");
-  expect(engine.calculationStatus().work).toBe(work);
+  expect(engine.calculationBudget.work).toBe(work);
 });

@@ -72,5 +72,5 @@ test("cells are charged, and what is calculated for them", () => {
   const code = 1 + 1; // one part, one expression
   const cells = 2;
   const formula = 1; // of A2
-  expect(engine.calculationStatus().work).toBe(call + code + cells + formula);
+  expect(engine.calculationBudget.work).toBe(call + code + cells + formula);
 });

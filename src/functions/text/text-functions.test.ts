@@ -83,5 +83,5 @@ test.each([
   engine.evaluate(`=${formula}`, "A1");
   const forExpressions = 3; // the formula and its two arguments
   const forCall = 3;
-  expect(engine.calculationStatus().work).toBe(forExpressions + forCall + work);
+  expect(engine.calculationBudget.work).toBe(forExpressions + forCall + work);
 });

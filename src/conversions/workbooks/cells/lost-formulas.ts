@@ -80,6 +80,6 @@ function withResults(
 function showsSameResult(place: FormulaPlace, engine: WorkbookEngine): boolean {
   const cell = place.sheet.cells[place.address]!;
   if (unreadReference(cell.formula!)) return false;
-  const result = engine.evaluateForImport(cell.formula!, place.address);
+  const result = engine.evaluateResult(cell.formula!, place.address);
   return !isNotUnderstood(cell, result) && !givesOtherResult(place, result);
 }

@@ -125,8 +125,8 @@ export class WorkbookRun extends OfficeRun {
     this.#isVolatile = false;
     const engine = this.#engine.forSheet(name);
     return (formula, id) => {
-      const { isVolatile, ...result } = engine.evaluateForMacro(formula, id);
-      this.#isVolatile ||= isVolatile;
+      const result = engine.evaluateResult(formula, id);
+      if (result.isVolatile) this.#isVolatile = true;
       return result;
     };
   }

@@ -131,7 +131,7 @@ export class SheetValues {
 
   /** True once the cells have spent their budget. */
   get isPaused(): boolean {
-    return this.engine.calculationStatus().limited;
+    return this.engine.calculationBudget.limited;
   }
 
   /** Calls back once when the cells have spent their budget. Gives the way to end that. */

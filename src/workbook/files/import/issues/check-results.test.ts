@@ -89,7 +89,8 @@ test.each([
   );
 });
 
-test("a name that the other program didn't know either is no reason", () => {
-  const cell = '<c r="A1" t="e"><f>Nowhere</f><v>#NAME?</v></c>';
-  expect(reasonFor(`<row r="1">${cell}</row>`)).toBe("");
+test("a name that the other program didn't know either is no reason, whoever reads it first", () => {
+  const reader = '<c r="A1"><f>IFERROR(B1,0)</f><v>0</v></c>';
+  const cell = '<c r="B1" t="e"><f>Nowhere</f><v>#NAME?</v></c>';
+  expect(reasonFor(`<row r="1">${reader}${cell}</row>`)).toBe("");
 });

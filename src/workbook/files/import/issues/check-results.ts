@@ -13,12 +13,7 @@ import { UnreadableFormula } from "../../../../formula/unreadable-formula";
 import type { WorkbookModel, WorksheetCell } from "../../../model/workbook-model";
 import { isOff, isOn } from "../../native-attributes";
 import type { ImportIssues } from "./import-issues";
-import {
-  type FormulaPlace,
-  givesOtherResult,
-  type ImportResult,
-  onStoredResults,
-} from "./other-results";
+import { type FormulaPlace, givesOtherResult, onStoredResults } from "./other-results";
 import { unreadReference } from "./unread-references";
 
 /**
@@ -41,7 +36,7 @@ export function* checkResults(
     !issues.has("shared, array, or dynamic-array formulas");
   const others: FormulaPlace[] = [];
 
-  function check(place: FormulaPlace, cell: WorksheetCell, result: ImportResult) {
+  function check(place: FormulaPlace, cell: WorksheetCell, result: EvaluationResult) {
     const unread = unreadReference(cell.formula!);
     if (unread) issues.add(unread);
     else if (hasResults && isRefused(result) && givesOtherResult(place, result)) others.push(place);
@@ -64,7 +59,7 @@ export function* checkResults(
         const address = addresses[place]!;
         const cell = records?.[place] ?? cells[address]!;
         if (!cell.formula) continue;
-        const result = calculator.evaluateForImport(cell.formula, address);
+        const result = calculator.evaluateResult(cell.formula, address);
         check({ model, sheet, address }, cell, result);
         if (++calculated % betweenPauses === 0) yield;
       }
@@ -94,7 +89,7 @@ function firstCause(places: FormulaPlace[]): FormulaPlace {
   const engine = onStoredResults(places[0]!.model);
   const cause = places.find((place) => {
     const { formula } = place.sheet.cells[place.address]!;
-    const result = engine.forSheet(place.sheet.name).evaluateForImport(formula!, place.address);
+    const result = engine.forSheet(place.sheet.name).evaluateResult(formula!, place.address);
     return givesOtherResult(place, result);
   });
   return cause ?? places[0]!;
@@ -109,10 +104,10 @@ function isRefused({ refusal }: EvaluationResult): boolean {
   return refusal !== undefined && !(refusal instanceof UnreadableFormula);
 }
 
-export function isNotUnderstood(cell: WorksheetCell, result: ImportResult): boolean {
+export function isNotUnderstood(cell: WorksheetCell, result: EvaluationResult): boolean {
   if (isRefused(result)) return cell.type !== "error"; // where it was one, nothing is lost
   if (isError(result, "#ERROR!")) return true;
   // Where the other program didn't know the name either, nothing is different here.
   const wasUnknown = cell.type === "error" && cell.value === "#NAME?";
-  return result.unresolvedName && !(wasUnknown && isError(result, "#NAME?"));
+  return !!result.hasUnknownName && !(wasUnknown && isError(result, "#NAME?"));
 }

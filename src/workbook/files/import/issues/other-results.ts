@@ -2,17 +2,15 @@
 
 import { createWorkbookEngine } from "../../../../calculation/workbook-engine";
 import { entryNames, rememberEntryNames } from "../../../../core/model/entry-names";
-import type { WorkbookEngine } from "../../../../formula/types";
+import type { EvaluationResult, WorkbookEngine } from "../../../../formula/types";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../../model/workbook-model";
 import { isRoundingAlone } from "../../rounding";
-
-export type ImportResult = ReturnType<WorkbookEngine["evaluateForImport"]>;
 
 /** A cell with a formula. */
 export type FormulaPlace = { model: WorkbookModel; sheet: WorksheetModel; address: string };
 
 /** Where nothing is stored, nothing can be lost. */
-export function givesOtherResult(place: FormulaPlace, result: ImportResult): boolean {
+export function givesOtherResult(place: FormulaPlace, result: EvaluationResult): boolean {
   const { value: stored, type } = place.sheet.cells[place.address]!;
   const { value, error } = result;
   if (stored === undefined || (stored === "" && type !== "text")) return false;
