@@ -15,7 +15,7 @@ import { isWithin, rangeSize } from "../formula/cell-area";
 import { deepFormula, Refusal } from "../formula/refusal";
 import type { CellList, EvaluationResult, OperandResult } from "../formula/types";
 import { refused } from "./failed-formula";
-import type { Answer, FinishedCells } from "./finished-cells";
+import { type Answer, FinishedCells } from "./finished-cells";
 import { SharedRows } from "./shared-rows";
 import type {
   BuiltOn,
@@ -80,18 +80,12 @@ function moveTogether(results: readonly Finished[]): void {
   for (const result of results) result.isVolatile = isVolatile;
 }
 
-type OrderOptions = {
-  /** Shared by all calculators of an unchanged workbook. */
-  past: FinishedCells;
-  /** What depends on the clock or on chance. Shared with the scout alone. */
-  present: FinishedCells;
-  /** Offered every cell at which the call stack became too deep. It may calculate its result into the past. */
-  scout?: (cell: FormulaCell) => void;
-};
-
 export class CalculationOrder {
   readonly #budget: CalculationBudget;
-  readonly #options: OrderOptions;
+  /** Shared by all calculators of an unchanged workbook. */
+  readonly #past: FinishedCells;
+  /** What depends on the clock or on chance. */
+  readonly #present = new FinishedCells();
   readonly #token: Token = {};
   readonly #charged = new Set<Work>(); // what others did, and was charged here too
   readonly #chargedRows = new Map<string, number>(); // how many, by their area
@@ -100,9 +94,9 @@ export class CalculationOrder {
   #begun = 0; // cells, counted
   readonly #tried: FormulaCell[] = []; // calculated in place of the cell's own formula
 
-  constructor(budget: CalculationBudget, options: OrderOptions) {
+  constructor(budget: CalculationBudget, past: FinishedCells) {
     this.#budget = budget;
-    this.#options = options;
+    this.#past = past;
   }
 
   get run(): Run {
@@ -159,9 +153,10 @@ export class CalculationOrder {
     height: number,
     read: (row: number) => OperandResult[],
   ): SharedRows {
-    const { past, present } = this.#options;
-    let rows = present.rows.get(id) ?? past.rows.get(id);
-    if (!rows) past.rows.set(id, (rows = new SharedRows(id, width)));
+    const present = this.#present.rows;
+    const past = this.#past.rows;
+    let rows = present.get(id) ?? past.get(id);
+    if (!rows) past.set(id, (rows = new SharedRows(id, width)));
     if (rows.count >= height) return rows;
     const run = this.#run;
     const { builtOn, lowest, isVolatile } = run;
@@ -170,7 +165,7 @@ export class CalculationOrder {
       while (rows.count < height) {
         const row = read(rows.count);
         if (run.lowest < Infinity) break;
-        if (run.isVolatile && rows.areSteady()) present.rows.set(id, (rows = rows.forNow()));
+        if (run.isVolatile && rows.areSteady()) present.set(id, (rows = rows.forNow()));
         rows.add(row, run.builtOn);
         run.builtOn = [];
       }
@@ -185,8 +180,7 @@ export class CalculationOrder {
   /** Does once what several formulas ask of the same cells, without calculating others for it. */
   once<Result>(cells: readonly CellList[], name: string, work: () => Result): Result {
     if (cells.some(({ id }) => id === undefined)) return work();
-    const { past, present } = this.#options;
-    const { answers } = cells.some((list) => list.isVolatile) ? present : past;
+    const { answers } = cells.some((list) => list.isVolatile) ? this.#present : this.#past;
     const key = `${cells.map(({ id, count }) => `${id}:${count}`).join()} ${name}`;
     let answer = answers.get(key);
     if (!answer) answers.set(key, (answer = this.#answer(work)));
@@ -245,10 +239,7 @@ export class CalculationOrder {
           if (!(signal instanceof CalculateFirst)) throw signal;
           for (const { result } of this.#takeCycleParts(cycleParts)) this.#budget.unsettle(result);
           next.cell.inPlaceOf.number = next.number;
-          // It would calculate with the cell's own formula, in whose place another is tried out.
-          if (cell.inPlaceOf === cell) this.#options.scout?.(signal.cell);
-          if (!this.#fromPast(signal.cell))
-            waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
+          waiting.push({ cell: signal.cell, number: ++this.#begun, lowest: Infinity });
         }
       }
     } finally {
@@ -315,8 +306,7 @@ export class CalculationOrder {
 
   #finish(cell: FormulaCell, result: Finished): void {
     cell.finished = result;
-    const { past, present } = this.#options;
-    if (cell.isStored) (result.isVolatile ? present : past).add(cell, result);
+    if (cell.isStored && !result.isVolatile) this.#past.add(cell, result);
   }
 
   #takeCycleParts(from: number): CyclePart[] {
@@ -327,8 +317,7 @@ export class CalculationOrder {
   }
 
   #fromPast(cell: FormulaCell): Finished | undefined {
-    const { past, present } = this.#options;
-    const result = cell.isStored ? (past.find(cell) ?? present.find(cell)) : undefined;
+    const result = cell.isStored ? this.#past.find(cell) : undefined;
     if (result) {
       this.#chargeOnce(result);
       cell.finished = result;

@@ -1,12 +1,11 @@
 // What the engines of a workbook's worksheets share during one calculation.
 
-import { CalculationBudget } from "../formula/calculation-budget";
+import type { CalculationBudget } from "../formula/calculation-budget";
 import { nameKey } from "../formula/identifiers";
 import { tableResolver, type TableResolver } from "../formula/table-references";
 import { failWith } from "../formula/values/worksheet-errors";
 import { CalculationOrder } from "./calculation-order";
-import { chainScout } from "./chain-scout";
-import { FinishedCells } from "./finished-cells";
+import type { FinishedCells } from "./finished-cells";
 import type { CalculatedWorkbook, SharedCalculation } from "./sheet-engine";
 import { ZezavavEngine } from "./zezavav-engine";
 
@@ -19,13 +18,8 @@ export class Calculator implements SharedCalculation {
     readonly workbook: CalculatedWorkbook,
     readonly budget: CalculationBudget,
     readonly past: FinishedCells,
-    sharedPresent?: FinishedCells,
   ) {
-    // A calculator that shares its present with another is that one's scout.
-    const present = sharedPresent ?? new FinishedCells();
-    const openScout = () => new Calculator(workbook, new CalculationBudget(), past, present);
-    const scout = sharedPresent ? undefined : chainScout(openScout);
-    this.order = new CalculationOrder(budget, { past, present, scout });
+    this.order = new CalculationOrder(budget, past);
     this.tables = tableResolver(workbook.sheets);
   }
 

@@ -33,8 +33,6 @@ export type Finished = EvaluationResult &
 export type FormulaSheet = {
   readonly sheet: WorksheetModel;
   readonly sheetKey: string;
-  /** The formula of the cell under this address, if it has one. */
-  storedFormula(address: string): FormulaCell | undefined;
   /** Called by the calculation's order, when it is this formula's turn. */
   calculateFormula(cell: FormulaCell): EvaluationResult;
 };
@@ -42,7 +40,6 @@ export type FormulaSheet = {
 /** A formula at a cell. */
 export class FormulaCell {
   number = 0; // counted as calculations begin; 0 while it isn't being calculated
-  isScouted = false;
   finished: Finished | undefined = undefined;
   partOfCycle: CyclePart | undefined = undefined;
   /** The cell's own formula, where this one is only tried out. */

@@ -113,12 +113,6 @@ export class ZezavavEngine implements SheetEngine {
     }
   }
 
-  /** The formula of the cell under this address, if it has one. */
-  storedFormula(address: string): FormulaCell | undefined {
-    const formula = this.sheet.cells[address]?.formula;
-    return formula?.startsWith("=") ? this.formulaAt(formula, address) : undefined;
-  }
-
   private formulaAt(formula: string, id: string): FormulaCell {
     const isStored = this.sheet.cells[id]?.formula === formula;
     const key = isStored ? id : id + formula;
