@@ -1,6 +1,7 @@
 // Where a formula reads nothing but numbers. Texts in those cells are left out or lead to an
 // error, also where people take them for amounts.
 
+import { nodesOf } from "../../formula/tree-nodes";
 import { type Argument, isPlainReference } from "../../formula/types";
 import { aggregateFunction } from "./aggregate-functions";
 import { worksheetStatisticsFunction } from "./statistics-functions";
@@ -15,26 +16,13 @@ type NumberReferences = {
 export function numberReferences(root: Argument): NumberReferences {
   const added: Argument[] = [];
   const operands: Argument[] = [];
-  const waiting = [root];
-  for (let node = waiting.pop(); node; node = waiting.pop())
-    switch (node.kind) {
-      case "call":
-        added.push(...numberArguments(node).filter(isPlainReference));
-        waiting.push(...node.args.toReversed());
-        break;
-      case "unary":
-        operands.push(...[node.value].filter(isPlainReference));
-        waiting.push(node.value);
-        break;
-      case "group":
-        waiting.push(node.value);
-        break;
-      case "binary":
-        if (/[-+*/^]/.test(node.operator))
-          operands.push(...[node.left, node.right].filter(isPlainReference));
-        waiting.push(node.right, node.left);
-    }
-  return { added, operands };
+  for (const node of nodesOf(root)) {
+    if (node.kind === "call") added.push(...numberArguments(node));
+    else if (node.kind === "unary") operands.push(node.value);
+    else if (node.kind === "binary" && /[-+*/^]/.test(node.operator))
+      operands.push(node.left, node.right);
+  }
+  return { added: added.filter(isPlainReference), operands: operands.filter(isPlainReference) };
 }
 
 const numberFunctions = new Set([

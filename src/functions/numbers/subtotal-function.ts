@@ -2,7 +2,8 @@
 // themselves don't count, so a grand total may include them in its range.
 
 import { calculatedTree } from "../../formula/formula-tree";
-import type { Argument, FormulaAstNode, FunctionEngine } from "../../formula/types";
+import { nodesOf } from "../../formula/tree-nodes";
+import type { Argument, FunctionEngine } from "../../formula/types";
 import { failWith } from "../../formula/values/worksheet-errors";
 import { finiteResult, plainNumber } from "../../formula/values/worksheet-values";
 import { worksheetScalarValue } from "../arguments/operands";
@@ -42,13 +43,7 @@ export const worksheetSubtotalFunction = singleFunction("SUBTOTAL", [2, 255], (e
 /** Whether a cell's formula calls SUBTOTAL anywhere. */
 export function callsSubtotal(formula: string): boolean {
   if (!/subtotal/i.test(formula)) return false;
-  const waiting: FormulaAstNode[] = [calculatedTree(formula)];
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    if (node.kind === "call") {
-      if (node.name === "SUBTOTAL") return true;
-      waiting.push(...node.args);
-    } else if (node.kind === "group" || node.kind === "unary") waiting.push(node.value);
-    else if (node.kind === "binary") waiting.push(node.left, node.right);
-  }
+  for (const node of nodesOf(calculatedTree(formula)))
+    if (node.kind === "call" && node.name === "SUBTOTAL") return true;
   return false;
 }

@@ -2,6 +2,7 @@
 // a column and the rest.
 
 import { xlsbFormulaAst } from "../../../functions/formula-policy";
+import { nodesOf } from "../../../formula/tree-nodes";
 import type { FormulaAstNode } from "../../../formula/types";
 
 const suspicious = /[RC]\d+\./i;
@@ -15,18 +16,8 @@ export function assertLegacyXmlFormulaNames(formula: string): void {
     );
 }
 
-function usesSuchName(node: FormulaAstNode): boolean {
-  switch (node.kind) {
-    case "name":
-      return readsAsReference.test(node.name);
-    case "group":
-    case "unary":
-      return usesSuchName(node.value);
-    case "binary":
-      return usesSuchName(node.left) || usesSuchName(node.right);
-    case "call":
-      return node.args.some(usesSuchName);
-    default:
-      return false;
-  }
+function usesSuchName(tree: FormulaAstNode): boolean {
+  for (const node of nodesOf(tree))
+    if (node.kind === "name" && readsAsReference.test(node.name)) return true;
+  return false;
 }

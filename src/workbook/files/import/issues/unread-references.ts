@@ -5,6 +5,7 @@ import { isWholeLine } from "../../../../calculation/reference-expressions";
 import { mostCells } from "../../../../calculation/sheet-area";
 import { rectangleBetween } from "../../../../formula/cell-address";
 import { rangeCells } from "../../../../formula/cell-area";
+import { nodesOf } from "../../../../formula/tree-nodes";
 import { xlsbFormulaAst } from "../../../../functions/formula-policy";
 import type { FormulaAstNode } from "../../../../formula/types";
 import type { ImportIssue } from "./import-issues";
@@ -25,31 +26,15 @@ export function unreadReference(formula: string): ImportIssue | undefined {
   }
 }
 
-function unreadIn(node: FormulaAstNode): ImportIssue | undefined {
-  switch (node.kind) {
-    case "range":
-      return rangeCells(rectangleBetween(node.first, node.last)) > mostCells
-        ? "calculations above the local calculation limit; saved cell values are shown"
-        : undefined;
-    case "binary":
-      if (
-        node.operator === ":" &&
-        (isWholeLine(node.left) || isWholeLine(node.right) || isWorksheetRun(node))
-      )
-        return "formula syntax or named ranges that are not supported yet";
-      return unreadIn(node.left) ?? unreadIn(node.right);
-    case "call":
-      for (const argument of node.args) {
-        const found = unreadIn(argument);
-        if (found) return found;
-      }
-      return undefined;
-    case "group":
-    case "unary":
-      return unreadIn(node.value);
-    default:
-      return undefined;
+function unreadIn(tree: FormulaAstNode): ImportIssue | undefined {
+  for (const node of nodesOf(tree)) {
+    if (node.kind === "range" && rangeCells(rectangleBetween(node.first, node.last)) > mostCells)
+      return "calculations above the local calculation limit; saved cell values are shown";
+    const isRange = node.kind === "binary" && node.operator === ":";
+    if (isRange && (isWholeLine(node.left) || isWholeLine(node.right) || isWorksheetRun(node)))
+      return "formula syntax or named ranges that are not supported yet";
   }
+  return undefined;
 }
 
 type BinaryNode = Extract<FormulaAstNode, { kind: "binary" }>;
