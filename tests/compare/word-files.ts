@@ -5,7 +5,7 @@
 import { parseLargeXml } from "../../src/core/office/xml/bounded-xml";
 import type { XmlNode } from "../../src/core/office/xml/xml-tree";
 import { readOfficeArchive } from "../../src/core/office/zip/read-archive";
-import type { SourcePackage } from "../../src/core/store/contract";
+import type { SourcePackage } from "../../src/core/model/document-session";
 import { sameDocument } from "../../src/documents/model/canonical";
 import { textOf } from "../../src/documents/model/references";
 import type { RichDocument } from "../../src/documents/model/rich-document";

@@ -19,7 +19,7 @@ export async function mergeLetters(
   const { services, shell, store, window } = zezavav;
   store.validate(id, template);
   const session = store.session(id);
-  if (session.sourceArchive || session.sourceMacroArchive || template.kind !== "document")
+  if (session.source || session.macros || template.kind !== "document")
     throw new Error("Use a native document template for mail merge.");
 
   const file = await chooseFile(zezavav, "Choose recipients", {

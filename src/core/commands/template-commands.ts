@@ -27,7 +27,7 @@ export const templateCommands: Handlers<TemplateCommands> = {
     const { store } = zezavav;
     const session = store.session(id);
     store.validate(id, model);
-    if (session.sourceArchive || session.sourceMacroArchive)
+    if (session.source || session.macros)
       throw new Error(
         "Imported files retain their source archive. Create a new local document to save a template.",
       );
@@ -40,8 +40,8 @@ export const templateCommands: Handlers<TemplateCommands> = {
     const { services, store } = zezavav;
     const session = store.session(id);
     store.validate(id, model);
-    const hasMacros = session.sourceMacroArchive !== undefined;
-    if (session.sourceArchive && !hasMacros)
+    const hasMacros = session.macros !== undefined;
+    if (session.source && !hasMacros)
       throw new Error(
         "Imported files retain their source archive. Create a new local file to export a template.",
       );

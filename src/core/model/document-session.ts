@@ -2,6 +2,12 @@
 
 import type { DocumentModel } from "./document-model";
 
+/** The package that a file was opened from, or last saved to, with the model read from it. */
+export type SourcePackage<Model = DocumentModel> = { archive: Uint8Array; model: Model };
+
+/** A package with macros. `extension` is its own, without the dot. */
+export type MacroPackage = { archive: Uint8Array; extension: string };
+
 export type DocumentSession = {
   /** A random UUID. A recovered file keeps the one of its draft. */
   id: string;
@@ -31,14 +37,10 @@ export type DocumentSession = {
   editVersion?: number | undefined;
   /** The extension the file must keep, with its dot. Absent means the suffix of the kind. */
   extension?: string | undefined;
-  /** The Office package that a save patches. */
-  sourceArchive?: Uint8Array | undefined;
-  /** The model as read from `sourceArchive`. */
-  sourceModel?: DocumentModel | undefined;
-  /** The original macro-bearing package, whose macro parts every save restores. */
-  sourceMacroArchive?: Uint8Array | undefined;
-  /** Its extension without the dot. */
-  sourceMacroExtension?: string | undefined;
+  /** What a save patches. */
+  source?: SourcePackage | undefined;
+  /** The original, whose macro parts every save restores. */
+  macros?: MacroPackage | undefined;
   /** A macro's result was applied to the model. */
   macrosExecuted?: boolean | undefined;
   /** The recovery draft that held more of this file than the file itself, when it was opened. */

@@ -8,15 +8,10 @@ import type {
   ModelReadResult,
   WorkbookContent,
 } from "../model/document-model";
+import type { SourcePackage } from "../model/document-session";
 import type { ReadAhead } from "../model/first-look";
 import type { PassiveOfficeCopy } from "../office/macros/macro-office";
 import type { OfficeFiles, OfficeKind, OfficePackage } from "../office/office-files";
-
-/** The package that a file was opened from, or last saved to, with the model read from it. */
-export type SourcePackage<Model> = {
-  archive: Uint8Array;
-  model: Model;
-};
 
 /**
  * One kind of model with its own package format, DOCX or XLSX. These are methods

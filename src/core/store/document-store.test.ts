@@ -290,10 +290,10 @@ test("a document’s saves build on each other, a workbook’s on the opened fil
     const { id } = await store.open(target);
     await store.save(id, fakeModel(kind, "second"));
     expect(unpacked(readFileSync(target))).toEqual({ ...macros, kind, text: "second" });
-    const { sourceArchive, sourceModel, sourceMacroArchive } = store.session(id);
-    expect(unpacked(sourceArchive!)).toEqual({ ...foreign, kind, text: source });
-    expect(textOf(sourceModel!)).toBe(source);
-    expect(unpacked(sourceMacroArchive!).text).toBe("second");
+    const { source: kept, macros: held } = store.session(id);
+    expect(unpacked(kept!.archive)).toEqual({ ...foreign, kind, text: source });
+    expect(textOf(kept!.model)).toBe(source);
+    expect(unpacked(held!.archive).text).toBe("second");
   }
 });
 

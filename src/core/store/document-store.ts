@@ -108,11 +108,11 @@ export class DocumentStore {
       model: session.model,
       editable: session.editable,
       reason: [session.reason, session.unsavedNotice].filter(Boolean).join(" "),
-      imported: session.sourceArchive !== undefined,
+      imported: session.source !== undefined,
       dirty: session.dirty,
       savedAt: session.savedAt,
       extension: extensionOf(session),
-      macrosPreserved: session.sourceMacroArchive !== undefined,
+      macrosPreserved: session.macros !== undefined,
       macrosExecuted: session.macrosExecuted ?? false,
       newerDraft: session.newerDraft,
     };
@@ -210,10 +210,9 @@ export class DocumentStore {
       dirty: false,
       ...(macroExtension && {
         extension: macroExtension,
-        sourceMacroArchive: bytes,
-        sourceMacroExtension: path.extname(file).slice(1).toLowerCase(),
+        macros: { archive: bytes, extension: path.extname(file).slice(1).toLowerCase() },
       }),
-      ...(result.preserveArchive && { sourceArchive: read.archive, sourceModel: result.model }),
+      ...(result.preserveArchive && { source: { archive: read.archive, model: result.model } }),
     };
   }
 
@@ -336,25 +335,18 @@ export class DocumentStore {
     }: { macroTemplate?: boolean; macroArchive?: Uint8Array | undefined } = {},
   ): Promise<Uint8Array> {
     this.validate(id, model);
-    const { sourceArchive, sourceModel, sourceMacroArchive, sourceMacroExtension } =
-      this.session(id);
-    if (macroArchive !== undefined && !(sourceMacroArchive && isMacroArchive(macroArchive)))
+    const { source, macros } = this.session(id);
+    if (macroArchive !== undefined && !(macros && isMacroArchive(macroArchive)))
       throw new Error("Invalid edited macro archive.");
     if (model.kind === "text") return Buffer.from(model.text);
 
     const format = kindFormat(this.#formats, model.kind);
-    const source =
-      sourceArchive && sourceModel ? { archive: sourceArchive, model: sourceModel } : undefined;
-    if (source && !sourceMacroArchive && format.isUnchanged(source.model, model))
-      return source.archive;
+    if (source && !macros && format.isUnchanged(source.model, model)) return source.archive;
     const bytes = await format.write(model, source);
-    if (!sourceMacroArchive) return bytes;
-    return this.#formats.packages.restoreMacroOffice(
-      bytes,
-      macroArchive ?? sourceMacroArchive,
-      sourceMacroExtension!,
-      { asTemplate: macroTemplate },
-    );
+    if (!macros) return bytes;
+    const original = macroArchive ?? macros.archive;
+    const { restoreMacroOffice } = this.#formats.packages;
+    return restoreMacroOffice(bytes, original, macros.extension, { asTemplate: macroTemplate });
   }
 
   /** Saves to the file's own place, or to a new one that becomes its own. */
@@ -521,13 +513,13 @@ export class DocumentStore {
   }
 
   #accept(id: string, model: DocumentModel): ModelJson | undefined {
-    const { editable, sourceModel, model: current } = this.session(id);
+    const { editable, source, model: current } = this.session(id);
     if (!editable) throw new Error("This imported file is read-only.");
     const json = this.#check(model);
     if (model.kind !== current.kind) throw new Error("Document type changed.");
     if (model.kind !== "text") {
       const format = kindFormat(this.#formats, model.kind);
-      if (sourceModel) format.checkEdit?.(sourceModel, model);
+      if (source) format.checkEdit?.(source.model, model);
       format.checkGrowth?.(current, model);
     }
     return json;
@@ -607,16 +599,12 @@ export class DocumentStore {
   ): Partial<DocumentSession> {
     if (model.kind === "text") return {};
     const extension = extensionOf(session).slice(1);
-    const macros = session.sourceMacroArchive && {
-      sourceMacroArchive: bytes,
-      sourceMacroExtension: extension,
-    };
-    if (!session.sourceArchive || !kindFormat(this.#formats, model.kind).renewsSource)
-      return { ...macros };
-    const sourceArchive = macros
+    const macros = session.macros && { archive: bytes, extension };
+    if (!session.source || !kindFormat(this.#formats, model.kind).renewsSource) return { macros };
+    const archive = macros
       ? this.#formats.packages.normalizeMacroOffice(bytes, extension).bytes
       : bytes;
-    return { ...macros, sourceArchive, sourceModel: model };
+    return { macros, source: { archive, model } };
   }
 
   /** `saved` is missing where edits arrived during the save: then those are the draft. */

@@ -3,7 +3,7 @@
 // crashes may lie between. A draft that is refused stays as it is.
 
 import { isOriginalPath, mostOriginals, snapshotCopySources } from "../files/copy-destination";
-import type { DocumentSession } from "../model/document-session";
+import type { DocumentSession, SourcePackage } from "../model/document-session";
 import { checkedJson } from "./checked-json";
 import type { StoreFormats } from "./contract";
 import { kindFormat } from "./kind-format";
@@ -32,7 +32,7 @@ export function recoveredSession(
     model,
     editable: true,
     dirty: true,
-    ...keptSource(draft, drafts, formats),
+    source: keptSource(draft, drafts, formats),
     ...keptMacros(draft, drafts, formats),
   };
 }
@@ -54,19 +54,19 @@ function keptSource(
   draft: RecoveryDraft,
   drafts: RecoveryDrafts,
   formats: StoreFormats,
-): Partial<DocumentSession> {
+): SourcePackage | undefined {
   const { id, model, sourceArchiveHash } = draft;
-  if (!sourceArchiveHash || model.kind === "text") return {};
-  const sourceArchive = drafts.readPackage(id, sourceKind(model.kind), sourceArchiveHash, {
+  if (!sourceArchiveHash || model.kind === "text") return undefined;
+  const archive = drafts.readPackage(id, sourceKind(model.kind), sourceArchiveHash, {
     invalid: "Imported recovery source is invalid.",
     changed: "Imported recovery source changed. The recovery draft is preserved.",
   });
   const format = kindFormat(formats, model.kind);
-  const source = format.read(sourceArchive);
+  const source = format.read(archive);
   if (!source.editable || !source.preserveArchive)
     throw new Error("Imported recovery source cannot be edited safely.");
   format.checkEdit?.(source.model, model);
-  return { sourceArchive, sourceModel: source.model };
+  return { archive, model: source.model };
 }
 
 function keptMacros(
@@ -74,19 +74,15 @@ function keptMacros(
   drafts: RecoveryDrafts,
   formats: StoreFormats,
 ): Partial<DocumentSession> {
-  const { id, model, sourceMacroArchiveHash, sourceMacroExtension = "" } = draft;
+  const { id, model, sourceMacroArchiveHash, sourceMacroExtension: extension = "" } = draft;
   if (!sourceMacroArchiveHash) return {};
-  const sourceMacroArchive = drafts.readPackage(id, "macro", sourceMacroArchiveHash, {
+  const archive = drafts.readPackage(id, "macro", sourceMacroArchiveHash, {
     invalid: "Macro recovery source is invalid.",
     changed: "Macro recovery source changed. The draft is preserved.",
   });
-  const passive = formats.packages.normalizeMacroOffice(sourceMacroArchive, sourceMacroExtension);
+  const passive = formats.packages.normalizeMacroOffice(archive, extension);
   if (passive.kind !== model.kind || passive.extension !== draft.extension)
     throw new Error("Macro recovery format is inconsistent.");
-  return {
-    sourceMacroArchive,
-    sourceMacroExtension,
-    extension: passive.extension,
-    reason: macrosPreserved,
-  };
+  const { extension: saved } = passive;
+  return { macros: { archive, extension }, extension: saved, reason: macrosPreserved };
 }

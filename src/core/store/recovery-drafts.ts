@@ -206,7 +206,7 @@ export class RecoveryDrafts {
 
   #factsOf(session: DocumentSession): Omit<DraftFacts, "updated"> {
     const { id, path, folder, sourcePath, copySources, name, hash } = session;
-    const { sourceArchive, sourceMacroArchive, sourceMacroExtension, extension } = session;
+    const { source, macros, extension } = session;
     return {
       version: 1,
       id,
@@ -216,9 +216,9 @@ export class RecoveryDrafts {
       name,
       hash,
       folder,
-      sourceArchiveHash: sourceArchive && this.#hashOf(sourceArchive),
-      sourceMacroArchiveHash: sourceMacroArchive && this.#hashOf(sourceMacroArchive),
-      sourceMacroExtension,
+      sourceArchiveHash: source && this.#hashOf(source.archive),
+      sourceMacroArchiveHash: macros && this.#hashOf(macros.archive),
+      sourceMacroExtension: macros?.extension,
       extension,
     };
   }
@@ -265,10 +265,10 @@ export function sourceKind(kind: DocumentKind): PackageKind {
   return kind === "workbook" ? "xlsx" : "docx";
 }
 
-function packagesOf({ id, model, sourceArchive, sourceMacroArchive }: DocumentSession) {
+function packagesOf({ id, model, source, macros }: DocumentSession) {
   return [
-    { name: `${id}.source.macro`, archive: sourceMacroArchive },
-    { name: `${id}.source.${sourceKind(model.kind)}`, archive: sourceArchive },
+    { name: `${id}.source.macro`, archive: macros?.archive },
+    { name: `${id}.source.${sourceKind(model.kind)}`, archive: source?.archive },
   ].filter((kept): kept is { name: string; archive: Uint8Array } => kept.archive !== undefined);
 }
 

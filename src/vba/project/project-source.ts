@@ -34,14 +34,10 @@ export function projectSource(session: DocumentSession, source: MacroSource): Vb
 /** The project that the file itself carries. */
 export function embeddedSource(session: DocumentSession): EmbeddedSource {
   assertEditable(session);
-  const { sourceMacroArchive: archive, sourceMacroExtension = "", sourceModel } = session;
-  if (!archive) throw noProject();
-  return {
-    archive,
-    extension: sourceMacroExtension,
-    // Imported workbooks keep their sheets in place, because saves patch the file.
-    keepsSheets: sourceModel?.kind === "workbook",
-  };
+  const { macros, source } = session;
+  if (!macros) throw noProject();
+  // Imported workbooks keep their sheets in place, because saves patch the file.
+  return { ...macros, keepsSheets: source?.model.kind === "workbook" };
 }
 
 function assertEditable({ editable, model }: DocumentSession): void {

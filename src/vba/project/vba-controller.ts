@@ -246,7 +246,7 @@ export class VbaController implements Macros {
     const now = this.#store.session(id);
     const isUntouched = (now.editVersion ?? 0) === editVersion && sameValue(now.model, model);
     const isLatest = latest !== undefined && sameValue(now.model, latest);
-    if (!now.editable || now.sourceMacroArchive !== archive || !(isUntouched || isLatest))
+    if (!now.editable || now.macros?.archive !== archive || !(isUntouched || isLatest))
       throw new Error(
         "The file changed while preparing its VBA copy. Your original is unchanged. Try again after editing has finished.",
       );
