@@ -46,12 +46,18 @@ export function criterion(engine: FunctionEngine, cells: CellList, argument: Arg
   const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
   const meanings = number === undefined ? [wanted] : isOrder(sign) ? [number] : [wanted, number];
   const tests = meanings.map((meaning) => cellTest(sign, meaning, calculationBudget));
+  if (number !== undefined && isOrder(sign))
+    tests.push(({ value }) => {
+      const written = typeof value === "string" ? writtenValue(value) : undefined;
+      const meant = written && writtenNumber(written, engine.date1904);
+      return meant !== undefined && holdsFor[sign](numberOrder(meant, number));
+    });
   const isPlain = wanted !== "" && !isErrorName(wanted) && !isPattern(wanted);
   const places = sign === "=" && isPlain ? placesOfAll(cells, meanings) : undefined;
   const [limit] = meanings;
   const key = JSON.stringify([sign, wanted]);
   const foundInOrder =
-    isOrder(sign) && typeof limit === "number"
+    isOrder(sign) && typeof limit === "number" && number === undefined
       ? () => placesInOrder(engine, cells, sign, limit)
       : undefined;
   return {
