@@ -31,6 +31,7 @@ import {
   compareConflicts,
   doubtfulSaves,
   hasOlderItems,
+  isCutOff,
   holdLostItems,
   isEmptied,
 } from "./returned-server";
@@ -239,6 +240,7 @@ export class OrganizerSync {
   async #hasReturned(lists: ServerLists, answered: readonly AnsweredSave[], account: Account) {
     const { cache } = account;
     if (cache.hasReturned || hasOlderItems(cache, lists) || isEmptied(cache, lists)) return true;
+    if (isCutOff(cache, lists)) return true;
     for (const { operation, updatedAt } of doubtfulSaves(cache, answered, lists)) {
       const { item } = await this.#send({ ...operation, baseUpdatedAt: updatedAt }, account);
       if (item?.updated_at !== updatedAt) return true;

@@ -55,6 +55,30 @@ export function doubtfulSaves(
 }
 
 /**
+ * All that is newer than some moment is gone, and what is older is there: nobody deletes like that.
+ * A single item may have been deleted.
+ */
+export function isCutOff(cache: OrganizerCache, lists: ServerLists): boolean {
+  const gone: number[] = [];
+  const kept: number[] = [];
+  for (const [kind, { items }] of lists) {
+    const there = new Map(items.map((item) => [item.id, item]));
+    const waits = new Set(
+      [...cache.pending, ...cache.conflicts].flatMap((change) =>
+        change.kind === kind ? change.id : [],
+      ),
+    );
+    for (const item of cache[kind]) {
+      const { id, updated_at } = item;
+      if (!updated_at || item.readOnly || item.isShared || item.external || waits.has(id)) continue;
+      if (!there.has(id)) gone.push(timeOf(item));
+      else if (there.get(id)!.updated_at === updated_at) kept.push(timeOf(item));
+    }
+  }
+  return gone.length > 1 && Math.min(...gone) > Math.max(...kept);
+}
+
+/**
  * After a new pairing: nothing is there. The server may have been set up anew, or another user
  * begins with it, and only the one at the computer knows.
  */
@@ -127,14 +151,22 @@ export function holdLostItems(cache: CacheEdit, lists: ServerLists): void {
  * who decides has to know whether it still has a version of its own.
  */
 export function compareConflicts(cache: CacheEdit, lists: ServerLists): void {
+  const taken: AnsweredSave[] = [];
   const compared = cache.conflicts.flatMap((conflict) => {
     const { kind, id, action, value, isHeld } = conflict;
     const list = lists.get(kind);
     if (!list || action === "delete") return [conflict];
     const there = list.items.find((item) => item.id === id);
-    if (there && wordingOf(kind, there) === wordingOf(kind, value)) return [];
+    if (there && wordingOf(kind, there) === wordingOf(kind, value)) {
+      // Its answer was lost. A server that returns from a backup has lost the save, too.
+      const { error, isHeld: _, isRefused, isGone, unanswered, ...operation } = conflict;
+      if (there.updated_at)
+        taken.push({ operation, updatedAt: there.updated_at, answered: Date.now() });
+      return [];
+    }
     const isGone = !there && !isHeld;
     return [isGone === !!conflict.isGone ? conflict : { ...conflict, isGone }];
   });
   if (!sameValue(compared, cache.conflicts)) cache.conflicts = compared;
+  if (taken.length > 0) cache.answered = [...taken, ...(cache.answered ?? [])].slice(0, 20);
 }

@@ -26,9 +26,10 @@ test("a server that hangs is silent, until something moves again", async () => {
   const computer = new Computer(server, scratchFolder());
   onTestFinished(() => computer.client.close());
   const { client } = computer;
+  const minuteLater = performance.now() + 60_000;
   const now = vi.spyOn(performance, "now");
   onTestFinished(() => now.mockRestore());
-  const later = () => now.mockImplementation(() => 1e9);
+  const later = () => now.mockImplementation(() => minuteLater);
   server.inject({ kind: "late answer", by: 500, on: "GET /api/native/files" });
   const cycle = computer.sync();
   await expect.poll(() => server.requests("GET /api/native/files")).toHaveLength(1);

@@ -18,9 +18,12 @@ import type { SyncRequest } from "./workspace-sync";
 const timeBetweenLooks = 250; // ms, as the next two
 const longestKnown = 50;
 const longestRequest = 30 * 60_000;
+/** Who only asks can ask again. What changes something there may take its time. */
+const longestQuestion = 2 * 60_000;
 const longestRefusal = 1_000; // characters
 
 const stopped = "Zezavav sync stopped. Local files remain saved.";
+const silent = "Your server didn’t answer. Sync tries again in a moment. Your files remain saved.";
 const networkChanged = "Network changed. Sync paused; your local files remain saved.";
 
 type Connection = Pick<ConnectionSettings, "origin" | "localAddress" | "networkPolicy"> & {
@@ -106,7 +109,12 @@ export class SyncRequests {
     const { signal } = request;
     const move = () => void this.#active.set(request, performance.now());
     move();
-    const look = () => this.#endWhenChanged(request, route);
+    const look = () => {
+      const silence = performance.now() - (this.#active.get(request) ?? Infinity);
+      if ((!method || method === "GET") && silence > longestQuestion)
+        request.abort(new Error(silent));
+      this.#endWhenChanged(request, route);
+    };
     const timers = [
       setInterval(look, timeBetweenLooks),
       setTimeout(() => request.abort(timedOut()), longestRequest),
