@@ -183,6 +183,8 @@ export type OrganizerCommands = {
   organizerKeepForm: Command<{ kind: FormKind; form: FormInWork | null }, void>;
   organizerKeptForm: Command<{ kind: FormKind }, FormInWork | null>;
   organizerSync: Command<Nothing, OrganizerSync>;
+  /** What only this computer's own organizer has goes to the account's server. */
+  organizerSendLocal: Command<{ kind: OrganizerKind }, OrganizerSync>;
   organizerResolve: Command<{ operationIds: string[]; choice: ConflictChoice }, true>;
   deleteProviderTask: Command<{ id: string }, void>;
   workSettings: Command<Nothing, WorkSettings>;
@@ -337,6 +339,7 @@ const names: Record<CommandName, true> = {
   organizerKeepForm: true,
   organizerKeptForm: true,
   organizerSync: true,
+  organizerSendLocal: true,
   organizerResolve: true,
   deleteProviderTask: true,
   workSettings: true,

@@ -12,6 +12,10 @@ import { fake, testZezavav } from "../testing/test-zezavav";
 
 const file = (id: string): StagedAttachment => ({ id, name: `${id}.txt`, size: 1, data: "YQ==" });
 
+function accountWith(drafts: { id: string; attachments: StagedAttachment[] }[]): OrganizerAccount {
+  return fake({ holderOf: () => ({ cache: { mail: { drafts } } }) });
+}
+
 function mail(organizer: Partial<OrganizerStore> = {}) {
   const context = { key: "ada", generation: 1 };
   const staged = new Map([["new", file("new")]]);
@@ -23,7 +27,7 @@ function mail(organizer: Partial<OrganizerStore> = {}) {
   });
   const draft = vi.fn(async (value: object) => value as never);
   const drafts = [{ id: "letter", attachments: [file("saved")] }];
-  const account = fake<OrganizerAccount>({ cache: { mail: { drafts } } });
+  const account = accountWith(drafts);
   const parts = testZezavav({
     services: {
       attachments,
@@ -63,7 +67,7 @@ test.each([
 test("a fifth draft waits for one of the four before it", async () => {
   let finish = () => {};
   const opened = new Promise<OrganizerAccount>((resolve) => {
-    finish = () => resolve(fake({ cache: { mail: { drafts: [] } } }));
+    finish = () => resolve(accountWith([]));
   });
   const { run } = mail({ account: () => opened });
   const four = Array.from({ length: 4 }, () => run("mailDraft", { value: {} }));

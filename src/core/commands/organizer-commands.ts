@@ -31,6 +31,7 @@ export const organizerCommands: Handlers<OrganizerCommands> = {
   organizerKeepForm: ({ services }, { kind, form }) => services.organizer.keepForm(kind, form),
   organizerKeptForm: ({ services }, { kind }) => services.organizer.keptForm(kind),
   organizerSync: ({ services }) => services.organizer.sync(),
+  organizerSendLocal: ({ services }, { kind }) => services.organizer.sendLocalItems(kind),
   organizerResolve: ({ services }, { operationIds, choice }) =>
     services.organizer.resolve(operationIds, choice),
   deleteProviderTask: ({ services }, { id }) => services.organizer.deleteProviderTask(id),
@@ -133,7 +134,8 @@ async function saveDraft(
   const { attachments, organizer } = zezavav.services;
   const context = organizer.context();
   const staged = ids.map((id) => attachments.get(id, context));
-  const { mail } = (await organizer.account({ context })).cache;
+  const account = await organizer.account({ context });
+  const { mail } = account.holderOf("drafts", value?.id).cache;
   const saved = mail.drafts.find((draft) => draft.id === value.id)?.attachments;
   const files = ids.map((id, index): StagedAttachment => {
     const file = staged[index] ?? saved?.find((attachment) => attachment.id === id);

@@ -55,6 +55,8 @@ export type ConflictChoice = "server" | "copy" | "send";
 export type OrganizerView = {
   /** The same list, and the same items in it, as long as nothing in them changes. */
   items: readonly OrganizerItem[];
+  /** How many of them no account has, but only this computer's own organizer. */
+  beside?: number | undefined;
   conflicts: OrganizerConflict[];
   /** Changes that wait to be sent. */
   pending: number;

@@ -37,6 +37,8 @@ export type UnsentWork = {
 
 /** Once another account is connected, it gives and asks for nothing any more. */
 export interface OrganizerAccount {
+  /** Itself, or this computer's own organizer where that one has the letter. */
+  holderOf(kind: "drafts", id: string | undefined): Pick<OrganizerAccount, "cache">;
   readonly cache: {
     readonly mail: {
       /** With the bytes of their attachments. */
@@ -69,6 +71,8 @@ export interface OrganizerStore {
   keepForm(kind: FormKind, form: FormInWork | null): Promise<void>;
   keptForm(kind: FormKind): Promise<FormInWork | null>;
   sync(): Promise<OrganizerSync>;
+  /** Moves what only this computer's own organizer has to the account's server. */
+  sendLocalItems(kind: OrganizerKind): Promise<OrganizerSync>;
   unsentWork(): Promise<UnsentWork>;
   /** The user has agreed to what was held back. */
   sendHeldWork(): Promise<void>;

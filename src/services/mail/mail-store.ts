@@ -21,6 +21,7 @@ import type { AccountStore, OrganizerConnection } from "../organizer/account-sto
 import { isRow } from "../organizer/cache-text";
 import { mostOutboxEntries, type MailDraft } from "../organizer/organizer-cache";
 import { withKeptRows } from "../organizer/same-rows";
+import { idInAccount } from "../organizer/wording";
 import type { LibraryRefusal } from "../transport/media-json";
 import { BodiesToFetch, withBodies } from "./mail-bodies";
 import { draftView, storeDraft, type EditedDraft } from "./mail-drafts";
@@ -50,14 +51,16 @@ export class MailStore {
     return this.#view(folder, await this.#store.account({ patiently: true }));
   }
 
-  #view(folder: string, { cache: { mail }, hasEnded, isLocal, status }: Account): MailView {
+  #view(folder: string, account: Account): MailView {
+    const { cache, hasEnded, isLocal, shown, status } = account;
+    const { mail } = cache;
     const items = mail.folders.get(folder) ?? [];
     return {
       autoImages: mail.autoImages === true,
       items,
       page: mailPageView(items, mail.pages.get(folder)),
       folders: mailFolderItems(mail.folderList),
-      drafts: mail.drafts.map(draftView),
+      drafts: shown.flatMap(({ cache }) => cache.mail.drafts.map(draftView)),
       outbox: [...mail.drafts.flatMap(refusedLetter), ...mail.outbox],
       status,
       local: isLocal,
@@ -217,14 +220,26 @@ export class MailStore {
     });
   }
 
-  /** For the account of the `context`, where there is one. */
+  /**
+   * For the account of the `context`, where there is one. A letter of this computer's own organizer
+   * stays there until it is sent. Another computer may send the same one: it goes once.
+   */
   async draft(
     value: EditedDraft,
     { queue = false, context }: { queue?: boolean; context?: AccountContext } = {},
   ): Promise<MailDraftView> {
     const account = await this.#store.account({ context });
+    const holder = account.holderOf("drafts", value.id);
     const { isLocal } = account;
-    return draftView(await account.mutate((cache) => storeDraft(cache, value, { queue, isLocal })));
+    const store = (owner: Account, value: EditedDraft, queue: boolean) =>
+      owner.mutate((cache) => storeDraft(cache, value, { queue, isLocal }));
+    if (!queue || holder === account) return draftView(await store(holder, value, queue));
+    const letter = await store(holder, value, false);
+    const sent = await store(account, { ...letter, id: idInAccount("drafts", letter) }, true);
+    await holder.mutate(({ mail }) => {
+      mail.drafts = mail.drafts.filter((draft) => !sameValue(draft, letter));
+    });
+    return draftView(sent);
   }
 
   async setImagePreference(enabled: boolean): Promise<boolean> {

@@ -24,12 +24,12 @@ test("an account stays in view when its pairing ends, until the user removes it"
   office.restart();
   expect(await office.store.view("contacts")).toMatchObject({ hasEnded: true, local: false });
   expect(await office.store.sync()).toEqual({ local: true });
-  expect(await names(office)).toEqual(["At home", "At work"]);
+  expect(await names(office)).toEqual(["At work", "At home"]);
   office.store.leaveAccount();
   expect(await office.store.view("contacts")).toMatchObject({ local: true, pending: 0 });
   expect(await names(office)).toEqual(["At home"]);
   office.pair();
-  expect(await names(office)).toEqual(["At home", "At work"]);
+  expect(await names(office)).toEqual(["At work", "At home"]);
 });
 
 test("a local file that sync replaces is read again, and one that is gone written anew", async () => {

@@ -1,6 +1,6 @@
-// Which account is in view, and what comes along to it. This computer's own organizer stands in
-// for a missing one. An account whose pairing ends stays in view, and the next pairing with its
-// server takes over what never got there. No file of an account is ever deleted.
+// Which account is in view. This computer's own organizer stands beside it, and in for a missing
+// one. An account whose pairing ends stays in view, and the next pairing with its server takes
+// over what never got there. No file of an account is ever deleted.
 
 import { entryAt } from "../../core/files/entry-at";
 import { removeUnfinishedFiles } from "../../core/files/atomic-file";
@@ -13,7 +13,6 @@ import { Account } from "./account";
 import { AccountFile, readCache } from "./account-file";
 import { KnownAccounts } from "./known-accounts";
 import { LocalFile } from "./local-file";
-import { noteAtServer, takeLocalItems, takeLocalLetters } from "./local-work";
 import type { OrganizerCache } from "./organizer-cache";
 import { PatientVault } from "./patient-vault";
 import { withUnsentWork } from "./unsent-work";
@@ -37,6 +36,8 @@ export type OrganizerConnection = Pick<
 export type OrganizerFolders = { dataDirectory: string; workspace: string };
 
 type Connected = { key: string; server: string };
+
+const unreadable = `What you keep only in your Tamwick folder can’t be read. Bring back an earlier version of “${organizerFile}” there, or remove it.`;
 
 export class AccountStore {
   readonly #connection: OrganizerConnection;
@@ -123,8 +124,10 @@ export class AccountStore {
     }
     const account = await this.#opened.account;
     await file.read();
+    await this.#local.read().catch(() => (account.status = unreadable));
     account.assertOpen();
     file.bringBack();
+    this.#local.bringBack();
     return account;
   }
 
@@ -138,11 +141,11 @@ export class AccountStore {
   async #open(file: AccountFile, context: AccountContext): Promise<Account> {
     const connected = this.#connected();
     const server = connected?.server ?? this.#accounts.serverOf(context.key);
-    const hasEnded = !connected && context.key !== "local";
-    const account = new Account(this, file, { context, server, hasEnded });
+    const local = new Account(this, this.#local, { context, server: undefined, hasEnded: false });
     await file.read();
-    if (account.isLocal) return account;
-    await this.bringAlong(account).catch((error: Error) => {
+    if (context.key === "local") return local;
+    const account = new Account(this, file, { context, server, hasEnded: !connected }, local);
+    await this.bringEarlierWork(account).catch((error: Error) => {
       account.assertOpen();
       account.status = error.message; // the next sync tries again
     });
@@ -164,15 +167,10 @@ export class AccountStore {
     }
   }
 
-  /** What was written here for the account, and is on no screen otherwise. */
-  async bringAlong(account: Account): Promise<void> {
-    const { server, hasEnded } = account;
-    if (server !== undefined && !hasEnded) await this.#bringEarlierWork(account, server);
-    await this.#bringLocalWork(account, server);
-  }
-
   /** All that earlier pairings with the same server left unsent. */
-  async #bringEarlierWork(account: Account, server: string) {
+  async bringEarlierWork(account: Account): Promise<void> {
+    const { server, hasEnded } = account;
+    if (server === undefined || hasEnded) return;
     const isNews = (other: string) =>
       !account.cache.takenOver?.includes(other) && !this.#unreadable.has(other);
     const earlier: { key: string; cache: OrganizerCache }[] = [];
@@ -191,25 +189,6 @@ export class AccountStore {
         })
         .catch((error: unknown) => failures.push(error));
     if (failures.length > 0) throw failures[0];
-  }
-
-  /** What is written in this computer's own organizer, also by others and meanwhile. */
-  async #bringLocalWork(account: Account, server = "") {
-    await this.#local.read().catch((cause: unknown) => {
-      throw new Error(
-        `What was written here before the pairing can’t be read. Bring back an earlier version of “${organizerFile}” in your Tamwick folder, or remove it.`,
-        { cause },
-      );
-    });
-    const { cache: local } = this.#local;
-    await account.mutate((cache) => takeLocalItems(cache, local, server));
-    // By themselves, since their files may have no room.
-    await account.mutate((cache) => takeLocalLetters(cache, local, server));
-  }
-
-  /** Once the server has what came along. */
-  async noteLocalWork({ assertOpen, cache, server = "" }: Account): Promise<void> {
-    await this.#local.change((local) => noteAtServer(local, cache, server), assertOpen);
   }
 
   libraryRequest(route: string, options: LibraryRequest): Promise<Response> {

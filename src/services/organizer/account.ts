@@ -5,7 +5,7 @@ import type { AccountContext } from "../../core/services/organizer";
 import type { LibraryRequest } from "../../core/services/workspace";
 import { mediaJson } from "../transport/media-json";
 import type { AccountFile } from "./account-file";
-import type { CacheEdit, OrganizerCache } from "./organizer-cache";
+import { rowsOf, type CacheEdit, type OrganizerCache, type RowKind } from "./organizer-cache";
 
 /** What it needs of those who know the connection. */
 type Owner = {
@@ -22,6 +22,8 @@ export class Account {
   readonly server: string | undefined;
   /** Its pairing has ended: nothing can be sent or asked for. */
   readonly hasEnded: boolean;
+  /** This computer's own organizer, which is shown beside every account. It may be this one. */
+  readonly local: Account;
   readonly #owner: Owner;
   readonly #file: AccountFile;
 
@@ -29,16 +31,29 @@ export class Account {
     owner: Owner,
     file: AccountFile,
     { context, server, hasEnded }: Pick<Account, "context" | "server" | "hasEnded">,
+    local?: Account,
   ) {
     this.context = context;
     this.server = server;
     this.hasEnded = hasEnded;
+    this.local = local ?? this;
     this.#owner = owner;
     this.#file = file;
   }
 
   get isLocal(): boolean {
-    return this.context.key === "local";
+    return this.local === this;
+  }
+
+  /** All that is shown together: each row is in one of them. */
+  get shown(): readonly Account[] {
+    return this.isLocal ? [this] : [this.local, this];
+  }
+
+  /** The one of them that has a row. What is new belongs to this one. */
+  holderOf(kind: RowKind, id: string | undefined): Account {
+    const hasIt = ({ cache }: Account) => rowsOf(cache, kind).some((row) => row.id === id);
+    return this.shown.find(hasIt) ?? this;
   }
 
   /** Throws once another account is connected. All that follows here does so by itself. */
@@ -61,7 +76,7 @@ export class Account {
   /** Replaces fields of the cache, and writes it. */
   async mutate<Result>(action: (cache: CacheEdit) => Result): Promise<Result> {
     const result = await this.#file.change(action, this.assertOpen);
-    if (this.#file.isOnDisk) this.#owner.noteKept(this);
+    if (this.#file.isOnDisk && !this.isLocal) this.#owner.noteKept(this);
     return result;
   }
 

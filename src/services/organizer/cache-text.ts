@@ -69,23 +69,10 @@ export async function cacheOf(text: string): Promise<OrganizerCache> {
     assertRows(lists[name]);
   for (const name of ["providerCalendar", "providerTasks"])
     if (lists[name] !== undefined) assertRows(lists[name]);
-  const { versions, cameAlong } = lists;
-  const maps = {
-    ...(versions !== undefined && { versions: mapOf(versions, Array.isArray) }),
-    ...(cameAlong !== undefined && { cameAlong: mapOf(cameAlong, isText) }),
-  };
-  const cache = { updated: null, ...lists, ...maps, mail: mailOf(mail) };
-  return cache as unknown as OrganizerCache;
-}
-
-const isText = (value: unknown) => typeof value === "string";
-
-function mapOf(
-  record: unknown,
-  isSound: (value: unknown) => boolean,
-): ReadonlyMap<string, unknown> {
-  if (!isRecord(record) || !Object.values(record).every(isSound)) throw unreadable();
-  return new Map(Object.entries(record));
+  const { versions = {} } = lists;
+  if (!isRecord(versions) || !Object.values(versions).every(Array.isArray)) throw unreadable();
+  if (lists.versions) lists.versions = new Map(Object.entries(versions));
+  return { updated: null, ...lists, mail: mailOf(mail) } as unknown as OrganizerCache;
 }
 
 /** No text in JSON holds a line break, so a line that is a record can be read by itself. */

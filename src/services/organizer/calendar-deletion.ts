@@ -13,7 +13,7 @@ import type { Account } from "./account";
 import type { AccountStore } from "./account-store";
 import { recordText } from "./cache-text";
 import { queueChanges } from "./change-queue";
-import type { OrganizerCache } from "./organizer-cache";
+import type { CacheEdit, OrganizerCache } from "./organizer-cache";
 
 const longestTitle = 200; // in UTF-16 units
 
@@ -21,10 +21,9 @@ type Target = { kind: "calendar" | "tasks"; item: OrganizerItem };
 
 type CalendarDeletionPlan = {
   token: string;
-  /** Of the options and the targets: it differs as soon as any of them does. */
-  digest: string;
   options: CalendarDeleteOptions;
-  account: Account;
+  /** The digest is that of the options and the targets: it differs as soon as any of them does. */
+  parts: { account: Account; digest: string }[];
 };
 
 export class CalendarDeletion {
@@ -37,43 +36,56 @@ export class CalendarDeletion {
 
   async preview(options: CalendarDeleteOptions): Promise<CalendarDeletePreview> {
     const account = await this.#store.account();
-    const { targets, digest } = calendarDeletion(account.cache, options);
+    const holders = "id" in options ? [account.holderOf("calendar", options.id)] : account.shown;
+    const parts = holders.map((account) => ({
+      account,
+      ...calendarDeletion(account.cache, options),
+    }));
     const token = crypto.randomUUID();
-    this.#plan = { token, digest, options: { ...options }, account };
-    const appointments = targets.filter(({ kind }) => kind === "calendar").length;
-    const items = targets.map(({ item }) => {
+    this.#plan = { token, options: { ...options }, parts };
+    const all = parts.flatMap(({ targets }) => targets);
+    const [events, tasks] = (["calendar", "tasks"] as const).map((kind) =>
+      all.filter((target) => target.kind === kind),
+    ) as [Target[], Target[]];
+    const items = [...events, ...tasks].map(({ item }) => {
       const { id, title, start_time, due_date, all_day } = item;
       const time = calendarTime(start_time ?? due_date, all_day);
       return { id, title: readableText(title, longestTitle), time };
     });
-    return { token, appointments, tasks: targets.length - appointments, items };
+    return { token, appointments: events.length, tasks: tasks.length, items };
   }
 
   /** Answers how many items were deleted. */
   async confirm(token: string): Promise<number> {
     const plan = this.#plan;
     if (!plan || plan.token !== token) throw new Error("Preview the deletion again.");
-    const count = await plan.account.mutate((cache) => {
-      if (this.#plan !== plan) throw new Error("Preview the deletion again.");
-      const { targets, digest } = calendarDeletion(cache, plan.options);
-      if (digest !== plan.digest)
-        throw new Error("The calendar changed. Preview the deletion again.");
-      const deleted = new Set(targets.map(({ item }) => item));
-      const isKept = (item: OrganizerItem) => !deleted.has(item);
-      cache.calendar = cache.calendar.filter(isKept);
-      cache.tasks = cache.tasks.filter(isKept);
-      if (!plan.account.isLocal)
-        queueChanges(
-          cache,
-          targets.map(({ kind, item: { id, title, updated_at } }) => {
-            return { kind, id, action: "delete", value: { id, title }, base: updated_at };
-          }),
-        );
-      return targets.length;
-    });
+    let count = 0;
+    for (const { account, digest } of plan.parts)
+      count += await account.mutate((cache) => {
+        if (this.#plan !== plan) throw new Error("Preview the deletion again.");
+        const current = calendarDeletion(cache, plan.options);
+        if (current.digest !== digest)
+          throw new Error("The calendar changed. Preview the deletion again.");
+        return deleteTargets(cache, current.targets, account);
+      });
     if (this.#plan === plan) this.#plan = undefined;
     return count;
   }
+}
+
+function deleteTargets(cache: CacheEdit, targets: readonly Target[], { isLocal }: Account): number {
+  const deleted = new Set(targets.map(({ item }) => item));
+  const isKept = (item: OrganizerItem) => !deleted.has(item);
+  cache.calendar = cache.calendar.filter(isKept);
+  cache.tasks = cache.tasks.filter(isKept);
+  if (!isLocal)
+    queueChanges(
+      cache,
+      targets.map(({ kind, item: { id, title, updated_at } }) => {
+        return { kind, id, action: "delete", value: { id, title }, base: updated_at };
+      }),
+    );
+  return targets.length;
 }
 
 function calendarDeletion(

@@ -5,22 +5,17 @@
 
 import { sha256 } from "../../core/files/sha256";
 import { sameValue } from "../../core/model/same-value";
-import { mergedNotes } from "./local-work";
-import { organizerKinds, type OrganizerCache } from "./organizer-cache";
+import { organizerKinds, rowsOf, type OrganizerCache, type RowKind } from "./organizer-cache";
 
 /** By kind and id, the oldest first. They outlive their item, so that it stays deleted. */
 export type ItemVersions = ReadonlyMap<string, readonly string[]>;
 
 type Row = { readonly id: string };
-type Kind = (typeof kinds)[number];
 
-const kinds = [...organizerKinds, "drafts"] as const;
+const kinds: readonly RowKind[] = [...organizerKinds, "drafts"];
 const mostVersions = 100; // of each item
 
-const rowsOf = (cache: OrganizerCache, kind: Kind): readonly Row[] =>
-  kind === "drafts" ? cache.mail.drafts : cache[kind];
-
-function withRows(cache: OrganizerCache, kind: Kind, rows: readonly Row[]): OrganizerCache {
+function withRows(cache: OrganizerCache, kind: RowKind, rows: readonly Row[]): OrganizerCache {
   return kind === "drafts"
     ? { ...cache, mail: { ...cache.mail, drafts: rows as OrganizerCache["mail"]["drafts"] } }
     : { ...cache, [kind]: rows };
@@ -65,16 +60,18 @@ export function merged(one: OrganizerCache, other: OrganizerCache): OrganizerCac
       if (all.length > 0) versions.set(name, all);
       if (!given.row || !areApart(kept, given)) continue;
       // The same on each computer that merges the two.
-      const copy = sha256(`${name} ${given.versions.at(-1)} ${JSON.stringify(given.row)}`);
+      const version = sha256(`${name} ${given.versions.at(-1)} ${JSON.stringify(given.row)}`);
+      const copy = `${originOf(id)}.${version}`;
       if (!versions.has(`${kind} ${copy}`)) rows.set(copy, { ...given.row, id: copy });
     }
     const isSame = rows.size === own.size && [...rows].every(([id, row]) => own.get(id) === row);
     if (!isSame) whole = withRows(whole, kind, [...rows.values()]);
   }
-  const cameAlong = mergedNotes(one.cameAlong, other.cameAlong);
-  if (whole === one && cameAlong === one.cameAlong) return one;
-  return { ...whole, versions, ...(cameAlong && { cameAlong }) };
+  return whole === one ? one : { ...whole, versions };
 }
+
+/** The id of the item that a version beside it comes from. */
+export const originOf = (id: string) => id.split(".", 1)[0]!;
 
 type Side = { row: Row | undefined; versions: readonly string[] };
 

@@ -12,7 +12,6 @@ import type {
 import type { OrganizerConflict, OrganizerItem, OrganizerKind } from "../../core/model/organizer";
 import type { StagedAttachment } from "../../core/services/organizer";
 import type { ItemVersions } from "./item-versions";
-import type { CameAlong } from "./local-work";
 
 export type OrganizerCache = {
   readonly [Kind in OrganizerKind]: readonly OrganizerItem[];
@@ -32,8 +31,6 @@ export type OrganizerCache = {
   readonly hasReturned?: boolean;
   /** Earlier accounts whose unsent work is in this one. */
   readonly takenOver?: readonly string[];
-  /** What has come along from this computer's own organizer. */
-  readonly cameAlong?: CameAlong;
   /** Only of what belongs to this computer alone. */
   readonly versions?: ItemVersions;
 };
@@ -132,3 +129,10 @@ export const emptyCache: OrganizerCache = {
 };
 
 export const organizerKinds: readonly OrganizerKind[] = ["contacts", "calendar", "tasks"];
+
+/** What people write: items of each kind, and letters. */
+export type RowKind = OrganizerKind | "drafts";
+
+export function rowsOf(cache: OrganizerCache, kind: RowKind): readonly { readonly id: string }[] {
+  return kind === "drafts" ? cache.mail.drafts : cache[kind];
+}

@@ -3,7 +3,6 @@
 
 import { calendarTime } from "../../core/model/calendar-time";
 import type { OrganizerItem, OrganizerKind, OrganizerView } from "../../core/model/organizer";
-import { isRecord } from "../../core/model/is-record";
 import { sameValue } from "../../core/model/same-value";
 import { readableText } from "../../core/model/server-rows";
 import type { Account } from "./account";
@@ -36,22 +35,27 @@ export function isKind(kind: unknown): kind is OrganizerKind {
   return (organizerKinds as readonly unknown[]).includes(kind);
 }
 
-type ShownAccount = Pick<Account, "cache" | "context" | "hasEnded" | "isLocal" | "status">;
+type ShownAccount = Pick<Account, "cache" | "context" | "hasEnded" | "isLocal" | "status"> & {
+  local: Pick<Account, "cache">;
+};
 
 /** What is shown of one kind. */
 export function organizerView(
-  { cache, context, hasEnded, isLocal, status }: ShownAccount,
+  { cache, context, hasEnded, isLocal, local, status }: ShownAccount,
   kind: OrganizerKind,
   isLocked: boolean,
 ): OrganizerView {
   const { generation } = context;
   const connected = { contacts: [], calendar: cache.providerCalendar, tasks: cache.providerTasks };
   const own = cache[kind];
+  const beside = isLocal ? [] : local.cache[kind];
   return {
     items: [
       ...(kind === "contacts" ? own.map((contact) => withAvatar(contact, generation)) : own),
       ...(connected[kind] ?? []),
+      ...beside,
     ],
+    beside: beside.length,
     conflicts: cache.conflicts.filter((conflict) => conflict.kind === kind),
     pending: cache.pending.filter((operation) => operation.kind === kind).length,
     updated: cache.updated,
@@ -83,9 +87,10 @@ function withAvatar(contact: OrganizerItem, generation: number): OrganizerItem {
 /** Puts the edited item into the cache, or takes it out, and gives it. */
 export function editItem(cache: CacheEdit, edit: OrganizerEdit): OrganizerItem {
   const { kind, value, remove, shown, isLocal } = edit;
-  if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
-  const id = typeof value.id === "string" && value.id ? value.id : crypto.randomUUID();
-  const before = cache[kind].find((item) => item.id === id);
+  const before = cache[kind].find((item) => item.id === value.id);
+  // What a form shows and this computer's own organizer hasn't may be another account's.
+  const isOthers = isLocal && shown && !before;
+  const id = (!isOthers && value.id) || crypto.randomUUID();
   assertOwn(cache, kind, { external: before?.external, ...value, id });
   const conflict = cache.conflicts.find((change) => change.kind === kind && change.id === id);
   if (conflict?.isHeld) sendHeldChanges(cache, [conflict]); // whoever goes on with it wants it sent

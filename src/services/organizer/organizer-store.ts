@@ -2,6 +2,7 @@
 // answers from its cache, with or without a connection, and brings it in step with the user's
 // server every half minute.
 
+import { isRecord } from "../../core/model/is-record";
 import type { MailMessage, MailView } from "../../core/model/mail";
 import type {
   CalendarDeleteOptions,
@@ -53,7 +54,8 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
     value: Partial<OrganizerItem>,
     { remove = false, shown }: { remove?: boolean; shown?: OrganizerItem | undefined } = {},
   ): Promise<OrganizerItem> {
-    const account = await this.account();
+    if (!isKind(kind) || !isRecord(value)) throw new Error("Invalid organizer item.");
+    const account = (await this.account()).holderOf(kind, value.id);
     const { isLocal } = account;
     return account.mutate((cache) => editItem(cache, { kind, value, remove, shown, isLocal }));
   }
@@ -78,6 +80,11 @@ export class OrganizerStore extends AccountStore implements OrganizerService {
   async sync(): Promise<SyncOutcome> {
     await this.unlock();
     return this.#sync.sync();
+  }
+
+  /** To the account's server, as the user asks for it. */
+  sendLocalItems(kind: OrganizerKind): Promise<SyncOutcome> {
+    return this.#sync.sendLocalItems(kind);
   }
 
   async unsentWork(): Promise<UnsentWork> {

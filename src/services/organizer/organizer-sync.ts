@@ -18,12 +18,13 @@ import type { Account } from "./account";
 import type { AccountStore, OrganizerConnection } from "./account-store";
 import { isRow } from "./cache-text";
 import { changeToSend, waitingChange } from "./change-queue";
-import { dropCopies, mayBeCopy, noteSent } from "./local-work";
 import {
   mostOutboxEntries,
   organizerKinds,
   type AnsweredSave,
+  type CacheEdit,
   type MailDraft,
+  type OrganizerCache,
   type OrganizerOperation,
   type ProviderTask,
 } from "./organizer-cache";
@@ -37,6 +38,7 @@ import {
 } from "./returned-server";
 import { withKeptRows } from "./same-rows";
 import { settleChanges, type AnsweredChange } from "./settle-changes";
+import { idInAccount } from "./wording";
 
 const mostItems = 10_000; // of each kind
 const mostConnectedTasks = 30_000;
@@ -82,6 +84,32 @@ export class OrganizerSync {
     await this.#running?.outcome.catch(() => {}); // whoever started it hears of its failure
   }
 
+  /**
+   * Brings what only this computer's own organizer has to the server. There it stays until the
+   * lists of the server have it: at no moment does all hang on one computer.
+   */
+  async sendLocalItems(kind: OrganizerKind): Promise<SyncOutcome> {
+    const account = await this.#store.account();
+    const taken: AnsweredChange[] = [];
+    const refused: string[] = [];
+    try {
+      for (const item of account.local.cache[kind]) {
+        const value = { ...item, id: idInAccount(kind, item) };
+        const name = { operationId: crypto.randomUUID(), kind, id: value.id };
+        const operation = { ...name, action: "save", baseUpdatedAt: null, value } as const;
+        const answer = await this.#send(operation, account);
+        if (answer.isRefused) refused.push(`${String(item.name ?? item.title)}: ${answer.refusal}`);
+        else if (answer.item) taken.push(answer); // else another computer has sent it
+      }
+    } finally {
+      await account.mutate((cache) => settleChanges(cache, taken));
+    }
+    await this.ended(); // that run may have read the lists before
+    const outcome = await this.sync();
+    if (refused.length > 0) throw new Error(refused.join("\n"));
+    return outcome;
+  }
+
   async #run(account: Account): Promise<SyncOutcome> {
     if (account.isLocal || account.hasEnded) return { local: true };
     const route = syncRoute(this.#connection.settings, this.#connection.interfaces());
@@ -115,28 +143,17 @@ export class OrganizerSync {
       account.assertOpen();
       failures.push(error);
     };
-    await this.#store.bringAlong(account).catch(waits);
-    await this.#dropCopies(attempt, account);
+    await this.#store.bringEarlierWork(account).catch(waits);
     await this.#sendChanges(attempt, account);
     const lists: ServerLists = new Map();
     for (const kind of organizerKinds)
       await attempt(async () => void lists.set(kind, await this.#list(kind, account)));
     await attempt(() => this.#takeOver(lists, answered, account));
+    await account.local.mutate((local) => leaveOutSent(local, account.cache)).catch(waits);
     await attempt(() => this.#refreshConnectedTasks(account));
     for (const draft of account.cache.mail.drafts)
       if (draft.queued) await attempt(() => this.#sendLetter(draft, account));
-    await this.#store.noteLocalWork(account).catch(waits);
     if (failures.length > 0) throw failures[0];
-  }
-
-  /** Two computers may hold the same version beside an edited item. It goes to the server once. */
-  async #dropCopies(attempt: Attempt, account: Account) {
-    const kinds = new Set(account.cache.pending.filter(mayBeCopy).map(({ kind }) => kind));
-    for (const kind of kinds)
-      await attempt(async () => {
-        const { items } = await this.#list(kind, account);
-        await account.mutate((cache) => dropCopies(cache, kind, items));
-      });
   }
 
   /**
@@ -278,9 +295,7 @@ export class OrganizerSync {
       return this.#returnLetter(draft, words, account);
     }
     if (!isRow(entry)) fail(502, "Invalid Outbox response.");
-    await account.mutate((cache) => {
-      const { mail } = cache;
-      noteSent(cache, draft, account.server!);
+    await account.mutate(({ mail }) => {
       mail.drafts = mail.drafts.filter(({ id }) => id !== draft.id);
       const others = mail.outbox.filter(({ id }) => id !== entry.id);
       mail.outbox = [entry as OutboxEntry, ...others].slice(0, mostOutboxEntries);
@@ -293,6 +308,15 @@ export class OrganizerSync {
         draft.id === id ? { ...draft, queued: false, error } : draft,
       );
     });
+  }
+}
+
+/** What was sent to the server from this computer's own organizer leaves it. */
+function leaveOutSent(local: CacheEdit, account: OrganizerCache): void {
+  for (const kind of organizerKinds) {
+    const there = new Set(account[kind].flatMap(({ id, updated_at }) => (updated_at ? id : [])));
+    const isHere = (item: OrganizerItem) => !there.has(idInAccount(kind, item));
+    if (!local[kind].every(isHere)) local[kind] = local[kind].filter(isHere);
   }
 }
 

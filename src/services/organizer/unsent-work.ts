@@ -32,8 +32,6 @@ export function withUnsentWork(cache: OrganizerCache, earlier: OrganizerCache): 
     draft.queued ? { ...draft, queued: false, isHeld: true, error: notSent } : draft,
   );
   const next: CacheEdit = { ...withLetters(cache, letters) };
-  if (earlier.cameAlong)
-    next.cameAlong = new Map([...earlier.cameAlong, ...(cache.cameAlong ?? [])]);
   const isNew = cache.updated === null && organizerKinds.every((kind) => cache[kind].length === 0);
   if (isNew) {
     for (const kind of organizerKinds) next[kind] = earlier[kind];

@@ -1,25 +1,29 @@
 // What people wrote in an item or a letter, as a short name of it. Servers add fields of their own.
 
 import { sha256 } from "../../core/files/sha256";
-import type { OrganizerItem, OrganizerKind } from "../../core/model/organizer";
-import type { MailDraft } from "./organizer-cache";
+import type { OrganizerItem } from "../../core/model/organizer";
+import type { MailDraft, RowKind } from "./organizer-cache";
+import { originOf } from "./item-versions";
 import { editableFields } from "./organizer-items";
 
-/** "sent" are drafts that the server has taken. */
-export type Kind = OrganizerKind | "drafts" | "sent";
-export type Row = OrganizerItem | MailDraft;
+type Row = OrganizerItem | MailDraft;
 
-const ofLetters = ["to", "cc", "bcc", "subject", "body", "attachments"];
-
-const writtenFields: Record<Kind, readonly string[]> = {
+const writtenFields: Record<RowKind, readonly string[]> = {
   ...editableFields,
-  drafts: ofLetters,
-  sent: ofLetters,
+  drafts: ["to", "cc", "bcc", "subject", "body", "attachments"],
 };
 
 const wordings = new WeakMap<Row, string>();
 
-export function wordingOf(kind: Kind, row: Row): string {
+/**
+ * The id under which a row of this computer's own organizer goes to an account: the same from each
+ * computer, as long as nobody changes a word.
+ */
+export function idInAccount(kind: RowKind, row: Row): string {
+  return sha256(`${kind} ${originOf(row.id)} ${wordingOf(kind, row)}`);
+}
+
+export function wordingOf(kind: RowKind, row: Row): string {
   let wording = wordings.get(row);
   if (wording === undefined) {
     const values = writtenFields[kind].map((field) => {

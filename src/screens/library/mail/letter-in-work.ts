@@ -141,11 +141,15 @@ export class LetterInWork {
       this.#savedText = "";
       const { drafts } = await zezavavRequest("mailView", { folder: "drafts" });
       const { draft, lostFiles } = this.#state;
-      const known = drafts.find(({ id }) => id === draft.id)?.attachments ?? [];
-      const isKnown = ({ id }: AttachmentView) => known.some((each) => each.id === id);
+      const known = drafts.find(({ id }) => id === draft.id);
+      const isKnown = ({ id }: AttachmentView) => known?.attachments.some((each) => each.id === id);
       const lost = draft.attachments.filter((each) => !isKnown(each)).map(({ name }) => name);
       this.#set({
-        draft: { ...draft, attachments: draft.attachments.filter(isKnown) },
+        draft: {
+          ...draft,
+          id: known ? draft.id : crypto.randomUUID(), // the account before may come back with its own
+          attachments: draft.attachments.filter(isKnown),
+        },
         lostFiles: [...lostFiles, ...lost],
       });
     });

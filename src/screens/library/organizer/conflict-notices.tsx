@@ -97,6 +97,35 @@ function ManyConflicts({ conflicts, ...props }: ConflictNoticesProps) {
   );
 }
 
+type LocalItemsNoticeProps = {
+  kind: OrganizerKind;
+  /** How many items no account has. */
+  count: number;
+  isBusy: boolean;
+  onSend: () => void;
+};
+
+export function LocalItemsNotice({ kind, count, isBusy, onSend }: LocalItemsNoticeProps) {
+  const reason = "Only in your Tamwick folder";
+  return (
+    <section className="notice calm conflict" aria-label={reason}>
+      <div className="message">
+        <strong>
+          {reason}: {count} {organizerKinds[kind].one}
+          {count > 1 && "s"}
+        </strong>
+        <p>
+          Send {count > 1 ? "them" : "it"} to your server to have all in one place. Computers that
+          share only your files no longer show {count > 1 ? "them" : "it"} then.
+        </p>
+      </div>
+      <button type="button" disabled={isBusy} onClick={onSend}>
+        {count > 1 ? send.ofMany : send.label}
+      </button>
+    </section>
+  );
+}
+
 type ConflictNoticeProps = Omit<ConflictNoticesProps, "conflicts" | "kind"> & {
   conflict: OrganizerConflict;
 };

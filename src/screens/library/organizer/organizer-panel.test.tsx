@@ -37,6 +37,7 @@ async function panel(
     organizerKeptForm: () => kept,
     organizerKeepForm: () => {},
     organizerSync: () => ({ synced: true }),
+    organizerSendLocal: () => ({ synced: true }),
     organizerResolve: () => true,
     deleteProviderTask: () => {},
   });
@@ -331,6 +332,13 @@ test.each([
   await press(button);
   expect(sent("organizerResolve")).toEqual([{ operationIds: ["o"], choice: "copy" }]);
   expect(sent("organizerSync")).toHaveLength(1);
+});
+
+test("what no account has is sent at once, when the user says so", async () => {
+  const { text, sent } = await panel("contacts", [], { beside: 12 });
+  expect(text()).toContain("Only in your Tamwick folder: 12 contacts");
+  await press("Send all");
+  expect(sent("organizerSendLocal")).toEqual([{ kind: "contacts" }]);
 });
 
 test("what many conflicts have in common is decided in one notice, with one request", async () => {

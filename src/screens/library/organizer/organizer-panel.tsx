@@ -16,7 +16,7 @@ import { zezavavRequest } from "../../zezavav-request";
 import { useKeptPlace } from "../files/keep-place";
 import { CalendarDeleteDialog } from "./calendar/calendar-delete-dialog";
 import { CalendarView } from "./calendar/calendar-view";
-import { ConflictNotices } from "./conflict-notices";
+import { ConflictNotices, LocalItemsNotice } from "./conflict-notices";
 import { DeleteItemDialog } from "./delete-item-dialog";
 import { findItems, sortItems } from "./find-items";
 import { assertNoForm, formInWork, useKeptForm } from "./form-in-work";
@@ -58,11 +58,11 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
   const open = (item: OrganizerItem) => setDialog({ action: "edit", item });
   const askToDelete = (item: OrganizerItem) => setDialog({ action: "delete", item });
 
-  async function sync() {
+  async function sync(ask = () => zezavavRequest("organizerSync")) {
     report(""); // what was told of the last try
     setSyncing(true);
     try {
-      await zezavavRequest("organizerSync");
+      await ask();
     } catch (failure) {
       report(failureMessage(failure));
     }
@@ -169,6 +169,14 @@ export function OrganizerPanel({ kind, report, registerFlush }: OrganizerPanelPr
           isBusy={isSyncing}
           onEdit={({ value }) => open(value)}
           onResolve={(conflicts, choice) => void resolve(conflicts, choice)}
+        />
+      )}
+      {!!view?.beside && !view.hasEnded && (
+        <LocalItemsNotice
+          kind={kind}
+          count={view.beside}
+          isBusy={isSyncing}
+          onSend={() => void sync(() => zezavavRequest("organizerSendLocal", { kind }))}
         />
       )}
       {view && kind === "calendar" && (

@@ -1,14 +1,14 @@
 // Plays a day at two computers of one account at random: people plan, edit, delete and write
 // while the connection comes and goes, the server refuses things or returns from a backup,
 // computers are killed, and pairings end and are made again.
-// Then looks whether everybody agrees, and whether every change and letter arrived once or
-// says what keeps it.
+// Then looks whether whatever somebody typed and nobody deleted is on everybody's screen, once,
+// whether each letter was sent once or says what keeps it, and whether all agree with the server.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout } from "node:timers/promises";
-import type { OrganizerItem, OrganizerKind } from "../../../core/model/organizer";
+import type { OrganizerItem } from "../../../core/model/organizer";
 import { randomNumbers } from "../../../testing/random-numbers";
 import type { Fault, Trouble } from "../../../testing/server/faults";
 import type { ServerRequest } from "../../../testing/server/requests";
@@ -54,14 +54,11 @@ export async function playOffice(
     name,
     computer: new OrganizerComputer(server, path.join(disk, name), { isPaired: !isPairedLate }),
     files: isPairedLate ? new Computer(server, path.join(disk, name)) : undefined,
-    /** What he was told is saved: marks that he added to items, and letters. */
+    /** What he was told is saved: marks that he added to items, and to letters. */
     marks: new Set<string>(),
     letters: new Set<string>(),
-    /** Letters that nobody has sent. */
-    drafts: new Set<string>(),
   }));
   type Person = (typeof people)[number];
-  const arrived = marksThatArrive(server);
   /** Whoever wrote them. */
   const deleted = new Set<string>();
   let returnServer: (() => void) | undefined;
@@ -94,16 +91,17 @@ export async function playOffice(
     return `writes ${value[label]}`;
   }
 
-  async function write({ computer: { store }, letters, drafts }: Person): Promise<string> {
-    const subject = `letter ${++made}`;
+  async function write({ computer: { store }, letters }: Person): Promise<string> {
+    const mark = `<${++made}>`;
     const to = random() < 0.2 ? "nobody" : "ada@example.com";
-    const { id } = await store.draft({ to, subject, body: "Hello" });
-    drafts.add(subject);
-    if (random() < 0.3) return `begins ${subject}`;
-    await store.draft({ id, to, subject, body: "Hello!" }, { queue: true });
-    drafts.delete(subject);
-    letters.add(subject);
-    return `sends ${subject} to ${to}`;
+    const begun = (await store.mailView()).drafts.filter(({ queued, error }) => !queued && !error);
+    const { id, body } = random() < 0.5 && begun.length > 0 ? pick(begun) : { body: "Hello" };
+    const letter = { to, subject: "Lunch", body: `${body} ${mark}` };
+    const saved = await store.draft({ ...(id && { id }), ...letter });
+    letters.add(mark);
+    if (random() < 0.5) return `writes ${letter.body}`;
+    await store.draft({ id: saved.id, ...letter }, { queue: true });
+    return `sends ${letter.body} to ${to}`;
   }
 
   /** The server does, for a reason of its own, or the person at the computer. */
@@ -113,6 +111,7 @@ export async function playOffice(
     if (random() < 0.5) server.pairing.disconnect(deviceId);
     if (random() < 0.3) await computer.store.sync().catch(() => {}); // which still finds it
     computer.pair(random() < 0.3);
+    if (isPairedLate && !computer.deviceId && random() < 0.5) computer.store.leaveAccount();
     return `loses the pairing${computer.deviceId ? ", and has another one" : ""}`;
   }
 
@@ -123,7 +122,17 @@ export async function playOffice(
     return `pairs again${isAsked ? ", and agrees to what has waited" : ""}`;
   }
 
-  /** What was there at that moment has arrived, and nothing that came later. */
+  /** "Send all", for all that stands beside the account. */
+  async function sendLocalItems({ store }: OrganizerComputer): Promise<void> {
+    for (const kind of organizerKinds)
+      if ((await store.view(kind)).beside) await store.sendLocalItems(kind);
+  }
+
+  async function sendAll({ computer }: Person): Promise<string> {
+    await sendLocalItems(computer);
+    return "sends all that only his folder has";
+  }
+
   function backUpOrReturn(): string {
     if (returnServer) {
       returnServer();
@@ -131,18 +140,24 @@ export async function playOffice(
       hasReturned = true;
       return "the server returns from its backup";
     }
-    const returns = server.organizer.backup();
-    const marks = [...arrived];
-    returnServer = () => {
-      returns();
-      arrived.clear();
-      for (const [mark, times] of marks) arrived.set(mark, times);
-    };
+    returnServer = server.organizer.backup();
     return "the server makes a backup";
   }
 
   async function act(person: Person) {
-    const action = pick([plan, plan, plan, plan, write, sync, sync, sync, endPairing]);
+    const action = pick([
+      plan,
+      plan,
+      plan,
+      plan,
+      write,
+      write,
+      sync,
+      sync,
+      sync,
+      endPairing,
+      sendAll,
+    ]);
     const acting = action(person).catch((error: Error) => `fails: ${error.message}`);
     if (random() < 0.15) {
       // Killed in the middle of it.
@@ -183,70 +198,77 @@ export async function playOffice(
       if (!computer.deviceId) computer.pair();
       await computer.store.sendHeldWork();
     }
-    // What one brings along may be news to the other, and bring something along from there.
-    const rounds = isPairedLate ? [1, 2, 3, 4] : [1, 2];
-    for (const person of rounds.flatMap(() => people))
-      onStep(`${person.name} ${await sync(person)}`);
+    await meet();
+    await decide();
     await assertKept();
-    for (const person of people) await assertSent(person);
+    for (const { computer } of people) await sendLocalItems(computer);
+    await meet();
+    await decide();
+    await assertKept();
+    await assertSent();
     await assertAgreement();
   } finally {
     for (const { computer } of people) await computer.store.close();
     rmSync(disk, { recursive: true });
   }
 
-  /**
-   * Each mark has arrived once, or stands in a conflict, unless somebody deleted it. What two have
-   * edited without a connection may arrive in two versions, but never twice in the same one.
-   */
-  async function assertKept() {
-    const stores = people.map(({ computer }) => computer.store);
-    const views = await Promise.all(
-      stores.flatMap((store) => organizerKinds.map((kind) => store.view(kind))),
-    );
-    const undecided = marksOf(views.flatMap(({ conflicts }) => conflicts));
-    for (const { name, marks } of people)
-      for (const mark of marks) {
-        const times = arrived.get(mark) ?? 0;
-        if (deleted.has(mark)) continue;
-        if (times > 1 && !isPairedLate)
-          throw new Error(`${mark} of ${name} arrived ${times} times.`);
-        if (times === 0 && !undecided.includes(mark))
-          throw new Error(`${mark} of ${name} is lost.`);
-      }
-    const labels = organizerKinds
-      .flatMap((kind) => server.organizer.items(kind))
-      .map(({ name, title }) => name ?? title);
-    const double = labels.find((label, at) => labels.indexOf(label) !== at);
-    // A server that has lost one version takes the other for it, too.
-    if (double && !hasReturned) throw new Error(`${JSON.stringify(double)} is there twice.`);
+  async function meet() {
+    const rounds = isPairedLate ? [1, 2, 3, 4] : [1, 2];
+    for (const person of rounds.flatMap(() => people))
+      onStep(`${person.name} ${await sync(person)}`);
   }
 
-  /** Each letter was sent once, or is a draft that says why, unless it was only begun. */
-  async function assertSent({ name, computer, letters, drafts: begun }: Person) {
-    const { drafts } = await computer.store.mailView();
-    for (const letter of begun)
-      if (drafts.every(({ subject }) => subject !== letter))
-        throw new Error(`${letter} of ${name}, which was only begun, is lost.`);
-    const returned = drafts.filter(({ error, queued }) => error && !queued);
-    for (const letter of letters) {
-      const sent = server.mail.sent.filter(({ subject }) => subject === letter).length;
-      const isBack = returned.some(({ subject }) => subject === letter);
-      if (sent + Number(isBack) !== 1)
-        throw new Error(`${letter} of ${name} was sent ${sent} times. Returned: ${isBack}`);
+  /** Everybody keeps what his server hasn't. One's answer may be a question to the other. */
+  async function decide() {
+    for (const { computer } of [...people, ...people]) {
+      for (const kind of organizerKinds)
+        for (const { operationId, isHeld, value } of (await computer.store.view(kind)).conflicts) {
+          const there = marksOf(server.organizer.items(kind));
+          const isThere = marksOf(value).every((mark) => there.includes(mark));
+          const choice = isThere ? "server" : isHeld ? "send" : "copy";
+          await computer.store.resolve([operationId], choice);
+        }
+      await computer.store.sync();
     }
+    await meet();
+  }
+
+  /**
+   * Each mark is on all screens, unless somebody deleted it. What two have edited without a
+   * connection may be there in two versions, but not twice in the same.
+   */
+  async function assertKept() {
+    const typed = people.flatMap(({ marks }) => [...marks]);
+    for (const { name, computer } of people) {
+      const views = await Promise.all(organizerKinds.map((kind) => computer.store.view(kind)));
+      const items = views.flatMap(({ items }) => items);
+      const shown = marksOf(items);
+      const lost = typed.find((mark) => !shown.includes(mark) && !deleted.has(mark));
+      if (lost) throw new Error(`${lost} isn't on the screen of ${name}.`);
+      const labels = items.map(({ name, title }) => name ?? title);
+      const double = labels.find((label, at) => labels.indexOf(label) !== at);
+      // A server that has lost one version takes the other for it, too.
+      if (double && !hasReturned)
+        throw new Error(`${JSON.stringify(double)} is there twice on the screen of ${name}.`);
+    }
+  }
+
+  /** Whatever somebody wrote in a letter is in a draft, or was sent, and no letter went twice. */
+  async function assertSent() {
+    const sent = server.mail.sent.map(({ body }) => body);
+    const double = sent.find((body, at) => sent.indexOf(body) !== at);
+    if (double) throw new Error(`${double} was sent twice.`);
+    const views = await Promise.all(people.map(({ computer }) => computer.store.mailView()));
+    const drafts = views.flatMap(({ drafts }) => drafts);
+    const waits = drafts.find(({ queued }) => queued);
+    if (waits) throw new Error(`${waits.body} still waits.`);
+    const known = marksOf([drafts, sent]);
+    for (const { name, letters } of people)
+      for (const mark of letters)
+        if (!known.includes(mark)) throw new Error(`${mark} in a letter of ${name} is lost.`);
   }
 
   async function assertAgreement() {
-    // What one decides may be news to the other.
-    for (const { computer } of [...people, ...people]) {
-      for (const kind of organizerKinds) {
-        const { conflicts } = await computer.store.view(kind);
-        const ids = conflicts.map(({ operationId }) => operationId);
-        if (ids.length > 0) await computer.store.resolve(ids, "server");
-      }
-      await computer.store.sync();
-    }
     for (const kind of organizerKinds)
       for (const { name, computer } of people) {
         const { items, conflicts, pending } = await computer.store.view(kind);
@@ -263,18 +285,4 @@ function inOrder(items: readonly OrganizerItem[]): string {
 
 function marksOf(item: object = {}): string[] {
   return JSON.stringify(item).match(/<\d+>/g) ?? [];
-}
-
-/** How often each mark was added to an item on the server. */
-function marksThatArrive({ organizer }: TestServer): Map<string, number> {
-  const arrived = new Map<string, number>();
-  const save = organizer.save.bind(organizer);
-  organizer.save = (kind: OrganizerKind, fields) => {
-    const before = marksOf(organizer.items(kind).find(({ id }) => id === fields.id));
-    const saved = save(kind, fields);
-    for (const mark of marksOf(saved))
-      if (!before.includes(mark)) arrived.set(mark, (arrived.get(mark) ?? 0) + 1);
-    return saved;
-  };
-  return arrived;
 }

@@ -1,0 +1,116 @@
+// Computers that share their files, while one after the other is paired with the whole server: what
+// is in the folder stands beside the account.
+
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
+import { serverForTest } from "../../testing/server/server-for-test";
+import { Computer } from "../../workspace/sync/testing/computer";
+import { OrganizerComputer } from "./testing/organizer-computer";
+
+async function office() {
+  const server = await serverForTest();
+  const computer = () => {
+    const folder = scratchFolder();
+    const files = new Computer(server, folder);
+    const organizer = new OrganizerComputer(server, folder, { isPaired: false });
+    return {
+      folder: path.join(folder, "Tamwick", "Organizer"),
+      organizer,
+      get store() {
+        return organizer.store;
+      },
+      names: async () =>
+        (await organizer.store.view("contacts")).items
+          .map(({ name, phone }) => [name, phone].join(" ").trim())
+          .sort(),
+      letters: async () => (await organizer.store.mailView()).drafts.map(({ body }) => body).sort(),
+      async sync() {
+        await files.sync();
+        await organizer.store.sync();
+      },
+    };
+  };
+  const [home, work] = [computer(), computer()];
+  async function meet() {
+    for (const { sync } of [home, work, home, work, home, work]) await sync();
+  }
+  return { server, home, work, meet };
+}
+
+test("what was written before a pairing stays on all screens, and is changed where it is", async () => {
+  const { server, home, work, meet } = await office();
+  await home.store.save("contacts", { id: "ada", name: "Ada" });
+  await home.store.save("contacts", { id: "ben", name: "Ben" });
+  const { id } = await home.store.draft({ body: "Dear Ada" });
+  await meet();
+  work.organizer.pair();
+  await work.store.save("contacts", { name: "Cem" });
+  await work.store.save("contacts", { id: "ada", phone: "1" });
+  await home.store.save("contacts", { id: "ada", phone: "2" });
+  await work.store.save("contacts", { id: "ben" }, { remove: true });
+  await work.store.draft({ id, body: "Dear Ada!" });
+  await meet();
+  expect(await home.names()).toEqual(["Ada 1", "Ada 2"]);
+  expect(await work.names()).toEqual(["Ada 1", "Ada 2", "Cem"]);
+  expect(await work.store.view("contacts")).toMatchObject({ beside: 2, conflicts: [], pending: 0 });
+  for (const { letters, folder } of [home, work]) {
+    expect(await letters()).toEqual(["Dear Ada!"]);
+    const files = readdirSync(folder).filter((name) => name.startsWith("Local"));
+    expect(files).toEqual(["Local.json"]);
+  }
+  expect(server.organizer.items("contacts")).toMatchObject([{ name: "Cem" }]);
+});
+
+test("all of it goes to the server once, whoever sends it, and what is refused stays", async () => {
+  const { server, home, work, meet } = await office();
+  for (const name of ["Ada", "Ben", "Cem"]) await home.store.save("contacts", { name });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  const change = "POST /api/native/zezavav/zezavav-organizer/:kind";
+  server.inject({ kind: "status", status: 422, error: "No such name.", on: change });
+  server.inject({ kind: "lost after the work", on: change, skip: 1 });
+  await expect(work.store.sendLocalItems("contacts")).rejects.toThrow("broke off");
+  await expect(work.names()).resolves.toEqual(["Ada", "Ben", "Cem"]);
+  server.inject({ kind: "status", status: 422, error: "No such name.", on: change });
+  await expect(home.store.sendLocalItems("contacts")).rejects.toThrow("Ada: No such name.");
+  expect(await home.names()).toEqual(["Ada", "Ben", "Cem"]);
+  expect(await home.store.view("contacts")).toMatchObject({ beside: 1 });
+  await work.store.sendLocalItems("contacts"); // still with all three in its folder
+  await meet();
+  for (const { names, store } of [home, work]) {
+    expect(await names()).toEqual(["Ada", "Ben", "Cem"]);
+    expect(await store.view("contacts")).toMatchObject({ beside: 0, conflicts: [], pending: 0 });
+  }
+});
+
+test("a letter that two computers send goes once, and in each wording", async () => {
+  const { server, home, work, meet } = await office();
+  const letter = { to: "ada@example.com", body: "Dear Ada" };
+  const { id } = await home.store.draft(letter);
+  const { id: other } = await home.store.draft({ ...letter, body: "Dear Ben" });
+  await meet();
+  for (const { organizer } of [home, work]) organizer.pair();
+  for (const { store } of [home, work]) await store.draft({ ...letter, id }, { queue: true });
+  await home.store.draft({ ...letter, id: other, body: "Dear Ben" }, { queue: true });
+  await work.store.draft({ ...letter, id: other, body: "Dear Ben!" });
+  await meet();
+  for (const { letters } of [home, work]) expect(await letters()).toEqual(["Dear Ben!"]);
+  expect(server.mail.sent.map(({ body }) => body).sort()).toEqual(["Dear Ada", "Dear Ben"]);
+});
+
+test("past appointments are cleaned up in both", async () => {
+  const { server, home } = await office();
+  const lunch = { start_time: "2020-05-01T10:00:00Z", end_time: "2020-05-01T11:00:00Z" };
+  await home.store.save("calendar", { title: "Here", ...lunch });
+  server.organizer.save("calendar", { title: "There", ...lunch });
+  home.organizer.pair();
+  await home.sync();
+  const options = { scope: "cleanup", appointments: true, tasks: false } as const;
+  const { appointments, token } = await home.store.previewCalendarDelete(options);
+  expect([appointments, await home.store.confirmCalendarDelete(token)]).toEqual([2, 2]);
+  await home.sync();
+  expect((await home.store.view("calendar")).items).toEqual([]);
+  expect(server.organizer.items("calendar")).toEqual([]);
+});
