@@ -25,7 +25,7 @@ test("what was typed survives a power cut, and is saved", async () => {
   writeFileSync(file, "First line\r\nSecond 😀\r\n");
 
   const before = await start("--tamwick-open", file);
-  await before.page.locator("textarea").press("Control+End");
+  await before.page.locator(".text-editor .cm-content").press("Control+End");
   await before.page.keyboard.type("typed");
   const recovery = path.join(profile, "recovery");
   await expect.poll(() => drafts(recovery)).toContain("typed");
@@ -37,7 +37,7 @@ test("what was typed survives a power cut, and is saved", async () => {
   // Of the killed browser nothing is left among the system's temporary files.
   expect(existsSync(path.dirname(socket))).toBe(false);
   await after.page.getByRole("button", { name: /note\.txt/ }).click();
-  await after.page.locator("textarea").press("Control+s");
+  await after.page.locator(".text-editor .cm-content").press("Control+s");
   await expect.poll(() => readFileSync(file, "utf8")).toBe("First line\r\nSecond 😀\r\ntyped");
   await expect.poll(() => drafts(recovery)).toBe("");
 

@@ -1,6 +1,7 @@
 // The open dialog in a test's page (`// @vitest-environment jsdom`), used as a person uses
 // it: by the names of what is in it.
 
+import { EditorView } from "@codemirror/view";
 import { act } from "react";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -10,6 +11,8 @@ export const alertText = () => dialog()?.querySelector('[role="alert"]')?.textCo
 
 /** What the fields of the open dialog show. */
 export function fieldValue(name: string): string | boolean {
+  const text = plainText(name);
+  if (text) return text.state.doc.toString();
   const field = fieldNamed(name);
   return field instanceof HTMLInputElement && field.type === "checkbox"
     ? field.checked
@@ -24,6 +27,11 @@ export function button(name: string): HTMLButtonElement {
   );
   if (!found) throw new Error(`There is no “${name}”.`);
   return found;
+}
+
+function plainText(name: string): EditorView | null {
+  const content = dialog()!.querySelector<HTMLElement>(`.cm-content[aria-label="${name}"]`);
+  return content && EditorView.findFromDOM(content);
 }
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
@@ -47,6 +55,9 @@ export async function fill(values: Record<string, string | boolean>) {
 }
 
 function enter(name: string, value: string | boolean) {
+  const text = plainText(name);
+  if (text)
+    return text.dispatch({ changes: { from: 0, to: text.state.doc.length, insert: `${value}` } });
   const field = fieldNamed(name);
   if (typeof value === "boolean") return field.click();
   // Past React, which keeps its own record of what a field holds.

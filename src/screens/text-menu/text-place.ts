@@ -28,7 +28,7 @@ export function textPlace(element: Element): TextPlace | undefined {
   const hasSelection =
     selection?.isCollapsed === false ||
     text?.querySelector(".ProseMirror-selectednode, .selectedCell") != null;
-  if (text) return { owner: text, canChange: true, hasSelection };
+  if (text) return { owner: text, canChange: text.ariaReadOnly !== "true", hasSelection };
   const isSelected = hasSelection && selection!.containsNode(element, true);
   const owner = document.activeElement as HTMLElement;
   return isSelected ? { owner, canChange: false, hasSelection } : undefined;

@@ -24,6 +24,7 @@ function inPage<Result>(work: (tamwick: FakeTamwick) => Result) {
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const textArea = () => page.getByRole("textbox", { name: "Plain text document" });
+const textLines = () => textArea().locator(".cm-line").allTextContents();
 const focusedName = () =>
   page.evaluate(
     () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.textContent,
@@ -401,23 +402,23 @@ test("a text is written, saved and closed by keyboard, and keeps its line ends",
 
   // The save has moved neither the caret nor the history of edits.
   await page.keyboard.type("x");
-  expect(await textArea().inputValue()).toBe("A line. More.\t\nx\nAnother line.\n");
+  expect(await textLines()).toEqual(["A line. More.\t", "x", "Another line.", ""]);
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+z");
-  expect(await textArea().inputValue()).toBe("A line. More.\t\nAnother line.\n");
+  expect(await textLines()).toEqual(["A line. More.\t", "Another line.", ""]);
 
   // What is typed after a change of tabs goes on in the text that is shown.
   await page.keyboard.press("Control+o");
   await button("Close Notes.txt").nth(1).waitFor();
   await page.getByTitle("Notes.txt").getByText("•").click();
   await page.keyboard.type("!");
-  expect(await textArea().inputValue()).toBe("A line. More.\t!\nAnother line.\n");
+  expect(await textLines()).toEqual(["A line. More.\t!", "Another line.", ""]);
 
   // Nor does a click beside the text take the keyboard away.
   await button("Save current file").click();
   await button("Close Notes.txt").last().click();
   await page.keyboard.type("?");
-  expect(await textArea().inputValue()).toBe("A line. More.\t!?\nAnother line.\n");
+  expect(await textLines()).toEqual(["A line. More.\t!?", "Another line.", ""]);
 
   await button("Close Notes.txt").focus();
   await page.keyboard.press("Enter");
@@ -431,7 +432,11 @@ test("undo changes what has the keyboard, and nothing else", async () => {
   page = await screens.open({ width: 960, height: 680 });
   const tabs = page.getByRole("navigation", { name: "Open files" }).getByTitle("Notes.txt");
   const texts = () =>
-    page.evaluate(() => [...document.querySelectorAll("textarea")].map(({ value }) => value[0]));
+    page.evaluate(() =>
+      [...document.querySelectorAll(".text-editor .cm-line:first-child")].map(
+        ({ textContent }) => textContent[0],
+      ),
+    );
   for (const letter of ["1", "2"]) {
     await page.keyboard.press("Control+o");
     await expect.poll(texts).toHaveLength(Number(letter));
@@ -468,19 +473,19 @@ test("until a new file stands there, no key writes into the one in front", async
   page = await screens.open({ width: 960, height: 680 });
   await page.keyboard.press("Control+o");
   await textArea().waitFor();
-  const before = await textArea().inputValue();
+  const before = await textLines();
   const failure = "The file could not be made.";
   await page.evaluate(`tamwick.answer({ new: () => new Promise((_, reject) => {
     refuse = () => reject(new Error("${failure}"));
   }) })`);
   await page.keyboard.press("Control+n");
   await page.keyboard.type("Dear");
-  expect(await textArea().inputValue()).toBe(before);
+  expect(await textLines()).toEqual(before);
 
   await page.evaluate("refuse()");
   await page.getByText(failure).waitFor();
   await page.keyboard.type("x");
-  expect(await textArea().inputValue()).toContain("x");
+  expect((await textLines())[0]).toContain("x");
 });
 
 test("after a dialog the keyboard is in the worksheet, also once another file was in front", async () => {
@@ -530,5 +535,5 @@ test("the file in front takes the clicks, not those behind it", async () => {
   await textArea().waitFor();
   await page.keyboard.press("Control+o");
   await button("Close Notes.txt").nth(1).waitFor();
-  await page.locator(".editor-panel:not([hidden]) textarea").click();
+  await page.locator(".editor-panel:not([hidden]) .cm-content").click();
 });

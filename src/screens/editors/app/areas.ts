@@ -13,7 +13,7 @@ const areas = [
   ".notice",
 ];
 const work = areas.indexOf(".work-area");
-const texts = ".document-content, [role=grid], .text-editor textarea";
+const texts = ".document-content, [role=grid], .text-editor .cm-content";
 const controls =
   "a[href], button, summary, input, select, textarea, [tabindex], [contenteditable=true]";
 
@@ -43,10 +43,6 @@ export function goToText(panel: Element | null): void {
 /** Rather than among the commands around it. */
 export const isInWork = (element: Element) => areaOf(element) === work;
 
-/** A text file in the background keeps its layout, but isn't visible. */
-export const isVisible = (element: Element) =>
-  element.checkVisibility({ visibilityProperty: true });
-
 function areaOf(element: Element): number {
   const area = element.closest(areas.join());
   return area ? areas.findIndex((selector) => area.matches(selector)) : -1;
@@ -54,7 +50,8 @@ function areaOf(element: Element): number {
 
 function placeIn(area: number): HTMLElement | undefined {
   const places = [...document.querySelectorAll<HTMLElement>(controls)].filter(
-    (place) => areaOf(place) === area && !place.matches(":disabled, [inert] *") && isVisible(place),
+    (place) =>
+      areaOf(place) === area && !place.matches(":disabled, [inert] *") && place.checkVisibility(),
   );
   const inOrder = places.filter(({ tabIndex }) => tabIndex >= 0);
   return (

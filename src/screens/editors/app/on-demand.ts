@@ -1,4 +1,4 @@
-import { lazy, type ComponentType } from "react";
+import { createElement, useEffect, useState, type ComponentType } from "react";
 
 /** From when on nobody waits for the window any more, in ms. */
 export const quietStart = 1000;
@@ -6,16 +6,25 @@ export const quietStart = 1000;
 const screens: (() => Promise<unknown>)[] = [];
 
 /**
- * A screen whose code loads soon after the start, or when it is drawn before that. It stands
- * inside a `Suspense`.
+ * A screen whose code loads soon after the start, or when it is drawn before that. React's own
+ * `lazy` would show it some 300 ms later.
  */
 export function onDemand<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  let loaded: { default: ComponentType<Props> } | undefined;
-  const loading = async () => (loaded ??= { default: await load() });
+  let screen: ComponentType<Props> | undefined;
+  const loading = async () => (screen ??= await load());
   screens.push(loading);
-  // React waits for a promise, even for a fulfilled one, and then for some 300 ms more.
-  const atOnce = { then: (draw: (screen: typeof loaded) => void) => draw(loaded) };
-  return lazy(() => (loaded ? (atOnce as ReturnType<typeof loading>) : loading()));
+  return function OnDemand(props: Props) {
+    const [outcome, settle] = useState<{ failure?: unknown }>({});
+    useEffect(() => {
+      if (!screen)
+        loading().then(
+          () => settle({}),
+          (failure: unknown) => settle({ failure }),
+        );
+    }, []);
+    if ("failure" in outcome) throw outcome.failure;
+    return screen ? createElement(screen, props) : null;
+  };
 }
 
 /** From then on, each of them is drawn at the first click. */

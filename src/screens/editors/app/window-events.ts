@@ -5,7 +5,7 @@
 import type { DocumentView } from "../../../core/model/document-session";
 import { shortcutKey } from "../../shortcut-key";
 import type { AppWindow } from "./app-window";
-import { goToNextArea, isVisible } from "./areas";
+import { goToNextArea } from "./areas";
 import { createFile } from "./create-file";
 
 export function listenToWindow(app: AppWindow): () => void {
@@ -30,7 +30,7 @@ function keepUndoInField(event: InputEvent) {
   const holder = document.activeElement!;
   const isInOtherField = holder !== field && holder.matches(":read-write");
   const isUndo = event.inputType.startsWith("history");
-  if (!isUndo || (isVisible(field) && !isInOtherField)) return;
+  if (!isUndo || (field.checkVisibility() && !isInOtherField)) return;
   event.preventDefault();
   event.stopPropagation(); // editors with a history of their own would answer
 }

@@ -1,43 +1,26 @@
-// A plain text while it is edited in a text area. The area knows only line feeds,
-// but a file may end its lines otherwise, or in several ways. An edit therefore
-// changes nothing but the range that was edited, and new lines end as the file's
-// own do.
+// A plain text while it is edited. The editor knows only lines, but a file may end them
+// in one way or in several. An edit therefore changes nothing but its own ranges, and
+// new lines end as the file's first one does.
 
-import { changedRange } from "./changed-range";
+import type { ChangeSet } from "@codemirror/state";
 
-type LineEnd = "\n" | "\r\n" | "\r";
-
-export type EditedText = {
-  /** With the file's own line ends. */
-  text: string;
-  /** As the text area has it. */
-  shown: string;
-  lineEnd: LineEnd;
-};
-
-const lineEnds = /\r\n?|\n/g;
-
-export function editedText(text: string): EditedText {
-  const [lineEnd] = text.match(/\r\n?|\n/) ?? ["\n"];
-  return {
-    text,
-    shown: text.includes("\r") ? text.replace(lineEnds, "\n") : text,
-    lineEnd: lineEnd as LineEnd,
-  };
+/** The text with the file's own line ends, after changes of what the editor shows. */
+export function takeChanges(text: string, changes: ChangeSet): string {
+  const lineEnd = /\r\n?|\n/.exec(text)?.[0] ?? "\n";
+  const hasPairs = text.length !== changes.length;
+  const edits: { from: number; to: number; typed: string }[] = [];
+  changes.iterChanges((from, to, _, __, inserted) => {
+    const typed = inserted.sliceString(0, undefined, lineEnd);
+    edits.unshift({ from, to, typed }); // the last first, so that places before it stay
+  });
+  return edits.reduce((now, { from, to, typed }) => {
+    const [start, end] = hasPairs ? [ownPlace(text, from), ownPlace(text, to)] : [from, to];
+    return join(join(now.slice(0, start), typed), now.slice(end));
+  }, text);
 }
 
-/** Takes over what the text area shows now. */
-export function takeEdit(before: EditedText, shown: string): EditedText {
-  const { start, end, inserted } = changedRange(before.shown, shown);
-  const typed = inserted.replaceAll("\n", before.lineEnd);
-  const head = join(before.text.slice(0, ownOffset(before, start)), typed);
-  const tail = before.text.slice(ownOffset(before, end));
-  return { ...before, shown, text: join(head, tail) };
-}
-
-/** Where a place in the shown text lies in the file's own: each CR LF counts one more. */
-function ownOffset({ text, shown }: EditedText, place: number) {
-  if (text.length === shown.length) return place;
+/** Where a place in the editor lies in the file's text: each CR LF counts one more. */
+function ownPlace(text: string, place: number) {
   let own = place;
   for (let at = text.indexOf("\r\n"); at !== -1 && at < own; at = text.indexOf("\r\n", at + 2))
     own += 1;

@@ -15,7 +15,6 @@ import {
   parseVbaCompilerArguments,
   type VbaModuleChange,
 } from "../../../vba/project-rules";
-import { type EditedText, editedText, takeEdit } from "../../editors/text/edited-text";
 import { failureMessage } from "../../failure-message";
 import { TypingPause } from "../../typing-pause";
 import { zezavavRequest } from "../../zezavav-request";
@@ -53,8 +52,6 @@ export type SourceKind = MacroSource["mode"];
 
 type MacrosState = {
   kind: SourceKind;
-  /** The source that shows. The texts below are those of its module or file. */
-  shown: EditedText;
   custom: string;
   originals: readonly ModuleSource[];
   drafts: readonly VbaModuleDraft[];
@@ -116,7 +113,6 @@ export class FileMacros {
   #copied: readonly VbaModuleDraft[] | undefined;
   #state: MacrosState = {
     kind: "custom",
-    shown: editedText(newModuleTemplate),
     custom: newModuleTemplate,
     originals: [],
     drafts: [],
@@ -134,7 +130,7 @@ export class FileMacros {
 
   constructor(editor: MacroEditor) {
     this.#editor = editor;
-    if (this.hasProject) this.#show({ kind: "embedded" });
+    if (this.hasProject) this.#set({ kind: "embedded" });
   }
 
   get #id(): string {
@@ -165,6 +161,14 @@ export class FileMacros {
 
   get selectedModule(): VbaModuleSource | undefined {
     return this.#state.modules.find(({ name }) => name === this.#state.module);
+  }
+
+  /** The one that shows. */
+  get source(): string {
+    const { kind, custom } = this.#state;
+    const embedded = this.selectedDraft?.source;
+    const project = this.selectedModule?.source;
+    return { embedded, project, custom }[kind] ?? "";
   }
 
   // --- The panel --------------------------------------------------------------------
@@ -200,30 +204,27 @@ export class FileMacros {
   // --- Sources ----------------------------------------------------------------------
 
   chooseKind(kind: SourceKind): void {
-    this.#show({ kind, ...noEntries, ...nothingDone });
+    this.#set({ kind, ...noEntries, ...nothingDone });
     void this.check();
   }
 
   chooseDraft(draft: string): void {
-    this.#show({ draft, nameForm: null });
+    this.#set({ draft, nameForm: null });
   }
 
   chooseModule(module: string): void {
-    this.#show({ module });
+    this.#set({ module });
   }
 
-  /** Takes what the source field shows now. Line ends stay as they were. */
-  edit(text: string): void {
-    const shown = takeEdit(this.#state.shown, text);
+  edit(source: string): void {
     const { kind, drafts, draft, modules, module } = this.#state;
-    const source = shown.text;
     const edited = {
       embedded: { drafts: drafts.map((one) => (one.key === draft ? { ...one, source } : one)) },
       project: { modules: modules.map((one) => (one.name === module ? { ...one, source } : one)) },
       custom: { custom: source },
     }[kind];
     const status = editedStatus(kind);
-    this.#set({ ...edited, shown, ...noEntries, status });
+    this.#set({ ...edited, ...noEntries, status });
     this.#keepSoon();
   }
 
@@ -242,7 +243,7 @@ export class FileMacros {
       project: { module },
       custom: {},
     }[kind];
-    this.#show({ entry, ...place });
+    this.#set({ entry, ...place });
   }
 
   // --- Modules of the file's project ------------------------------------------------
@@ -280,7 +281,7 @@ export class FileMacros {
   #changeModules(change: () => Partial<MacrosState>): void {
     try {
       const status = "Save a VBA copy to keep and run your source changes.";
-      this.#show({ ...change(), ...noEntries, nameForm: null, error: "", status });
+      this.#set({ ...change(), ...noEntries, nameForm: null, error: "", status });
       this.#keepSoon();
     } catch (failure) {
       this.#set({ error: failureMessage(failure) });
@@ -289,7 +290,7 @@ export class FileMacros {
 
   resetSource(): void {
     const { originals, editing } = this.#state;
-    this.#show({
+    this.#set({
       drafts: vbaModuleDrafts(originals, editing),
       draft: originals[0]?.name,
       ...noEntries,
@@ -323,7 +324,7 @@ export class FileMacros {
       const opening = this.#opening;
       const imported = await zezavavRequest("vbaImport");
       if (!imported || opening !== this.#opening) return;
-      this.#show({ custom: imported.source, ...noEntries });
+      this.#set({ custom: imported.source, ...noEntries });
       await this.#inspect();
     });
   }
@@ -335,7 +336,7 @@ export class FileMacros {
       if (!imported || opening !== this.#opening) return;
       const { modules } = imported;
       this.#imported = modules;
-      this.#show({ modules, module: modules[0]?.name, ...noEntries });
+      this.#set({ modules, module: modules[0]?.name, ...noEntries });
       await this.#inspect();
     });
   }
@@ -343,7 +344,7 @@ export class FileMacros {
   /** The custom source, or the selected module of a local project. */
   exportSource(): Promise<void> {
     return this.#busily(() => {
-      const source = this.#state.shown.text;
+      const { source } = this;
       const module = this.#state.kind === "project" ? this.selectedModule : undefined;
       const names = module && { moduleName: module.name, type: module.type };
       return this.#write(() => zezavavRequest("vbaExport", { source, ...names }));
@@ -382,7 +383,7 @@ export class FileMacros {
     if (this.changes.length > 0) return this.#set({ constants, editing });
     const { draft } = this.#state;
     const isKept = modules.some(({ name }) => name === draft);
-    this.#show({
+    this.#set({
       constants,
       editing,
       originals: modules,
@@ -496,24 +497,12 @@ export class FileMacros {
     const { kind, originals } = this.#state;
     // Edits of a project that is another one by now are out of date.
     const drafts = project && sameValue(project.originals, originals) ? project.drafts : undefined;
-    this.#show({ custom, ...local, ...(drafts && { drafts, draft: drafts[0]?.key }) });
+    this.#set({ custom, ...local, ...(drafts && { drafts, draft: drafts[0]?.key }) });
     if (kind === "embedded" ? drafts : custom !== newModuleTemplate)
       this.#set({ ...noEntries, status: editedStatus(kind) });
   }
 
   // --- Within -----------------------------------------------------------------------
-
-  /** Changes which source shows, or gives it another text. */
-  #show(changes: Partial<MacrosState>): void {
-    const state = { ...this.#state, ...changes };
-    this.#state = state;
-    const text = {
-      embedded: () => this.selectedDraft?.source,
-      project: () => this.selectedModule?.source,
-      custom: () => state.custom,
-    }[state.kind]();
-    this.#set({ shown: editedText(text ?? "") });
-  }
 
   #set(changes: Partial<MacrosState>): void {
     this.#state = { ...this.#state, ...changes };

@@ -3,7 +3,7 @@
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore, type ReactNode } from "react";
 import { ChoiceField, TextField } from "../../editors/dialogs/form-fields";
 import { Modal } from "../../editors/dialogs/modal";
-import { TextArea } from "../../look/text-area";
+import { PlainText } from "../../editors/text/plain-text";
 import { FileMacros, type SourceKind } from "./file-macros";
 import "./macros-panel.css";
 
@@ -92,7 +92,7 @@ function useKeyboard(content: React.RefObject<HTMLDivElement | null>, isBusy: bo
     const isLost = active === document.body || active.matches(":disabled");
     if (!isLost && (panel.contains(active) || !known)) return;
     const place = panel.contains(known) ? known : panel.querySelector("[data-first]:enabled");
-    ((place ?? panel.querySelector("textarea")) as HTMLElement).focus();
+    ((place ?? panel.querySelector(".cm-content")) as HTMLElement).focus();
   });
 }
 
@@ -198,25 +198,23 @@ function LocalModules({ macros }: Part) {
 }
 
 function Source({ macros }: Part) {
-  const { kind, shown, isBusy } = useMacros(macros);
+  const { kind, draft, module, isBusy } = useMacros(macros);
   const isEditable = {
     embedded: macros.selectedDraft?.editable === true,
     project: macros.selectedModule !== undefined,
     custom: true,
   }[kind];
   return (
-    <label>
+    <div className="macro-source">
       VBA source
-      <TextArea
-        className="macro-source"
-        aria-label="VBA source"
-        rows={10}
-        spellCheck={false}
-        readOnly={isBusy || !isEditable}
-        value={shown.shown}
-        onChange={({ target }) => macros.edit(target.value)}
+      <PlainText
+        key={{ embedded: draft, project: module, custom: "" }[kind]} // each has a history of its own
+        label="VBA source"
+        text={macros.source}
+        isReadOnly={isBusy || !isEditable}
+        onChange={(text) => macros.edit(text)}
       />
-    </label>
+    </div>
   );
 }
 

@@ -1,6 +1,5 @@
 // The dialogs that belong to the window itself, each drawn while its flag is set.
 
-import { Suspense } from "react";
 import { useApp, useWindowState } from "../app-context";
 import { onDemand } from "../on-demand";
 import type { HostedScreens } from "../work-area/hosted-screens";
@@ -27,7 +26,7 @@ export function WindowDialogs({ screens: { PhotoViewer } }: { screens: HostedScr
   const photo = useWindowState((state) => state.shellPhoto);
   const close = () => app.setDialog(null);
   return (
-    <Suspense>
+    <>
       {dialog === "connection" && (
         <ConnectionDialog state={status} onChange={app.refreshStatus} onClose={close} />
       )}
@@ -57,6 +56,6 @@ export function WindowDialogs({ screens: { PhotoViewer } }: { screens: HostedScr
           report={app.report}
         />
       )}
-    </Suspense>
+    </>
   );
 }

@@ -7,7 +7,7 @@ import { scrollSideways } from "../../../look/scroll-sideways";
 import { keepKeyboard } from "../../keep-keyboard";
 import { useApp, useWindowState } from "../app-context";
 import type { FileSummary } from "../app-window";
-import { goToNextArea, isVisible } from "../areas";
+import { goToNextArea } from "../areas";
 import { useVisibleFile } from "../visible-file";
 
 const icons = { document: FileText, workbook: Sheet, text: NotepadText } satisfies Record<
@@ -94,7 +94,7 @@ function useKeyboardAfterClosing(files: readonly FileSummary[], isShown: boolean
     const next = tabs[Math.min(gap.current, tabs.length - 1)];
     gap.current = -1;
     const holder = document.activeElement;
-    if (isShown || (holder && holder !== document.body && isVisible(holder))) return;
+    if (isShown || (holder && holder !== document.body && holder.checkVisibility())) return;
     if (next) next.focus();
     else goToNextArea(1);
   });

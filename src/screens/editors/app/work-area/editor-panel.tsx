@@ -2,12 +2,11 @@
 // so that selection and undo history outlive a change of tabs, and the keyboard
 // returns to where it was.
 
-import { Suspense, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import type { DocumentModel } from "../../../../core/model/document-model";
 import type { DocumentView } from "../../../../core/model/document-session";
 import { afterFrame } from "../../after-frame";
 import type { EditorProps, Flush } from "../../editor-props";
-import { TextEditor } from "../../text/text-editor";
 import { wayBack } from "../../way-back";
 import { useApp, useWindowState } from "../app-context";
 import type { AppWindow } from "../app-window";
@@ -61,9 +60,7 @@ export function EditorPanel({ id, isShown, screens }: EditorPanelProps) {
       <NewerDraft session={session} />
       <OutsideChange id={id} />
       <FaultBoundary>
-        <Suspense>
-          <Editor {...{ session, isShown, screens }} />
-        </Suspense>
+        <Editor {...{ session, isShown, screens }} />
       </FaultBoundary>
     </section>
   );
@@ -95,9 +92,9 @@ function Editor({ session, isShown, screens }: ShownEditorProps) {
   if (isShown && fullScreen !== isFullScreen) setFullScreen(isFullScreen);
   const { id } = session;
   const actions = useMemo(() => editorActions(app, id), [app, id]);
-  const { DocumentEditor, SpreadsheetEditor } = screens;
+  const { DocumentEditor, SpreadsheetEditor, TextEditor } = screens;
 
-  if (isKind(session, "text")) return <TextEditor {...{ session, isShown }} {...actions} />;
+  if (isKind(session, "text")) return <TextEditor session={session} {...actions} />;
   if (isKind(session, "document"))
     return (
       <DocumentEditor

@@ -4,7 +4,13 @@
 import type { ComponentType } from "react";
 import type { ZezavavStatus } from "../../../../core/model/zezavav-status";
 import type { Report } from "../../../look/window-notice";
-import type { DocumentEditorProps, Flush, SpreadsheetEditorProps } from "../../editor-props";
+import type { TextModel } from "../../../../core/model/document-model";
+import type {
+  DocumentEditorProps,
+  EditorProps,
+  Flush,
+  SpreadsheetEditorProps,
+} from "../../editor-props";
 import type { ShellMedia, ShellPhoto } from "../app-window";
 import { onDemand } from "../on-demand";
 
@@ -27,6 +33,7 @@ type Generation = { connectionGeneration: ZezavavStatus["connection"]["generatio
 export type HostedScreens = {
   DocumentEditor: ComponentType<DocumentEditorProps>;
   SpreadsheetEditor: ComponentType<SpreadsheetEditorProps>;
+  TextEditor: ComponentType<EditorProps<TextModel>>;
   FilesPanel: ComponentType<{
     initialLocation: FilesLocation;
     onLocationChange: (location: FilesLocation) => void;
@@ -59,6 +66,7 @@ export const hostedScreens: HostedScreens = {
   SpreadsheetEditor: onDemand(
     async () => (await import("../../spreadsheet/spreadsheet-editor")).SpreadsheetEditor,
   ),
+  TextEditor: onDemand(async () => (await import("../../text/text-editor")).TextEditor),
   FilesPanel: onDemand(async () => (await import("../../../library/files/files-panel")).FilesPanel),
   MailPanel: onDemand(async () => (await import("../../../library/mail/mail-panel")).MailPanel),
   LibraryBrowser: onDemand(

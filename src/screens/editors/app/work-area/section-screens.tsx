@@ -2,7 +2,7 @@
 // the page once they were shown, so that neither music nor a letter breaks off.
 // Mail begins by itself soon after the start: it collects what is read later.
 
-import { Suspense, useEffect, useState, type ReactNode } from "react";
+import { useEffect, useState, type ReactNode } from "react";
 import { useApp, useWindowState } from "../app-context";
 import { FaultBoundary } from "../fault-boundary";
 import { onDemand, quietStart } from "../on-demand";
@@ -27,9 +27,7 @@ export function SectionScreens({ screens }: Screens) {
     <>
       {shown && (
         <FaultBoundary key={shown}>
-          <Suspense>
-            <SectionScreen section={shown} screens={screens} />
-          </Suspense>
+          <SectionScreen section={shown} screens={screens} />
         </FaultBoundary>
       )}
       {(["music", "video"] as const).map((kind) => (
@@ -117,9 +115,7 @@ function Kept({ isShown, isWanted = false, children }: KeptProps) {
   return (
     (isShown || wasShown || isWanted) && (
       <div className="kept" hidden={!isShown}>
-        <FaultBoundary>
-          <Suspense>{children}</Suspense>
-        </FaultBoundary>
+        <FaultBoundary>{children}</FaultBoundary>
       </div>
     )
   );

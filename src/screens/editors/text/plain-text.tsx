@@ -1,0 +1,113 @@
+// A field for plain text of any length. Only the lines in sight are in the page, and the
+// field has a history of its own: the browser has one for all that is typed in the window.
+
+import { history, historyKeymap, insertNewline, standardKeymap } from "@codemirror/commands";
+import { Compartment, EditorState, type Transaction } from "@codemirror/state";
+import { Decoration, EditorView, keymap, type DecorationSet } from "@codemirror/view";
+import { useEffectEvent, useLayoutEffect, useRef } from "react";
+import { endlessPieces, pieceStyle } from "../../../core/model/text/strangers-text";
+import { takeChanges } from "./edited-text";
+import "./plain-text.css";
+
+type PlainTextProps = {
+  label: string;
+  text: string;
+  isReadOnly: boolean;
+  /** Rather than code in a dialog: with spelling, tabs, and lines as wide as the field. */
+  isDocument?: boolean;
+  onChange: (text: string) => void;
+};
+
+export function PlainText(props: PlainTextProps) {
+  const { label, text, isReadOnly, isDocument = false } = props;
+  const place = useRef<HTMLDivElement>(null);
+  const view = useRef<EditorView>(null);
+  /** As the field has it. */
+  const known = useRef<string>(null);
+  const onEdit = useEffectEvent((edited: string) => props.onChange((known.current = edited)));
+
+  useLayoutEffect(() => {
+    view.current = new EditorView({ parent: place.current! });
+    return () => view.current!.destroy();
+  }, []);
+
+  useLayoutEffect(() => {
+    if (text === known.current) return;
+    known.current = text;
+    const attributes = { "aria-label": label, spellcheck: `${isDocument}` };
+    const state = EditorState.create({
+      doc: text,
+      extensions: [
+        isDocument ? [ofDocuments, extensions] : extensions,
+        readOnly.of(EditorState.readOnly.of(isReadOnly)),
+        EditorView.contentAttributes.of(attributes),
+        EditorView.updateListener.of(({ docChanged, changes }) => {
+          if (docChanged) onEdit(takeChanges(known.current!, changes));
+        }),
+      ],
+    });
+    view.current!.setState(state);
+  }, [text]);
+
+  useLayoutEffect(() => {
+    const effects = readOnly.reconfigure(EditorState.readOnly.of(isReadOnly));
+    view.current!.dispatch({ effects });
+  }, [isReadOnly]);
+
+  useLayoutEffect(() => {
+    if (isDocument) view.current!.focus(); // whoever opens a file wants to type in it
+  }, []);
+
+  return <div className="plain-text" ref={place} />;
+}
+
+const readOnly = new Compartment();
+
+const ofDocuments = [
+  EditorView.lineWrapping,
+  EditorState.tabSize.of(8),
+  keymap.of([{ key: "Tab", run: insertTab }]), // with Shift it leaves the text
+];
+
+/** The library's own command writes into read-only texts, too. */
+const insertLine = (view: EditorView) => view.state.readOnly || insertNewline(view);
+
+const extensions = [
+  EditorView.perLineTextDirection.of(true),
+  EditorView.decorations.of(lineLooks),
+  history({ newGroupDelay: 1_000, joinToEvent: (edit, isNext) => isNext && !beginsWord(edit) }),
+  keymap.of([
+    { key: "Enter", run: insertLine, shift: insertLine },
+    ...historyKeymap,
+    ...standardKeymap,
+  ]),
+];
+
+function insertTab({ state, dispatch }: EditorView) {
+  if (!state.readOnly) dispatch(state.update(state.replaceSelection("\t"), { userEvent: "input" }));
+  return true;
+}
+
+/** What is typed is undone word by word. */
+function beginsWord({ changes, startState: { doc } }: Transaction): boolean {
+  let begins = false;
+  changes.iterChanges((from, _, __, ___, { length, lines }) => {
+    const before = doc.sliceString(from - 1, from);
+    begins ||= length > 0 && lines === 1 && /^\s?$/.test(before);
+  });
+  return begins;
+}
+
+const chooseDirection = Decoration.line({ attributes: { dir: "auto" } });
+const piece = Decoration.mark({ attributes: { style: pieceStyle } });
+
+/** Lines from right to left begin there, and no letter or word is too long for the browser. */
+function lineLooks({ state: { doc }, viewport, visibleRanges }: EditorView): DecorationSet {
+  const looks = [];
+  for (let at = viewport.from; at <= viewport.to; at = doc.lineAt(at).to + 1)
+    looks.push(chooseDirection.range(at));
+  for (const { from, to } of visibleRanges)
+    for (const part of endlessPieces(doc.sliceString(from, to)))
+      looks.push(piece.range(from + part.from, from + part.to));
+  return Decoration.set(looks, true);
+}
