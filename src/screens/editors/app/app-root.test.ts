@@ -488,6 +488,21 @@ test("until a new file stands there, no key writes into the one in front", async
   expect((await textLines())[0]).toContain("x");
 });
 
+test("who types on while a file opens stays there, and finds it in its tab", async () => {
+  page = await screens.open({ width: 960, height: 680 });
+  await page.keyboard.press("Control+o");
+  await textArea().waitFor();
+  await page.evaluate(`tamwick.request("new", { kind: "text" }).then((late) => tamwick.answer({
+    open: () => new Promise((open) => { arrive = () => open(late); }),
+  }))`);
+  await page.keyboard.press("Control+o");
+  await page.keyboard.type("One");
+  await page.evaluate("arrive()");
+  await button("Close Untitled.txt").waitFor();
+  await page.keyboard.type(" two ");
+  expect((await textLines())[0]).toMatch(/^One two A line/);
+});
+
 test("after a dialog the keyboard is in the worksheet, also once another file was in front", async () => {
   page = await screens.open({ width: 960, height: 680 });
   await inPage((tamwick) =>

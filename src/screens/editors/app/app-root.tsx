@@ -72,6 +72,7 @@ function AfterStart({ children }: { children: ReactNode }) {
 }
 
 function AppScreen({ screens }: { screens: HostedScreens }) {
+  const app = useApp();
   const files = useWindowState((state) => state.files);
   const isFullScreen = useWindowState((state) => state.status!.fullScreen);
   const toolbarShown = useWindowState((state) => state.toolbarShown);
@@ -86,7 +87,8 @@ function AppScreen({ screens }: { screens: HostedScreens }) {
       <main>
         <Header />
         <FileTabs />
-        <div className="work-area">
+        {/* Who writes on isn't led away from there. */}
+        <div className="work-area" onKeyDown={app.stay}>
           {files.map(({ id }) => (
             <EditorPanel key={id} id={id} isShown={id === visible?.id} screens={screens} />
           ))}

@@ -62,14 +62,11 @@ export class AppWindow {
   readonly #listeners = new Set<() => void>();
   readonly #subscriptions: Unsubscribe[] = [];
   #shellFiles: Promise<void> | undefined;
-  /** How often the user has asked for a file, or gone to another place by himself. */
-  #wishes = 0;
-  /** The number of the wish for which he is where he is. Older ones change nothing any more. */
-  #granted = 0;
-  /** The number of the latest wish for a file. */
-  #asked = 0;
-  /** The number of the latest wish for a file from the system. */
-  #shellWish = 0;
+  /**
+   * What the user waits for, which alone comes to the front: the file that he asked for last, or
+   * those that the system hands over.
+   */
+  #awaited: Promise<DocumentView | null> | "handed over" | null = null;
   /** Why sync doesn't go on, as the connection says. */
   #trouble = "";
   /** Where the user was before the latest file showed that is still being opened. */
@@ -161,14 +158,19 @@ export class AppWindow {
     const file = this.#activeSummary();
     const keepsFile =
       !file || !["documents", "spreadsheets"].includes(section) || sectionOf(file.kind) === section;
-    if (section !== this.#state.section) this.#granted = this.#wishes += 1;
+    if (section !== this.#state.section) this.stay();
     this.#set({ section, active: keepsFile ? this.#state.active : null });
   }
 
   chooseFile(id: string) {
-    if (id !== this.#state.active) this.#granted = this.#wishes += 1;
+    this.stay();
     this.#bringForward(id);
   }
+
+  /** The user works on where he is. What he has asked for comes into its tab. */
+  readonly stay = () => {
+    this.#awaited = null;
+  };
 
   #bringForward(id: string) {
     this.#forgetNews();
@@ -193,14 +195,20 @@ export class AppWindow {
     this.#set({ shellPhoto: null });
   }
 
-  /** Whoever is elsewhere by then, or in a newer file, works on there and finds this one in its tab. */
   async #open(asked: Promise<DocumentView | null>) {
-    const wish = (this.#asked = this.#wishes += 1);
+    this.#awaited = asked;
     const view = await asked;
     if (!view) return;
-    if (wish < this.#granted) return this.files.store(view);
-    this.#granted = wish;
+    if (this.#awaited !== asked) return this.#leaveInTab(view);
+    this.stay();
     this.show(view);
+  }
+
+  #leaveInTab(view: DocumentView) {
+    this.files.store(view);
+    // Whoever has looked at it already may still do so, and a refusal must stay.
+    if (visibleFile(this.#state)?.id !== view.id && !this.#state.notice)
+      this.report(`“${view.name}” is open in its tab.`, "news");
   }
 
   readonly show = (view: DocumentView | null) => {
@@ -228,7 +236,7 @@ export class AppWindow {
     const { section, active } = this.#state;
     this.#before = { section, active };
     this.files.store(view);
-    if (this.#asked > this.#granted) this.#bringForward(view.id);
+    if (this.#awaited) this.#bringForward(view.id);
   }
 
   /** The file was refused: the window is as it was before. */
@@ -391,12 +399,7 @@ export class AppWindow {
   }
 
   async #closeFile(id: string, choice?: CloseChoice) {
-    const granted = this.#granted;
-    const wasInFront = visibleFile(this.#state)?.id === id;
-    const outcome = await this.files.close(id, choice).catch((failure: unknown) => {
-      if (wasInFront && granted === this.#granted) this.#bringForward(id);
-      throw failure;
-    });
+    const outcome = await this.files.close(id, choice);
     if (outcome !== "closed") {
       this.#set({ closing: { id, ...outcome } });
       return;
@@ -438,7 +441,7 @@ export class AppWindow {
   /** One after the other, also when several are handed over at once. */
   #takeShellFiles() {
     makeWay();
-    this.#shellWish = this.#asked = this.#wishes += 1;
+    this.#awaited = "handed over";
     this.#shellFiles = (this.#shellFiles ?? Promise.resolve()).then(async () => {
       try {
         let file: ShellFile | null;
@@ -455,11 +458,11 @@ export class AppWindow {
       this.#set({ notice: file.error, noticeFile: file.name, noticeIsNews: false });
       return;
     }
-    const isLate = this.#shellWish < this.#granted; // the user has gone elsewhere since
+    const isLate = this.#awaited !== "handed over"; // the user has gone elsewhere since
     if ("session" in file) {
       const wasTriedAgain = file.session?.name === this.#state.noticeFile;
       if (wasTriedAgain) this.report("");
-      if (isLate && file.session) this.files.store(file.session);
+      if (isLate && file.session) this.#leaveInTab(file.session);
       else this.show(file.session);
     } else if (isLate) {
       const name = "row" in file ? file.row.name : nameOf(file);
