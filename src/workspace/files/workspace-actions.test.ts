@@ -10,6 +10,7 @@ import {
 import path from "node:path";
 import { expect, test } from "vitest";
 import { atEachStep, skipSyncing, systemError } from "../../core/files/testing/file-faults";
+import { scratchFolder } from "../../core/files/testing/scratch-folder";
 import type { WorkspaceActionRequest } from "../../core/model/workspace-files";
 import { readVersionEntries } from "../../core/store/version-history";
 import { entryIdentity } from "../entry-identity";
@@ -109,7 +110,7 @@ test.each<Refusal>([
   ["another kind", "burn" as "copy", "a.txt", {}, "Choose a supported local file operation."],
 ])("%s is refused, and nothing changes", async (_, kind, source, more, message) => {
   const files = filesIn("a.txt", "Folder/A.TXT", "Folder/Below/b.txt", "Linked/c.txt", "Odd/dot.");
-  symlinkSync("/etc", files.at("Linked/link"));
+  symlinkSync(scratchFolder(), files.at("Linked/link"));
   const before = files.visible();
   const { perform } = files.start({ move: moveInProcess });
   await expect(perform(kind, source, more)).rejects.toThrow(message);
