@@ -109,6 +109,8 @@ test.each([
   ['COUNTIFS(A1:A4,">0",B1:B4)', "#VALUE!"],
   ["COUNTIF(5,5)", "#REF!"],
   ["COUNTIF(Nowhere,5)", "#NAME?"],
+  ["SUMIF(A1:A4,#REF!,C1:C4)", "#REF!"], // the cell with the condition was deleted
+  ['COUNTIFS(A1:A4,">"&#REF!)', "#REF!"],
   ['SUMIF(A1:A4,">9")', 0],
 ])("%s is %j", (formula, expected) => {
   expect(calculated(`=${formula}`, { Sheet1: sales })).toBe(expected);

@@ -12,6 +12,7 @@ import type {
   ScalarValue,
 } from "../../formula/types";
 import { worksheetErrorCode } from "../../formula/values/worksheet-error-codes";
+import { failWith } from "../../formula/values/worksheet-errors";
 import { isSameNumber } from "../../formula/values/same-number";
 import { holdsFor, numberOrder, textOrder } from "../../formula/values/value-order";
 import { decimalNumber, singleValue } from "../../formula/values/worksheet-values";
@@ -42,6 +43,8 @@ type FoundPlaces = { places: ArrayLike<number>; question: string };
 export function criterion(engine: FunctionEngine, cells: CellList, argument: Argument): Criterion {
   const { calculationBudget } = engine;
   const { error, blank, value } = worksheetScalarOperand(engine, argument);
+  // Its cell was deleted. Whoever looks for such errors asks for the text "#REF!".
+  if (error === "#REF!") failWith(error);
   const { sign, wanted } = condition(error ?? (blank ? 0 : value));
   const number = typeof wanted === "string" ? meantNumber(engine, cells, sign, wanted) : undefined;
   const meanings = number === undefined ? [wanted] : isOrder(sign) ? [number] : [wanted, number];
