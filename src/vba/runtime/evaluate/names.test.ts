@@ -36,6 +36,30 @@ test.each(["xlFoo", "wdFoo", "vbFoo", "msoTrue", "rgbYellow"])(
   },
 );
 
+test.each([
+  ["Fill rgbTotal", "5"],
+  ["Do While rgbTotal < 5\nPass to:=rgbTotal, times:=1\nLoop", "5"],
+  ["x = Pass(2, rgbTotal)", "5"],
+  ["x = Pass(2, (rgbTotal))", undefined], // a copy
+  ["Show rgbTotal", undefined],
+])("a variable named like a constant may get its value elsewhere: %s", (statement, value) => {
+  const source = `Sub Main()
+${statement}
+Debug.Print rgbTotal
+End Sub
+Sub Fill(a)
+a = 5
+End Sub
+Function Pass(times, to)
+Fill to
+End Function
+Sub Show(a)
+Debug.Print a
+End Sub`;
+  const refused = "VBA line 2: Unknown or unsupported Office constant or enumeration rgbtotal";
+  expect(failure(() => messagesOf(source).join())).toBe(value ?? refused);
+});
+
 test("a variable exists from the first line on, and Static ones stay", () => {
   expect(shown("Debug.Print n\nIf False Then\nDim n As Long\nEnd If")).toEqual(["0"]);
   const counting = `

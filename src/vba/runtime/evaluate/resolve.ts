@@ -1,13 +1,13 @@
 // What a plain name in an expression gives when it is no variable.
 
 import { hasConstantPrefix } from "../../language/declarations/constants";
-import { assigns } from "../../language/tree-walk";
 import type { Evaluated } from "../references";
 import { builtinReference } from "../library/call-builtin";
 import type { SessionState, VbaFrame } from "../session-state";
 import { vbaCompileError, vbaFailure } from "../values/failures";
 import type { VbaValue } from "../values/vba-value";
 import { declareImplicitly, enumMember, undeclared } from "./find-cell";
+import { givesValue } from "./given-values";
 import { invoke } from "./invoke";
 import { meaningOf, procedureReference } from "./meaning";
 
@@ -55,10 +55,14 @@ export function resolve(
       if (use === "callee" || use === "statement" || module.definition.explicit)
         throw undeclared(name);
       // Nobody gives it a value, so it is none of the macro's variables.
-      if (hasConstantPrefix(name) && !assigns(frame.procedure?.body ?? [], name))
+      if (hasConstantPrefix(name) && !isOwnVariable(session, frame, name))
         throw unknownConstant(name);
       return declareImplicitly(session, frame, name).get();
   }
+}
+
+function isOwnVariable({ names }: SessionState, { procedure }: VbaFrame, name: string): boolean {
+  return procedure !== undefined && givesValue(names, procedure, name);
 }
 
 /** To be thrown. */
