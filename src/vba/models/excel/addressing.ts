@@ -2,6 +2,8 @@
 
 import { gridColumns, lastGridColumn } from "../../../core/model/cell-address";
 import { type CellRectangle, parseCellRef } from "../../../formula/cell-address";
+import { hasContent } from "../../../workbook/edits/cells/with-cells";
+import type { WorksheetCell } from "../../../workbook/model/workbook-model";
 import { namedReference } from "../../../workbook/names/named-reference";
 import { numericNumber } from "../../runtime/values/conversions";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -109,15 +111,22 @@ function place(index: VbaValue): number {
 }
 
 export function usedRange(run: WorkbookRun, sheet: number): RangeObject {
-  const { start, end } = usedArea(run, sheet);
+  // A whole row that is bold has nothing beside what stands in it.
+  const { start, end } = areaOf(run, sheet, (cell) => hasContent(cell) || cell.note !== undefined);
   return makeRange(run, sheet, start, end);
 }
 
-/** Everything that is stored, if only a format. */
-function usedArea(run: WorkbookRun, sheet: number): CellRectangle {
+/** Around the stored cells that count. */
+function areaOf(
+  run: WorkbookRun,
+  sheet: number,
+  counts: (cell: WorksheetCell) => boolean,
+): CellRectangle {
   const start = { row: Infinity, col: Infinity };
   const end = { row: 0, col: 0 };
-  for (const address in run.sheet(sheet)!.cells) {
+  const { cells } = run.sheet(sheet)!;
+  for (const address in cells) {
+    if (!counts(cells[address]!)) continue;
     const { row, col } = parseCellRef(address)!;
     if (row < start.row) start.row = row;
     if (row > end.row) end.row = row;
@@ -135,7 +144,8 @@ const columnZ = 25;
  */
 export function formattedPart(run: WorkbookRun, range: RangeObject): RangeObject {
   if (columnCount(range) < gridColumns) return range;
-  return { ...range, lastCol: Math.max(usedArea(run, range.sheet).end.col, columnZ) };
+  const stored = areaOf(run, range.sheet, () => true);
+  return { ...range, lastCol: Math.max(stored.end.col, columnZ) };
 }
 
 // --- From a range ---------------------------------------------------------------

@@ -103,8 +103,7 @@ test.each([
 test.each([
   [".Value = #1/1/2024#", { value: 45_292, type: "number", format: { numberFormat: "date" } }],
   [".Value = #12:00:00#", { value: 0.5, type: "number", format: { numberFormat: "time" } }],
-  [".Value = CCur(2.345)", { value: 2.35, type: "number" }],
-  [".Value2 = CCur(2.345)", { value: 2.345, type: "number" }],
+  [".Value = CCur(1.45901)", { value: 1.459, type: "number" }],
   [".Value = CVErr(xlErrNA)", { value: "#N/A", type: "error" }],
   // Texts are what they would be if somebody typed them.
   ['.Value = "=A1"', { value: "", type: "text", formula: "=A1" }],
@@ -112,6 +111,9 @@ test.each([
   ['.Value = "5"', { value: "5", type: "number" }],
   ['.Value2 = Split("a,5", ",")(1)', { value: "5", type: "number" }],
   ['.Value = "007"', { value: "007", type: "text" }],
+  [".Value = Str(7)", { value: "7", type: "number" }],
+  ['.Value = Split("12, 30 , 8", ",")(1)', { value: "30", type: "number" }],
+  ['.Value = " 30 m "', { value: " 30 m ", type: "text" }],
   ['.Formula = "5"', { value: "5", type: "number" }],
   [`.FormulaR1C1 = "'5"`, { value: "5", type: "text" }],
   [
@@ -143,6 +145,16 @@ test.each([
 test("a number from a cell shows 15 digits, as any other does", () => {
   const model = book({ A1: { value: 1.1 * 3 }, A2: { value: -1e-300 * 1e-300 } });
   expect(outcome('MsgBox Range("A1") & " " & Range("A2") & " " & -0#', { model })).toBe("3.3 0 0");
+});
+
+test("what only has a look is in no use", () => {
+  const statements = `Range("B2").Value = 1
+Rows(1).Font.Bold = True
+Range("D9").Interior.Color = vbRed
+MsgBox ActiveSheet.UsedRange.Address
+Range("D3").Formula = "=B2"
+MsgBox ActiveSheet.UsedRange.Address`;
+  expect(outcome(statements, { model: book() })).toBe("$B$2\n$B$2:$D$3");
 });
 
 test("a name whose letters lie beyond the last column is no cell", () => {

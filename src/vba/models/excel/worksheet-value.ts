@@ -10,7 +10,7 @@ import type { CellFormat } from "../../../workbook/model/workbook-model";
 import { coerceNumeric, numericNumber } from "../../runtime/values/conversions";
 import { dateParts, isDate } from "../../runtime/values/dates";
 import { vbaFailure } from "../../runtime/values/failures";
-import { currencyScale, type VbaFloat } from "../../runtime/values/numbers";
+import type { VbaFloat } from "../../runtime/values/numbers";
 import { isVbaErrorValue, isVbaNumeric, type VbaValue } from "../../runtime/values/vba-value";
 import { isCurrencyFormat, isVbaCalendarFormat } from "./cell-formats";
 
@@ -58,7 +58,7 @@ type WrittenValue = {
 
 export function writeWorksheetValue(
   value: VbaValue,
-  { format, date1904, isPlain }: CellReading,
+  { format, date1904 }: Omit<CellReading, "isPlain">,
 ): WrittenValue {
   if (isVbaErrorValue(value)) {
     const error = worksheetErrorText(value.code);
@@ -72,7 +72,7 @@ export function writeWorksheetValue(
       isError: false,
       format: dateFormat(value, format),
     };
-  return { value: storedNumber(value, isPlain), isError: false, format };
+  return { value: storedNumber(value), isError: false, format };
 }
 
 /** A cell without a number format gets one that shows the date. */
@@ -83,19 +83,10 @@ function dateFormat(date: VbaFloat, format: CellFormat | undefined): CellFormat 
   return { ...format, numberFormat };
 }
 
-function storedNumber(value: VbaValue, isPlain: boolean): VbaValue {
+function storedNumber(value: VbaValue): VbaValue {
   if (!isVbaNumeric(value)) return value;
-  if (value.kind === "currency" && !isPlain) return Number(cents(value.scaled)) / 100;
   const number = numericNumber(value);
   return Math.abs(number) < 2 ** -1022 ? 0 : number;
-}
-
-/** Halves go away from zero. */
-function cents(scaled: bigint): bigint {
-  const perCent = currencyScale / 100n;
-  const magnitude = scaled < 0n ? -scaled : scaled;
-  const rounded = (magnitude + perCent / 2n) / perCent;
-  return scaled < 0n ? -rounded : rounded;
 }
 
 /** Only the 1900 system stores a time without a day. */

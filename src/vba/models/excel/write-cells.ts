@@ -10,6 +10,7 @@ import { parseCellInput } from "../../../workbook/edits/cells/cell-input";
 import { patchedFormat } from "../../../workbook/edits/cells/format-range";
 import { emptiedCell } from "../../../workbook/edits/cells/with-cells";
 import { withRenamedHeadings } from "../../../workbook/edits/tables/renamed-headings";
+import { isNumberText } from "../../../workbook/model/number-text";
 import type { CellFormat, CellValue, WorksheetCell } from "../../../workbook/model/workbook-model";
 import { arrayRows, type PlainRows } from "../../runtime/objects/vba-array";
 import { vbaFailure } from "../../runtime/values/failures";
@@ -92,7 +93,6 @@ function newCell(
   const { value, isError, format } = writeWorksheetValue(given, {
     format: cell?.format,
     date1904: model.date1904 === true,
-    isPlain: member === "value2",
   });
   const content = cellValue(value);
   const rest: WorksheetCell = { ...emptiedCell(cell), ...(format && { format }) };
@@ -105,7 +105,14 @@ function newCell(
   const formula = isText && isValue ? undefined : formulaOf(content, place, member);
   if (formula !== undefined) return { ...rest, value: "", type: "text", formula };
   const isAsWritten = isText || content.startsWith("=");
-  return isAsWritten ? { ...rest, value: content, type: "text" } : parseCellInput(content, rest);
+  if (isAsWritten) return { ...rest, value: content, type: "text" };
+  return parseCellInput(withoutBlanks(content), rest);
+}
+
+/** Macros cut numbers out of texts, and Str puts a blank before them. */
+function withoutBlanks(text: string): string {
+  const inner = text.replace(/^ +| +$/g, "");
+  return isNumberText(inner) ? inner : text;
 }
 
 /** Texts that only begin like a formula, such as "== Sum ==", have always stayed texts in Value. */
