@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { MailDraftView, MailView } from "../../../core/model/mail";
+import type { MailDraftView, MailMessage, MailView } from "../../../core/model/mail";
 import { button, fieldValue, fill } from "../../testing/dialog-controls";
 import { fakeTamwick } from "../../testing/fake-tamwick";
 import { newMailDraft } from "./mail-draft";
@@ -17,31 +17,72 @@ vi.stubGlobal("IntersectionObserver", IntersectionObserver);
 vi.stubGlobal("requestIdleCallback", () => 0);
 vi.stubGlobal("cancelIdleCallback", () => {});
 
-test("a draft that is opened again at once has its latest words", async () => {
-  const draft: MailDraftView = { ...newMailDraft(), subject: "The lake", body: "Dear" };
+const letter: MailDraftView = { ...newMailDraft(), subject: "The lake", body: "Dear" };
+
+async function panel(folder: string, mail: Partial<MailView>) {
   const tamwick = fakeTamwick({
-    mailDraft: ({ value }) => ({ ...draft, ...value }) as MailDraftView,
+    mailDraft: ({ value }) => ({ ...letter, ...value }) as MailDraftView,
   });
-  const view = await tamwick.request("mailView", { folder: "drafts" });
-  const withDraft = (): MailView => ({ ...view, drafts: [draft] });
-  tamwick.answer({ mailView: withDraft, mailRefresh: withDraft });
+  const view: MailView = { ...(await tamwick.request("mailView", { folder })), ...mail };
+  tamwick.answer({ mailView: () => view, mailRefresh: () => view });
   Object.assign(window, { tamwick });
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   onTestFinished(() => act(async () => root.unmount()));
   await act(async () =>
     root.render(<MailPanel connectionGeneration={1} report={() => {}} registerFlush={() => {}} />),
   );
-  await act(async () => {
-    const folder = document.querySelector<HTMLSelectElement>('[aria-label="Mail folder"]')!;
-    folder.value = "drafts";
-    folder.dispatchEvent(new Event("change", { bubbles: true }));
-  });
-  const open = () => act(async () => document.querySelector<HTMLElement>(".message-row")!.click());
+  const show = (folder: string) =>
+    act(async () => {
+      const choice = document.querySelector<HTMLSelectElement>('[aria-label="Mail folder"]')!;
+      choice.value = folder;
+      choice.dispatchEvent(new Event("change", { bubbles: true }));
+    });
+  await show(folder);
+  return { tamwick, show };
+}
 
+const rows = () => [...document.querySelectorAll<HTMLElement>(".message-row")];
+const open = () => act(async () => rows()[0]!.click());
+
+test("a draft that is opened again at once has its latest words", async () => {
+  const { tamwick } = await panel("drafts", { drafts: [letter] });
   await open();
   await fill({ Message: "Dear Ada" });
   tamwick.answer({ mailView: () => new Promise(() => {}) }); // the list takes its time
   await act(async () => button("Save and close").click());
   await open();
   expect(fieldValue("Message")).toBe("Dear Ada");
+});
+
+test("a letter that waits to be sent stands in the outbox, beside those that were", async () => {
+  const { show } = await panel("drafts", {
+    drafts: [{ ...letter, queued: true }],
+    outbox: [{ id: "sent", subject: "The ice", state: "sent" }],
+  });
+  expect(rows()).toEqual([]);
+  await show("outbox");
+  expect(rows().map(({ textContent }) => textContent)).toEqual([
+    "The lakeQueued for sending",
+    "The iceSent",
+  ]);
+  await open();
+  expect(document.querySelector("h2")!.textContent).toBe("Queued message");
+});
+
+test("an answer quotes the whole letter, or none of one that can't be read", async () => {
+  const items = [{ id: "ada", subject: "Ice", body: "It is", from_address: "ada@example.com" }];
+  const { tamwick } = await panel("archive", { items });
+  let arrive = (_: MailMessage) => {};
+  tamwick.answer({ mailMessage: () => new Promise((resolve) => (arrive = resolve)) });
+  await open();
+  expect(button("Reply").disabled).toBe(true);
+  await act(async () => arrive({ ...items[0]!, body: "It is frozen." }));
+  await act(async () => button("Reply").click());
+  expect(fieldValue("Message")).toBe("\n\nIt is frozen.");
+  await act(async () => button("Save and close").click());
+
+  tamwick.answer({ mailMessage: () => Promise.reject(new Error("Nobody answers.")) });
+  await open();
+  await act(async () => button("Reply").click());
+  expect([fieldValue("To"), fieldValue("Message")]).toEqual(["ada@example.com", "\n\n"]);
 });

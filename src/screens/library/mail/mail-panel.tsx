@@ -3,7 +3,7 @@
 // when the connection is gone. The letter outlives every change of the connection.
 
 import { MailPlus, RefreshCw, Settings2 } from "lucide-react";
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import type {
   MailDraftEdit,
   MailDraftView,
@@ -41,7 +41,7 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   const [search, setSearch] = useState("");
   const [letter, setLetter] = useState<MailDraftView | null>(null);
   const [areSettingsOpen, setSettingsOpen] = useState(false);
-  const rows = { drafts: view.drafts, outbox: view.outbox }[folder] ?? view.items;
+  const rows = useMemo(() => rowsIn(folder, view), [folder, view]);
   const areSent = isSentFolder(folder);
   const isAlone = view.local || view.hasEnded;
 
@@ -58,7 +58,8 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   }, [isChecking]);
 
   function openRow(row: MailRow) {
-    if (folder === "drafts") setLetter(row as MailDraftView);
+    const own = view.drafts.find((draft) => draft === row);
+    if (own) setLetter(own);
     else if (folder === "outbox")
       report([row.state, row.error].filter(Boolean).join(": "), row.error ? undefined : "news");
     else void mailbox.open(row);
@@ -110,7 +111,8 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
           // Each folder begins at its top.
           key={folder}
           rows={rows}
-          areOwn={areSent || folder === "outbox"}
+          areSent={areSent}
+          areOnTheirWay={folder === "outbox"}
           search={search}
           openedId={opened?.id}
           onOpen={openRow}
@@ -152,9 +154,16 @@ export function MailPanel({ connectionGeneration, report, registerFlush }: MailP
   );
 }
 
+/** A letter that was sent waits where people look for it, also before the server has it. */
+function rowsIn(folder: string, { drafts, outbox, items }: MailView): readonly MailRow[] {
+  if (folder === "drafts") return drafts.filter(({ queued }) => !queued);
+  if (folder === "outbox") return [...drafts.filter(({ queued }) => queued), ...outbox];
+  return items;
+}
+
 function queuedMessage({ hasEnded }: MailView): string {
   if (hasEnded)
-    return "Message queued. Pair this computer again to send it. Until then it waits in Drafts.";
+    return "Message queued. Pair this computer again to send it. Until then it waits in Outbox.";
   return "Message queued. It will enter the server Outbox on the allowed network. Delivery status appears in Outbox.";
 }
 

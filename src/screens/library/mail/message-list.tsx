@@ -13,7 +13,9 @@ export type MailRow = Pick<MailSummary, "id" | "subject"> & { [field: string]: u
 type MessageListProps = {
   rows: readonly MailRow[];
   /** The user wrote them himself: it matters whom they went to. */
-  areOwn: boolean;
+  areSent: boolean;
+  /** These, too, and he wants to know how far they are. */
+  areOnTheirWay: boolean;
   search: string;
   openedId: string | undefined;
   onOpen: (row: MailRow) => void;
@@ -26,7 +28,8 @@ const usualHeight = 79; // px
 /** Of the rows, Tab stops at one only. */
 export function MessageList({
   rows,
-  areOwn,
+  areSent,
+  areOnTheirWay,
   openedId,
   onOpen,
   children,
@@ -45,7 +48,8 @@ export function MessageList({
             <Row
               key={row.id}
               row={row}
-              isOwn={areOwn}
+              isOwn={areSent || areOnTheirWay}
+              state={areOnTheirWay ? stateOf(row) : ""}
               isOpened={row.id === openedId}
               isEntry={row.id === entry}
               onOpen={onOpen}
@@ -64,17 +68,18 @@ export function MessageList({
 type RowProps = {
   row: MailRow;
   isOwn: boolean;
+  state: string;
   isOpened: boolean;
   isEntry: boolean;
   onOpen: (row: MailRow) => void;
 };
 
-function Row({ row, isOwn, isOpened, isEntry, onOpen }: RowProps) {
+function Row({ row, isOwn, state, isOpened, isEntry, onOpen }: RowProps) {
   const recipients = [row.to_address, row.to, row.recipients];
   const named = isOwn ? [...recipients, row.from_address] : [row.from_address, ...recipients];
   const people = named.map(strangersLine).find(Boolean);
   const problem = strangersLine(row.error);
-  const time = row.queued === true ? "Queued for sending" : timeText(row.created_at);
+  const news = [state, timeText(row.created_at)].filter(Boolean).join(" · ");
   return (
     <button
       type="button"
@@ -85,9 +90,16 @@ function Row({ row, isOwn, isOpened, isEntry, onOpen }: RowProps) {
     >
       <strong>{strangersLine(row.subject) || "(No subject)"}</strong>
       <span>{people}</span>
-      {problem ? <small className="problem">{problem}</small> : <small>{time}</small>}
+      {problem ? <small className="problem">{problem}</small> : <small>{news}</small>}
     </button>
   );
+}
+
+/** As the server tells it. Those that it doesn't have yet wait here. */
+function stateOf({ queued, state }: MailRow): string {
+  if (queued === true) return "Queued for sending";
+  const told = strangersLine(state);
+  return told.charAt(0).toUpperCase() + told.slice(1);
 }
 
 function goToNeighbour(event: KeyboardEvent<HTMLElement>) {

@@ -2,7 +2,7 @@
 
 import { Download, MailOpen, Reply, ShieldAlert, ShieldCheck, X } from "lucide-react";
 import { useMemo, useRef, useSyncExternalStore } from "react";
-import type { MailMessage, MailSummary } from "../../../core/model/mail";
+import type { MailMessage } from "../../../core/model/mail";
 import { strangersLine, strangersText } from "../../../core/model/text/strangers-text";
 import { failureMessage } from "../../failure-message";
 import { QuietPanel } from "../../look/quiet-panel";
@@ -17,7 +17,7 @@ import { textParts } from "./text-parts";
 type OpenedMessageProps = {
   mailbox: Mailbox;
   report: Report;
-  onReply: (message: MailMessage | MailSummary) => void;
+  onReply: (message: MailMessage) => void;
 };
 
 export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) {
@@ -65,7 +65,13 @@ export function OpenedMessage({ mailbox, report, onReply }: OpenedMessageProps) 
             {folder === "spam" ? "Move to inbox and trust sender" : "Move to spam"}
           </button>
         )}
-        <button type="button" className="quiet" onClick={() => onReply(known)}>
+        <button
+          type="button"
+          className="quiet"
+          disabled={!message && !error}
+          // The row holds only how the letter begins. Nobody answers words that he couldn't read.
+          onClick={() => onReply(message ?? { ...row, body: "" })}
+        >
           <Reply size={18} aria-hidden="true" />
           Reply
         </button>
