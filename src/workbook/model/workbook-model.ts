@@ -38,6 +38,7 @@ export type WorksheetModel = {
   tables?: WorksheetTable[];
   charts?: WorksheetChart[];
   pivotSource?: PivotSource; // on a summary sheet; arrives unchecked
+  cutCells?: string; // a range, only while an edit is made: see edits/cells/cut-cells
 };
 
 export type CellValue = string | number | boolean;

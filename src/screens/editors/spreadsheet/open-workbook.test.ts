@@ -3,13 +3,15 @@ import type { ClipboardEvent, KeyboardEvent } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { copyCells } from "../../../workbook/edits/cells/copied-cells";
 import { pasteCells } from "../../../workbook/edits/cells/paste-cells";
+import { sortRange } from "../../../workbook/edits/cells/sort-range";
 import { insertDeleteCells } from "../../../workbook/edits/rows-and-columns/insert-and-delete";
 import { addWorksheet, deleteWorksheet } from "../../../workbook/edits/worksheets/add-and-delete";
+import { renameWorksheet } from "../../../workbook/edits/worksheets/rename-worksheet";
 import type { WorkbookModel, WorksheetModel } from "../../../workbook/model/workbook-model";
 import { frozen } from "../../../workbook/testing/frozen";
 import type { SpreadsheetEditorProps } from "../editor-props";
 import { gridInput } from "./grid/grid-input";
-import { OpenWorkbook } from "./open-workbook";
+import { OpenWorkbook, type WorkbookEdit } from "./open-workbook";
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -163,36 +165,77 @@ function press(workbook: OpenWorkbook, key: string) {
   gridInput(workbook).onKeyDown(event as unknown as KeyboardEvent);
 }
 
-test("cut cells are moved by the first paste, in one step, and copied by the next", () => {
-  const { workbook, enter, shown } = open({ cells: loan });
+test("cut cells are moved once, in one step, and cutting can be undone, too", async () => {
+  const { workbook, enter, shown, messages, accepted } = open({ cells: loan });
   const { cut, paste } = clipboard();
   expect(cut(workbook, "A1")).toBe("1200");
+  await workbook.flush();
+  expect(accepted).toEqual([]); // nothing to save yet
   workbook.selectCell("B1");
   enter("typed meanwhile");
   expect(shown("A1", "A2")).toEqual(["1200", "100"]);
   paste(workbook, "C1");
-  expect(shown("A1", "A2", "C1")).toEqual(["", "100", "1200"]);
   paste(workbook, "D1");
-  expect(shown("A2", "C1", "D1")).toEqual(["100", "1200", "1200"]);
+  expect(shown("A1", "A2", "C1", "D1")).toEqual(["", "100", "1200", ""]);
+  await vi.waitFor(() => expect(messages).toEqual([expect.stringMatching("not waiting any more")]));
+  void workbook.undo();
+  paste(workbook, "D1");
+  expect(shown("A1", "A2", "C1", "D1")).toEqual(["", "100", "", "1200"]);
   void workbook.undo();
   void workbook.undo();
-  expect(workbook.sheet.cells).toEqual({ ...loan, B1: { value: "typed meanwhile", type: "text" } });
+  expect(workbook.sheet.cells).toEqual(loan);
+  expect(workbook.cut).toBeDefined();
+  void workbook.undo();
+  expect([workbook.cut, workbook.canUndo]).toEqual([undefined, false]);
 });
 
-test("cut cells wait no longer once they are others, or after Escape or a copy", () => {
-  const { workbook, enter, shown } = open({ cells: loan });
-  const { cut, copy, paste } = clipboard();
-  for (const [change, pasted] of [
-    [() => press(workbook, "Escape"), "1200"],
-    [() => copy(workbook, "A1"), "1200"],
-    [() => enter("24"), "1200"],
-  ] as const) {
-    cut(workbook, "A1");
-    change();
-    paste(workbook, "C1");
-    expect(shown("C1")).toEqual([pasted]);
-    expect(shown("A1")).not.toEqual([""]);
-  }
+const edit = (edit: WorkbookEdit) => (workbook: OpenWorkbook) => void workbook.queueEdit(edit);
+const insert = (axis: "row" | "column") =>
+  edit((model) => insertDeleteCells(model, 0, { axis, kind: "insert", at: 0 }));
+const deleteRow = (at: number) =>
+  edit((model) => insertDeleteCells(model, 0, { axis: "row", kind: "delete", at }));
+const sort = (range: string) => edit((model) => sortRange(model, 0, range, { header: false }));
+const undo = (workbook: OpenWorkbook) => void workbook.undo();
+const redo = (workbook: OpenWorkbook) => void workbook.redo();
+const type = (text: string, address: string) => (workbook: OpenWorkbook) => {
+  workbook.beginCellEdit(text, address);
+  workbook.leaveCellEdit();
+};
+
+test.each<[string, boolean, ((workbook: OpenWorkbook) => void)[]]>([
+  ["two rows are inserted and one is undone", true, [insert("row"), insert("row"), undo]],
+  ["an insertion is undone and made again", true, [insert("row"), undo, redo]],
+  ["a column is inserted and a row deleted", true, [insert("column"), deleteRow(0)]],
+  ["their row is sorted", true, [sort("A1:B4")]],
+  ["their worksheet is renamed", true, [edit((model) => renameWorksheet(model, 0, "New"))]],
+  ["other cells change", true, [type("8", "D1"), sort("D1:D4"), type("=B3", "D1")]],
+  ["their row is deleted, and back again", true, [deleteRow(2), undo]],
+  ["their row is deleted", false, [deleteRow(2)]],
+  ["one of them gets another value", false, [type("8", "B3")]],
+  ["their row is torn apart", false, [sort("A1:A4")]],
+  ["the cut is undone", false, [undo]],
+  ["Escape", false, [(workbook) => press(workbook, "Escape")]],
+  ["a copy of others", false, [(workbook) => clipboard().copy(workbook, "A1")]],
+])("after %s, cut cells are moved: %s", async (_, isMoved, steps) => {
+  const list = [..."dcab"].map((name, at) => [name, 10 + at] as const);
+  const cells = Object.fromEntries(
+    list.flatMap(([name, price], at) => [
+      [`A${at + 1}`, { value: name, type: "text" as const }],
+      [`B${at + 1}`, { value: price, type: "number" as const }],
+    ]),
+  );
+  const { workbook, shown, messages } = open({ cells });
+  const { cut, paste } = clipboard();
+  cut(workbook, "A3:B3");
+  for (const step of steps) step(workbook);
+  const before = workbook.model;
+  paste(workbook, "H9");
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(messages).toHaveLength(isMoved ? 0 : 1);
+  if (!isMoved) return expect(workbook.model).toBe(before);
+  expect(shown("H9", "I9")).toEqual(["a", "12"]);
+  const names = Object.values(workbook.sheet.cells).filter(({ value }) => value === "a");
+  expect(names).toHaveLength(1);
 });
 
 test("cells that can't be moved say why, and stay", async () => {

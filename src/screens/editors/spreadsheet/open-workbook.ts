@@ -14,6 +14,7 @@ import {
 import { cellName } from "../../../formula/cell-address";
 import { areaText } from "../../../formula/cell-area";
 import { gridCellReference } from "../../../formula/identifiers";
+import type { CutCells } from "../../../workbook/edits/cells/cut-cells";
 import { shownCell } from "../../../workbook/edits/cells/merged-cells";
 import { cellRange, type SelectedRange } from "../../../workbook/edits/selection/cell-range";
 import { moveToShownCell } from "../../../workbook/edits/selection/move-selection";
@@ -23,7 +24,7 @@ import { failureMessage } from "../../failure-message";
 import { zezavavRequest } from "../../zezavav-request";
 import type { SpreadsheetEditorProps } from "../editor-props";
 import { EditQueue, type Edit } from "./edits/edit-queue";
-import { redone, undone, withEdit } from "./edits/history";
+import { type History, redone, undone, withCut, withEdit, withoutCut } from "./edits/history";
 import { SheetValues } from "./values/sheet-values";
 import { firstView, type WorkbookView } from "./workbook-view";
 
@@ -141,6 +142,11 @@ export class OpenWorkbook {
     return this.isEditable && this.#queue.latest.future.length > 0;
   }
 
+  /** They move when they are pasted. */
+  get cut(): CutCells | undefined {
+    return this.#queue.latest.cut;
+  }
+
   /** An edit may just have taken the worksheet away on which the user was. */
   get sheetIndex(): number {
     return Math.min(this.#place.sheetIndex, this.model.sheets.length - 1);
@@ -218,7 +224,18 @@ export class OpenWorkbook {
   async applyEdit(edit: WorkbookEdit, next?: NextPlace): Promise<void> {
     void this.#enterCellEdit();
     const place = this.#placeNow;
-    return this.#makeEdit((model) => edit(model, this.#editPlace(model, place)), { next });
+    return this.#makeEdit((model) => edit(model, this.#editPlace(place)), { next });
+  }
+
+  /** The cells stay until an edit moves them. `edits/cut-cells` knows the clipboard's side. */
+  setCut(cut: CutCells | null) {
+    const { model } = this;
+    const change = (history: History) => {
+      if (!cut) return withoutCut(history);
+      // What was cut behind an edit that is refused may stand elsewhere now.
+      return history.model === model ? withCut(history, cut) : history;
+    };
+    this.#queue.add({ change, needsCheck: false }).catch(() => {}); // it fell with an entry
   }
 
   /** What is still being written in a dialog. The recovery draft holds it as if it were made. */
@@ -451,6 +468,7 @@ export class OpenWorkbook {
       void this.#enterCellEdit();
       const { sheets } = this.model;
       const done = this.#queue.add({ change, needsCheck: false });
+      this.#forgetFailure();
       if (change === undone) this.#showSheetThatIsBack(sheets);
       await done;
     }).catch(() => {});
@@ -474,7 +492,7 @@ export class OpenWorkbook {
     const before = this.#place;
     let after = before;
     const done = this.#queue.add({
-      change: (history) => withEdit(history, edit(history.model)),
+      change: (history) => withEdit(history, edit),
       needsCheck: true,
       isEntry: entry !== undefined,
       onRefused: () => {
@@ -488,13 +506,13 @@ export class OpenWorkbook {
     return done;
   }
 
-  #editPlace(model: WorkbookModel, place: Place): EditPlace {
+  #editPlace(place: Place): EditPlace {
     let values: SheetValues | undefined;
     const read = (address: string) =>
       (values ??=
-        model === this.model && place.sheetIndex === this.sheetIndex
+        place.sheetIndex === this.sheetIndex
           ? this.values
-          : new SheetValues(model, place.sheetIndex, this.#props.session)).value(address);
+          : new SheetValues(this.model, place.sheetIndex, this.#props.session)).value(address);
     return { ...place, read };
   }
 
@@ -528,7 +546,7 @@ export class OpenWorkbook {
 
   #modelWithInput(): WorkbookModel {
     const { model } = this;
-    if (this.#draftedEdit) return this.#draftedEdit(model, this.#editPlace(model, this.#placeNow));
+    if (this.#draftedEdit) return this.#draftedEdit(model, this.#editPlace(this.#placeNow));
     if (!this.#cellEdit) return model;
     const { sheetIndex, address, text } = this.#cellEdit;
     return withHalfTypedText(model, sheetIndex, address, text);

@@ -3,7 +3,6 @@
 import type { ReactNode } from "react";
 import type { DelimitedOptions, PrintOptions } from "../../../core/bridge/commands";
 import type { PrintMode } from "../editor-props";
-import type { CutCells } from "./edits/cut-cells";
 
 export type TabName =
   | "File"
@@ -21,8 +20,6 @@ export type WorkbookView = {
   /** At most one is open. Whoever opens it makes it. */
   dialog: ReactNode;
   analysisPanel: boolean;
-  /** They move when they are pasted. */
-  cutCells: CutCells | null;
   sortHasHeading: boolean;
   findText: string;
   print: { mode: PrintMode; scope: "sheet" | "selection" } & Required<
@@ -37,7 +34,6 @@ export const firstView: WorkbookView = {
   ribbonTab: "Home",
   dialog: null,
   analysisPanel: false,
-  cutCells: null,
   sortHasHeading: true,
   findText: "",
   print: { mode: "preview", scope: "sheet", paper: "Letter", landscape: false, gridlines: true },

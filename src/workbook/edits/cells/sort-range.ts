@@ -1,12 +1,20 @@
 // Sorts the rows of a range by its first column. Cells move with their formats and notes;
 // a row without a value in that column counts as the smallest.
 
-import { isWithin } from "../../../formula/cell-area";
-import { type CellRectangle, cellName, parseCellRef } from "../../../formula/cell-address";
+import { areaText, isWithin } from "../../../formula/cell-area";
+import {
+  type CellPosition,
+  type CellRectangle,
+  cellName,
+  dataRange,
+  parseCellRef,
+} from "../../../formula/cell-address";
 import { sortingOrder } from "../../../formula/values/value-order";
 import { isNumberText } from "../../model/number-text";
 import type { WorkbookModel, WorksheetCell, WorksheetModel } from "../../model/workbook-model";
+import { withChanges } from "../../model/with-changes";
 import { cellRange } from "../selection/cell-range";
+import { withSheet } from "../with-sheet";
 import { checkHiddenCells } from "./merged-cells";
 import { hasContent, withCells } from "./with-cells";
 
@@ -28,14 +36,29 @@ export function sortRange(
   if (!sheet) throw new Error("Choose a worksheet.");
 
   const rows = storedRows(sheet, data);
+  const sorted = sortedRows(rows, data, descending);
   const changed = new Map<string, WorksheetCell | undefined>();
   for (const { row, cells } of rows)
     for (const col of cells.keys()) changed.set(cellName(row, col), undefined);
-  for (const { row, cells } of sortedRows(rows, data, descending))
+  for (const { row, cells } of sorted)
     for (const [col, cell] of cells) changed.set(cellName(row, col), cell);
   for (const [address, cell] of changed) if (cell === sheet.cells[address]) changed.delete(address);
   checkHiddenCells(sheet, changed);
-  return withCells(model, sheetIndex, changed);
+  return withSheet(withCells(model, sheetIndex, changed), sheetIndex, (after) =>
+    withChanges(after, { cutCells: sortedCut(sheet, data, rows, sorted) }),
+  );
+}
+
+/** Cut cells go with their rows, as long as these stay together. */
+function sortedCut({ cutCells }: WorksheetModel, data: CellRectangle, rows: Row[], sorted: Row[]) {
+  const cut = cutCells && dataRange(cutCells);
+  if (!cut || !isWithin(data, cut.start) || !isWithin(data, cut.end)) return cutCells;
+  const places = new Map(sorted.map(({ cells, row }) => [cells, row]));
+  const moved = rows.filter(({ row }) => row >= cut.start.row && row <= cut.end.row);
+  const down = moved.map(({ row, cells }) => places.get(cells)! - row);
+  if (!down.every((rowsDown) => rowsDown === down[0])) return undefined;
+  const movedPlace = ({ row, col }: CellPosition) => ({ row: row + (down[0] ?? 0), col });
+  return areaText({ start: movedPlace(cut.start), end: movedPlace(cut.end) });
 }
 
 type Row = { row: number; cells: Map<number, WorksheetCell> }; // the cells by column

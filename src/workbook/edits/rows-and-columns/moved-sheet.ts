@@ -22,7 +22,7 @@ const failures = {
 /** The first fault is thrown, in the order of the members below. */
 export function movedSheet(sheet: WorksheetModel, edit: AxisEdit): WorksheetModel {
   const { cells, validations, conditionalFormats, printSetup, autoFilter, merges } = sheet;
-  const { tables, charts } = sheet;
+  const { tables, charts, cutCells } = sheet;
   const sizes = edit.axis === "row" ? "rowHeights" : "columnWidths";
 
   function withRule<Rule extends ValidationRule | ConditionalFormatRule>(rule: Rule) {
@@ -48,6 +48,7 @@ export function movedSheet(sheet: WorksheetModel, edit: AxisEdit): WorksheetMode
     ...(sheet[sizes] && { [sizes]: movedEntries(sheet[sizes], edit, failures[sizes]) }),
     ...(tables && { tables: withEntries(tables, withRef) }),
     ...(charts && { charts: withEntries(charts, withRef) }),
+    ...(cutCells && { cutCells: movedRef(cutCells, edit) }),
   });
 }
 

@@ -10,7 +10,7 @@ import type { History } from "./history";
 export type Edit = {
   /** Made anew when an edit before it was refused. Throws where it can't be made. */
   change: (history: History) => History;
-  /** Undo and redo lead to models that were accepted before. */
+  /** Undo and redo lead to models that were accepted before, and cutting stays with one. */
   needsCheck: boolean;
   /** What is behind it falls with it. */
   isEntry?: boolean;
@@ -70,7 +70,8 @@ export class EditQueue {
 
   /** Takes a model that was made elsewhere, in place of the accepted one. */
   replace(model: WorkbookModel) {
-    this.#accepted = { ...this.#accepted, model };
+    const { past, future } = this.#accepted;
+    this.#accepted = { model, past, future };
     this.#remake(this.#steps);
     this.surroundings.onChange();
   }
@@ -104,8 +105,10 @@ export class EditQueue {
 
   #accept(step: Step) {
     this.#steps.shift();
+    const { model } = this.#accepted;
     this.#accepted = step.result;
-    this.surroundings.onAccept(step.result.model);
+    // Cutting cells changes nothing yet.
+    if (step.result.model !== model) this.surroundings.onAccept(step.result.model);
     step.accept();
   }
 

@@ -9,13 +9,7 @@ import { pasteCells } from "../../../../workbook/edits/cells/paste-cells";
 import { cellRange } from "../../../../workbook/edits/selection/cell-range";
 import { rowPassesFilter } from "../../../../workbook/rules/filter";
 import { undoKey } from "../../../shortcut-key";
-import {
-  cutCellsType,
-  cutSelectedCells,
-  forgetCutCells,
-  pasteCutCells,
-  waitingCells,
-} from "../edits/cut-cells";
+import { cutCellsType, cutSelectedCells, forgetCutCells, pasteCutCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 
 /** For the grid element: `<div {...gridInput(workbook)}>`. */
@@ -35,7 +29,7 @@ function handleGridKey(workbook: OpenWorkbook, event: KeyboardEvent) {
   const { key, shiftKey, ctrlKey } = event;
   const turn = undoKey(event);
   if (turn) void workbook[turn]();
-  else if (key === "Escape" && waitingCells(workbook)) forgetCutCells();
+  else if (key === "Escape" && workbook.cut) forgetCutCells();
   else if (key === "Delete" || key === "Backspace") clearSelection(workbook);
   else if (moves.has(key)) workbook.moveSelection(key, shiftKey);
   else if (ctrlKey && key === "PageUp") showSheetBeside(workbook, -1);
@@ -105,7 +99,8 @@ function pasteClipboard(workbook: OpenWorkbook, event: ClipboardEvent) {
   const text = event.clipboardData.getData("text/plain");
   const cells = event.clipboardData.getData(copiedCellsType);
   if (!text && !cells) return; // a picture, for instance, may not clear the cell
-  if (pasteCutCells(workbook, event.clipboardData.getData(cutCellsType))) return;
+  const cut = event.clipboardData.getData(cutCellsType);
+  if (cut) return pasteCutCells(workbook, cut);
   void workbook.queueEdit((model, { sheetIndex, activeCell, read }) =>
     pasteCells(model, sheetIndex, activeCell, { text, cells, read }),
   );

@@ -2,10 +2,9 @@
 // how large everything is, comes from the pure functions in `geometry`.
 
 import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
-import { type CellRectangle, parseCellRef } from "../../../../formula/cell-address";
+import { dataRange, parseCellRef } from "../../../../formula/cell-address";
 import type { SelectedRange } from "../../../../workbook/edits/selection/cell-range";
 import { onOfficeFontsLoaded } from "../../fonts-loaded";
-import { waitingCells } from "../edits/cut-cells";
 import type { OpenWorkbook } from "../open-workbook";
 import { useOpenWorkbook, useWorkbook } from "../use-workbook";
 import { ColumnLetters } from "./column-letters";
@@ -25,7 +24,9 @@ export function WorksheetGrid() {
   const values = useWorkbook(({ values }) => values);
   const activeCell = useWorkbook(({ activeCell }) => activeCell);
   const selected = useWorkbook(({ selectedRange }) => selectedRange, isSameRange);
-  const cut = useWorkbook(cutArea);
+  const cutRange = useWorkbook(({ cut, sheetIndex }) =>
+    cut?.sheetIndex === sheetIndex ? cut.ref : undefined,
+  );
   const editedCell = useWorkbook(editedAddress);
   const isEditable = useWorkbook(({ isEditable }) => isEditable);
   const grid = useRef<HTMLDivElement>(null);
@@ -43,6 +44,7 @@ export function WorksheetGrid() {
   }, [workbook, editedCell]);
 
   const { sheet } = values;
+  const cut = cutRange === undefined ? undefined : dataRange(cutRange);
   const isTopFrozen = Boolean(sheet.freezeTopRow);
   const sizes = sizesFor(values, activeCell);
   const active = parseCellRef(activeCell)!;
@@ -147,11 +149,6 @@ const tableWidth = ({ pieces }: ColumnWindow) =>
 
 function editedAddress({ cellEdit, sheetIndex }: OpenWorkbook): string | undefined {
   return cellEdit?.sheetIndex === sheetIndex ? cellEdit.address : undefined;
-}
-
-function cutArea(workbook: OpenWorkbook): CellRectangle | undefined {
-  const cut = waitingCells(workbook);
-  return cut?.sheetIndex === workbook.sheetIndex ? cut.area : undefined;
 }
 
 function isSameRange(one: SelectedRange, other: SelectedRange): boolean {
